@@ -5,7 +5,10 @@ import { ModelCallError, type ModelPart } from "./modelCall";
 import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
-/** How long the thread keeps the last request. A run's next one comes soon, and repeats nearly all of it. */
+/**
+ * How long an unused thread stays, and with it the last request's messages. A run's next request comes soon and repeats
+ * nearly all of them.
+ */
 const NEXT_ROUND_MS = 2000;
 
 const BROKEN_OFF: AnswerNews = {
@@ -15,7 +18,7 @@ const BROKEN_OFF: AnswerNews = {
 interface Line {
   port: MessagePort;
   listeners: Map<number, (news: AnswerNews) => void>;
-  /** the last request's messages and tools, which the thread has too */
+  /** messages and tools of the last request, which the thread has too */
   last: Required<Pick<WireRequest["options"], "prompt" | "tools">>;
   unused: NodeJS.Timeout;
 }
@@ -40,14 +43,14 @@ function openLine(): Line {
   return { port, listeners, last: { prompt: [], tools: [] }, unused };
 }
 
-/** Starts the thread for a request that is about to come. */
+/** Starts the thread ahead of a request. */
 export function expectModelCall(): void {
   current ??= openLine();
 }
 
 /**
- * Runs `streamAnswer` in a thread, since loading the protocols' packages alone would hold the host's loop far too
- * long. Their memory goes with the thread when no model is asked any more.
+ * Runs `streamAnswer` in a thread, since loading the protocols' packages alone would block the host too long. The
+ * thread ends when no request needs it any more, which frees their memory.
  */
 export async function* answerFromThread(
   request: WireRequest,

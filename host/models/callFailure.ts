@@ -15,14 +15,14 @@ interface Failure {
   responseHeaders?: Record<string, string>;
   value?: unknown;
   error?: unknown;
-  /** from a gateway: what the vendor behind it answered */
+  /** from a gateway: the error of the vendor behind it */
   metadata?: { raw?: unknown };
 }
 
-/** Refusals of pictures and tools. Local servers give them status 500, though another try wouldn't help. */
+/** Refusals of pictures and tools. Local servers send them with status 500, though another try wouldn't help. */
 const NEVER_TAKEN = /image input is not supported|required for image input|\bgrammar\b|schema conversion/i;
 
-/** A refused or failed request, told in the provider's own words. */
+/** Turns a refused or failed request into an error with the provider's own words. */
 export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (thrown instanceof ModelCallError) return thrown;
   const failure = (thrown ?? {}) as Failure;
@@ -33,7 +33,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (connection) return failed(connection, { connectionLost: true });
   const { statusCode, responseBody = "", responseHeaders = {} } = failure;
   if (!statusCode) return failed(failure.message ?? String(thrown));
-  // For a stream that begins with an error, the providers' packages only guess the status. The error itself tells it.
+  // For a stream that begins with an error, the providers' packages only guess the status, so it's read from the error.
   const isEvent = responseHeaders["content-type"]?.includes("event-stream");
   const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
   const words = refusalWords(responseBody) ?? failure.message ?? "";
@@ -44,8 +44,9 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * The error for a failure event that came in place of an answer, or inside one. If its kind is known, it gets a status,
- * as a refused request does. Other errors may pass, and so may the provider's own trouble once an answer has begun.
+ * Turns an error event that came instead of an answer, or within one, into an error. A known kind of error gets a
+ * status, as for a refused request. Another try may help with unknown kinds, and with the provider's own faults after
+ * the answer has begun.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
@@ -56,7 +57,7 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const status = refusalStatus(error);
   if (status && (status < 500 || !hasBegun))
     return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(error)) });
-  // The word in brackets tells the window that the provider broke off.
+  // By the word in brackets, the window knows that the provider broke off.
   return new ModelCallError(`[api_error] ${words}`, {
     passing: tellsOfFullWindow(words) ? undefined : "serverError",
     isUnclear: !status,
@@ -70,7 +71,7 @@ const LOST = /^(?!ERR_)E[A-Z0-9_]+$|^ERR_STREAM_PREMATURE_CLOSE$/;
 const UNTRUSTED = /^(CERT|DEPTH_ZERO|SELF_SIGNED|UNABLE_TO|ERR_TLS|ERR_SSL)_/;
 
 /**
- * The words for a connection that failed or broke off. They hold the error's code, by which the window knows what went
+ * The message for a connection that failed or broke off. It holds the error's code, by which the window knows what went
  * wrong.
  */
 function connectionError(failure: Failure): string | undefined {
@@ -88,7 +89,7 @@ function connectionError(failure: Failure): string | undefined {
   return undefined;
 }
 
-/** Finds the error in an answer, wherever the different interfaces put it. */
+/** Finds the error in a response. Each provider puts it elsewhere. */
 function errorIn(answer: unknown): Failure | string {
   const whole = (Array.isArray(answer) ? answer[0] : answer) ?? {};
   return whole.error ?? whole.response?.error ?? whole;
@@ -102,7 +103,7 @@ function refusalWords(body: string): string | undefined {
   }
 }
 
-/** The message of an error, with its code in front where the words alone don't tell it. */
+/** An error's message, with the error's code in front unless the message names it. */
 function wordsOf(error: Failure | string): string | undefined {
   if (typeof error === "string") return error || undefined;
   const message = error.message ?? error.detail;
@@ -118,18 +119,21 @@ function withVendorWords(message: string, metadata: Failure["metadata"]): string
 }
 
 function limitsIn(body: string, headers: Record<string, string> = {}): ModelCallError["details"] {
-  // A gateway's JSON holds the vendor's as a text, with escaped quotes.
+  // A gateway's JSON holds the vendor's JSON as a string, with escaped quotes.
   const plain = body.replaceAll("\\", "");
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/** Whether the exceeded quota is soon free again or spent. Only its name says so: Google words all its limits alike. */
+/**
+ * Whether the exceeded quota is soon free again or used up. Google uses the same message for all its limits, so only
+ * the quota's name shows it.
+ */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;
 }
 
-/** How long to wait before another try. Most providers say it in a header, some only in the body. */
+/** How long to wait before another try. Most providers send it in a header, some only in the body. */
 function retryAfter(headers: Record<string, string>, body: string): number | undefined {
   const milliseconds = Number(headers["retry-after-ms"]);
   if (milliseconds > 0) return milliseconds;
@@ -137,10 +141,10 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
   if (wait) {
     const seconds = Number(wait);
     const until = Number.isNaN(seconds) ? Date.parse(wait) - Date.now() : seconds * 1000;
-    // Some servers say 0 at every refusal, which tells nothing.
+    // Some servers always send 0, which means nothing.
     if (until > 0) return until;
   }
-  // Google tells the time twice. The first match counts: it's exact, while the field after it is rounded down.
+  // Google sends the time twice. The first match counts: it's exact, while the field after it is rounded down.
   const [, minutes = 0, amount, unit] =
     /(?:retryDelay"?:\s*"|(?:try again|retry) in )(?:(\d+)m)?([\d.]+)(ms|s)/i.exec(body) ?? [];
   return amount ? Number(minutes) * 60_000 + Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;

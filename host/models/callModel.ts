@@ -1,8 +1,8 @@
 /**
- * Takes messages in one neutral form and gives parts of the answer, whichever protocol the provider speaks.
- * `route.ts` chooses protocol and address, `vendors.ts` holds what differs between vendors, `prompt/` puts the
- * conversation in an order that every provider takes, and the AI SDK's provider packages write and read the
- * wire form, in a thread (`streamAnswer.ts`).
+ * Sends messages in one neutral form to a model and returns the parts of its answer, whichever protocol the provider
+ * speaks. `route.ts` chooses protocol and address, `vendors.ts` holds what differs between vendors, and `prompt/` puts
+ * the conversation in an order that every provider accepts. The AI SDK's provider packages write the requests and read
+ * the responses, in a thread (`streamAnswer.ts`).
  */
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
@@ -21,15 +21,15 @@ import type { Protocol } from "./protocol";
 import { type Route, refusesRoute, routesTo } from "./route";
 
 interface Learnt {
-  /** the way that worked, when it isn't the first to try */
+  /** the route that worked, if it isn't the first to try */
   route?: Route;
   refused: Set<Extra>;
 }
 
 /**
- * Calls models of every provider. A failed request is only sent again where that costs nothing: in another protocol
- * when the server doesn't know the first, without an optional part that it refuses, or with a lower answer
- * limit when the first is too high. Presets are stored without their provider's key; `storedKey` finds it.
+ * Calls models of every provider. A failed request is only repeated where that costs nothing: in another protocol if
+ * the server doesn't know the first, without an optional part that the server refuses, or with a lower output limit.
+ * Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
   localServers: Pick<LocalServers, "check" | "whyEnded">,
@@ -78,7 +78,10 @@ export function createCallModel(
     };
   }
 
-  /** Sends the request in the first form that the server accepts. `found` is its protocol, if not the expected one. */
+  /**
+   * Sends the request in the first form that the server accepts. `found` is the protocol of that form, if it isn't the
+   * expected one.
+   */
   async function reach(
     call: Checked<ModelCall>,
   ): Promise<{ parts: AsyncIterable<ModelPart>; found?: Protocol }> {
@@ -98,7 +101,7 @@ export function createCallModel(
       const request = await prepare({ ...call, maxOutputTokens }, route, refused);
       try {
         const parts = await request.send();
-        // signed reasoning may fit a later history again, so the next request holds it
+        // Signed reasoning may be accepted again in a later request, so the next one includes it.
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
         return { parts, found: route.protocol === expected ? undefined : route.protocol };
@@ -132,7 +135,9 @@ export function createCallModel(
   };
 }
 
-/** Waits for the first part, since a gateway answers 200 at once and tells of a refusal only in the stream. */
+/**
+ * Waits for the first part, since a gateway responds with status 200 at once and reports a refusal only in the stream.
+ */
 async function untilFirstPart(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
   const first = await parts.next();
   return (async function* () {

@@ -28,7 +28,7 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
     providerOptions: {
       [OPTION_KEYS[protocol]]: {
         ...options,
-        // otherwise each tool gets the field `eager_input_streaming`, which other servers may refuse
+        // Otherwise the AI SDK gives each tool the field `eager_input_streaming`, which other servers may refuse.
         ...(protocol === "anthropic-messages" && !isServedByAnthropic(preset) && { toolStreaming: false }),
       },
     },
@@ -43,17 +43,17 @@ const OPTION_KEYS: Record<Protocol, string> = {
   google: "google",
 };
 
-/** The output limit over `anthropic-messages` for unknown models. The AI SDK's own is too short for a file. */
+/** The output limit for unknown models over `anthropic-messages`. The AI SDK's default is too short to write a file. */
 const UNKNOWN_LIMIT = 32_000;
 
 const limitOf = ({ preset, protocol }: Asked): number | undefined =>
   answerLimit(preset) ??
   (protocol === "anthropic-messages" && !isServedByAnthropic(preset) ? UNKNOWN_LIMIT : undefined);
 
-/** The limit for small tasks such as a title, with room for a little thought. */
+/** The output limit for small tasks, such as writing a title, with room for a little reasoning. */
 export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(answerLimit(preset) ?? 4096, 4096);
 
-/** OpenAI's reasoning models refuse sampling settings, wherever they are served. */
+/** OpenAI's reasoning models refuse sampling settings, whichever server runs them. */
 export const isOpenAIReasoningModel = (model: string): boolean =>
   /(^|\/)(o\d|gpt-[5-9])(?!.*chat)/i.test(model);
 

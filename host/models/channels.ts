@@ -79,7 +79,7 @@ export function modelsChannels({
   return { requests, messages: {} };
 }
 
-/** Forgets the models of the server on this machine: it may have ended, and the windows look for it again. */
+/** Forgets the models of the local server. It may have ended, and the windows look for it again. */
 function forgetServedModels(settings: Settings): void {
   const stored = storedProviders(settings);
   const isServed = ({ isPredefined, models }: ModelProvider) =>

@@ -1,7 +1,7 @@
 /**
- * What a server may refuse in a request, which is then sent again without it. Two of these are gaps, which are filled
- * instead: answers without their reasoning ("bare answers"), and no answer between a call's result and the user's next
- * words ("words after results").
+ * Parts of a request that a server may refuse. The request is then sent again without them. For two of these, something
+ * is added instead: earlier answers get their reasoning ("bare answers"), and an answer is put between a tool's result
+ * and the user's next words ("words after results").
  */
 export type Extra =
   | "sampling"
@@ -16,7 +16,7 @@ export type Extra =
 
 /** How servers word each refusal. The first match counts, so narrower patterns come first. */
 const REFUSALS: [Extra, RegExp][] = [
-  // some accounts mayn't see summaries, though their vendor gives them to others
+  // Some accounts get no summaries, though the vendor offers them.
   ["summary", /reasoning.?summar/i],
   [
     "bare answers",
@@ -36,7 +36,7 @@ const REFUSALS: [Extra, RegExp][] = [
   ["sampling", /temperature|top_p/i],
 ];
 
-/** The extra that a refusal complains about, if the request held it. */
+/** Returns the extra that a refusal complains about, if the request held it. */
 export function refusedExtra(
   status: number | undefined,
   text: string,
@@ -47,8 +47,8 @@ export function refusedExtra(
 }
 
 /**
- * Finds how many tokens an answer may have, in the refusals of many servers. A number before a minus is skipped: it's
- * the size of the whole context window.
+ * Finds the highest accepted limit in the refusals of many servers. A number before a minus is skipped: it's the size
+ * of the whole context window.
  */
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
@@ -57,8 +57,8 @@ const MOST_TOKENS =
 const SHORTEST_ANSWER = 256;
 
 /**
- * The answer limit that a server would accept, read from its refusal of a higher one. It refuses what the model can't
- * write or the user's credit doesn't cover.
+ * The output limit that a server would accept, read from its refusal of a higher one. Servers refuse more than the
+ * model can write or the user's credit covers.
  */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
   if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {
@@ -66,6 +66,6 @@ export function acceptedLimit(status: number | undefined, text: string): number 
     return most >= SHORTEST_ANSWER ? most : undefined;
   }
   const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;
-  // A tenth is left over, since the credit shrinks while other requests run.
+  // A tenth is left, since other requests use up credit meanwhile.
   return afforded >= SHORTEST_ANSWER ? Math.floor(afforded * 0.9) : undefined;
 }

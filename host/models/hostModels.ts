@@ -5,15 +5,17 @@ import type { Vault } from "../settings/openVault";
 import type { Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 
-/** The models for work that the host starts by itself. Kept in memory only, since they carry keys. */
+/** The models for work that the host starts on its own. Kept in memory only, since they hold keys. */
 export interface HostModels {
-  /** the model for small tasks that a window of the project chose, else the one that any window chose last */
+  /** the model for small tasks that a window of the project chose, otherwise the one that any window chose last */
   helper(project?: Project): ModelPreset | undefined;
   setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
-  /** whether a window has named the model for small tasks yet, or said that there is none */
+  /** whether a window has reported its model for small tasks yet, or that it has none */
   isHelperTold(project?: Project): boolean;
   whenHelperTold(project: Project): Promise<void>;
-  /** the providers whose key a window found valid, and all that the user added, since those can't always be checked */
+  /**
+   * the providers whose key a window found valid, and all that the user added, since their keys can't always be checked
+   */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
 }

@@ -10,7 +10,7 @@ import { withLines } from "./withLines";
 
 let last: { key: string; model: LanguageModelV3 } | undefined;
 
-/** The AI SDK's object for a model. The last one is kept, since making it takes a millisecond. */
+/** Returns the AI SDK's object for a model. The last one is kept, since making it takes a millisecond. */
 export async function languageModel(
   route: Route,
   preset: ModelPreset,
@@ -38,7 +38,7 @@ async function makeModel(
   switch (protocol) {
     case "anthropic-messages": {
       const { createAnthropic } = await import("@ai-sdk/anthropic");
-      // Anthropic takes the key only in "x-api-key"; other servers may want it in "Authorization"
+      // Anthropic accepts the key only in "x-api-key". Other servers may expect it in "Authorization".
       const headers = isServedByAnthropic(preset)
         ? undefined
         : { Authorization: `Bearer ${settings.apiKey}` };
@@ -57,7 +57,8 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // the package looks under this name for the thought signatures that Gemini models want back with their calls
+        // The package looks under this name for thought signatures, which Gemini models need back with their tool
+        // calls.
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,

@@ -3,7 +3,7 @@ import { namesThisMachine } from "../network/leadsToThisMachine";
 import { isTakenFrom, ownerOf } from "../network/ownerOf";
 import type { ModelNotes } from "./openModelNotes";
 
-/** The port that an endpoint names on this machine. */
+/** Returns the endpoint's port if it's on this machine. */
 export function localPortOf(endpoint = ""): number | undefined {
   const address = normalizeEndpointUrl(endpoint);
   const url = URL.canParse(address) ? new URL(address) : undefined;
@@ -12,7 +12,7 @@ export function localPortOf(endpoint = ""): number | undefined {
 }
 
 declare const isChecked: unique symbol;
-/** A server that was checked, so that keys may be sent to it. Functions that send keys take only this type. */
+/** A server that has been checked, so that keys may be sent to it. Functions that send keys accept only this type. */
 export type Checked<Server> = Server & { readonly [isChecked]: true };
 
 /** Counts a server behind a socket file as checked, since no other account can take that file. */
@@ -21,8 +21,8 @@ export const behindSocket = <Server>(server: Server) => server as Checked<Server
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
- * Checks servers on this machine before anything is sent to them. When one ends, any account can take its port. So a
- * server that runs under another account than before gets nothing until the user connects it again.
+ * Checks servers on this machine before anything is sent to them. When a server ends, any account can take its port. So
+ * a server that runs under another account than before gets nothing until the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
   /** The ports that the program's own engine has used, each with the reason why it ended; undefined while it runs. */
@@ -31,12 +31,15 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const port = localPortOf(endpoint) ?? 0;
     return this.engines.has(port) && this.engines.get(port) === undefined;
   },
-  /** Why the program's own engine has ended at this endpoint. Nothing while it runs, and for any other server. */
+  /** Why the program's own engine at this endpoint has ended. Undefined while it runs, and for any other server. */
   whyEnded(endpoint: string | undefined): Error | undefined {
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);
   },
-  /** Answers the server as checked. Throws if another account has taken its port, or the engine there has ended. */
+  /**
+   * Returns the server as checked. Throws if another account has taken its port, or if the program's own engine there
+   * has ended.
+   */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;

@@ -3,15 +3,16 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * Lets chats go before small tasks, such as a chat's title, on model servers of this machine: these answer one request
- * at a time, and remember one conversation. A task waits while a chat uses its server, and starts over if interrupted.
+ * Gives chats priority over small tasks, such as writing a title, on model servers of this machine. Such a server
+ * handles one request at a time and caches one conversation. A task waits while a chat uses its server, and starts over
+ * if a chat interrupts it.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();
   const small = new Set<{ port: number; putAside(): void }>();
   const whenFree: (() => void)[] = [];
 
-  /** Notes that a chat begins to work with the server. Call the returned function when the chat is done. */
+  /** Notes that a chat begins to use the server. Call the returned function when the chat is done. */
   function begin(endpoint: string): () => void {
     const port = localPortOf(endpoint);
     if (port === undefined) return () => {};

@@ -10,7 +10,7 @@ interface ResponseEvent {
 
 interface Item {
   id?: string;
-  /** the type of its first reasoning event; events of the other type only repeat the same reasoning */
+  /** the type of the item's first reasoning event; events of the other type only repeat the same reasoning */
   reasoningEvent?: string;
 }
 
@@ -18,8 +18,8 @@ const SUMMARY = "response.reasoning_summary_text.delta";
 const REASONING = "response.reasoning_text.delta";
 
 /**
- * Mends the events of servers that imitate OpenAI's Responses API, so that the AI SDK can read them: an item keeps its
- * first id, and full reasoning gets the form of a summary.
+ * Corrects the events of servers that imitate OpenAI's Responses API, so that the AI SDK can read them: an item keeps
+ * its first id, and full reasoning gets the form of a summary.
  */
 export function mendResponseEvents(response: Response): Response {
   const items = new Map<number | undefined, Item>();

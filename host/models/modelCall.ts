@@ -7,9 +7,9 @@ export interface ModelCall {
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
-  /** a small task, for which no chat should wait */
+  /** for a small task: chats on the same local server go first */
   givesWay?: boolean;
-  /** absent: the preset's own limit */
+  /** if absent, the preset's own limit counts */
   maxOutputTokens?: number;
 }
 
@@ -44,7 +44,7 @@ export type ModelPart =
       usage: ModelUsage;
       /** why the provider declined, in its own words */
       explanation?: string;
-      /** what the provider wants back with this answer in the next round, such as signed reasoning */
+      /** what the provider needs back with this answer in the next request, such as signed reasoning */
       providerState?: unknown;
     };
 
@@ -54,7 +54,7 @@ export interface ModelUsage {
   outputTokens?: number;
   cachedInputTokens?: number;
   cacheWriteTokens?: number;
-  /** in dollars, where the provider tells it */
+  /** in dollars, if the provider reports it */
   cost?: number;
 }
 
@@ -64,15 +64,15 @@ export class ModelCallError extends Error {
     message: string,
     readonly details: {
       status?: number;
-      /** how long the provider wants to be left alone */
+      /** how long to wait before the next request */
       retryAfterMs?: number;
       /** which quota is used up: a "passing" one is free again within a minute, a "spent" one isn't */
       quota?: "passing" | "spent";
       /** the connection failed or broke off */
       connectionLost?: boolean;
-      /** why another try may succeed, where no status tells it */
+      /** why another try may succeed, if no status shows it */
       passing?: TransientRetry["kind"];
-      /** it isn't known whether another try would help */
+      /** true if another try may or may not help */
       isUnclear?: boolean;
     } = {},
   ) {

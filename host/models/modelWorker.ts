@@ -4,8 +4,8 @@ import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
 /**
- * The worker thread that calls all model providers. An order holds its prompt and its tools as changes to those of the
- * order before, since whole lists can be long.
+ * The worker thread that calls all model providers. An order holds only how its prompt and tools differ from those of
+ * the last order, since the whole lists can be long.
  */
 
 type Options = Required<WireRequest["options"]>;
@@ -19,7 +19,7 @@ export type ModelOrder =
     }
   | { id: number; isAborted: true };
 
-/** An answer ends with its finish part or with a failure. */
+/** An answer ends with a finish part or a failure. */
 export type AnswerNews = { part: ModelPart } | { failure: Pick<ModelCallError, "message" | "details"> };
 
 parentPort?.on("message", (port: MessagePort) => {
@@ -45,5 +45,5 @@ parentPort?.on("message", (port: MessagePort) => {
     calls.delete(id);
   });
 });
-// A fault with one answer must not cut off the others.
+// An error in one answer must not end the others.
 for (const kind of ["uncaughtException", "unhandledRejection"] as const) process.on(kind, console.error);

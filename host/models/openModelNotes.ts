@@ -4,12 +4,12 @@ import type { Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import type { KnownServer } from "./listing/probeLocalModels";
 
-/** What the host keeps about models beside the settings. */
+/** What the host stores about models beside the settings. */
 export interface ModelNotes {
   /** the last server of this machine that listed models */
   localServer(): Promise<KnownServer | undefined>;
   setLocalServer(port: number): Promise<void>;
-  /** under which account the server on a port of this machine ran when the user connected it */
+  /** the account under which the server on a port of this machine ran when the user connected it */
   ownerOf(port: number): Promise<number | undefined>;
   setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */
@@ -23,7 +23,7 @@ interface Notes {
   helperModels?: Record<string, ModelSelection>;
 }
 
-/** Reads its file at the first use. */
+/** The file is read at the first use. */
 export function openModelNotes(path: string, reportDamage: (what: string) => void): ModelNotes {
   let opened: Promise<Notes> | undefined;
   let notes: Notes = {};

@@ -3,9 +3,9 @@ import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
- * Corrects the status of a refusal that a server sent with status 200, as plain JSON in place of a stream: the AI SDK
- * would drop its text. Throws for a web page, and for an answer that isn't a stream: it can't be read, and asking again
- * would cost again.
+ * Some servers send a refusal with status 200 and plain JSON instead of a stream, and the AI SDK would drop its text.
+ * This corrects the status. Throws for a web page and for an answer that isn't a stream: neither can be read, and
+ * another try would cost again.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))
@@ -18,7 +18,7 @@ export async function asRefusalIfPlainError(response: Response): Promise<Respons
   return new Response(body, { status, headers: response.headers });
 }
 
-/** Reads only the first piece of a response, since a stream may be labelled as JSON too. */
+/** Reads only the first piece of a response, since servers may label a stream as JSON too. */
 async function beginsAsJson({ body }: Response): Promise<boolean> {
   const reader = body?.getReader();
   const first = await reader?.read();

@@ -2,7 +2,7 @@ import type { ModelPreset } from "../../contract";
 import type { ModelUsage } from "./modelCall";
 import { habitsOf } from "./vendors";
 
-/** What a call costs in dollars; nothing when neither the provider nor the model's record tells. */
+/** The price of a call in dollars. Undefined if neither the provider nor the preset has one. */
 export function priceOf(usage: ModelUsage, preset: ModelPreset): number | undefined {
   if (usage.cost !== undefined) return usage.cost;
   const { input_cpm: input, output_cpm: output } = preset;

@@ -3,7 +3,7 @@ import { hostFetch } from "../network/hostFetch";
 import { ModelCallError } from "./modelCall";
 import { providerAddress } from "./providerAddress";
 
-/** A `fetch` for model providers. It follows no redirects, which would carry a chat to other hosts. */
+/** A `fetch` for model providers. It follows no redirects, since they would send a chat to other hosts. */
 export async function providerFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
   const wanted = new URL(address);
   const headers = Object.fromEntries([...new Headers(init.headers)].filter(([, value]) => isFilled(value)));
@@ -21,13 +21,13 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
 }
 
 /**
- * Replaces halves of an emoji, which stay where a text was cut through one. Vendors refuse a request that holds such
- * a half, and so every later request of the chat too.
+ * Replaces halves of emojis, which remain where a text was cut in the middle of one. Vendors refuse a request with such
+ * a half, and then every later request of the chat too.
  */
 const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
   typeof body === "string" && body.includes("\\ud")
     ? body.replace(/\\(?:\\|ud[89a-f][0-9a-f]{2})/g, (code) => (code === "\\\\" ? code : "\\ufffd"))
     : body;
 
-/** False for the header of an empty key, so that a provider without a key doesn't get it. */
+/** Returns false for a key header without a key, so that it isn't sent. */
 const isFilled = (value: string): boolean => !/^(Bearer)?\s*$/.test(value);

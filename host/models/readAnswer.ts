@@ -17,7 +17,7 @@ export interface AnswerSource {
   apiKey?: string;
 }
 
-/** The parts of a streaming answer, with ids of our own: providers repeat theirs. */
+/** Reads the parts of a streaming answer. Calls get new ids, since providers use the same ids again. */
 export async function* readAnswer(
   stream: ReadableStream<LanguageModelV3StreamPart>,
   { stateOwner, toolNames, apiKey }: AnswerSource,
@@ -25,8 +25,8 @@ export async function* readAnswer(
   const collector = new StateCollector(stateOwner);
   const nameOf = (name: string) => toolNames.get(name) ?? name;
   /**
-   * Our ids of the calls that have begun, by the provider's ids. Several calls can share a provider's id; they end in
-   * the order they began.
+   * The new ids of the calls that have begun, by the provider's ids. Several calls can share a provider's id. They end
+   * in the order in which they began.
    */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
@@ -102,7 +102,7 @@ function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): st
   );
 }
 
-/** The failure of an answer that has no end, though the connection closed in good order. */
+/** The error for an answer that has no end, though the connection was closed normally. */
 const brokenOff = (hasAnyPart: boolean) =>
   hasAnyPart
     ? new ModelCallError("premature close: the provider stopped before the end of its answer", {
@@ -110,7 +110,7 @@ const brokenOff = (hasAnyPart: boolean) =>
       })
     : new ModelCallError(ANSWER_UNREADABLE, { passing: "silent" });
 
-/** Whether the error comes from the AI SDK itself, which found that the answer's end is missing. */
+/** Whether the error comes from the AI SDK itself, because the answer's end is missing. */
 const isMissingEnd = (error: unknown): boolean =>
   InvalidResponseDataError.isInstance(error) && error.data === undefined;
 

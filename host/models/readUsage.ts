@@ -1,7 +1,7 @@
 import type { LanguageModelV3Usage } from "@ai-sdk/provider";
 import type { ModelUsage } from "./modelCall";
 
-/** What servers of chat completions tell beyond the common fields. */
+/** What servers for chat completions report beyond the common fields. */
 interface RawUsage {
   prompt_tokens?: number;
   total_tokens?: number;
@@ -9,7 +9,9 @@ interface RawUsage {
   prompt_cache_hit_tokens?: number;
   prompt_tokens_details?: { cache_write_tokens?: number } | null;
   cost?: unknown;
-  /** the user pays the vendor behind the gateway with a key of their own, and `cost` is only the gateway's fee */
+  /**
+   * true if the user pays the vendor behind the gateway with a key of their own; `cost` is then only the gateway's fee
+   */
   is_byok?: boolean;
   cost_details?: { upstream_inference_cost?: number | null } | null;
 }
@@ -17,7 +19,7 @@ interface RawUsage {
 export function readUsage({ inputTokens, outputTokens, raw }: LanguageModelV3Usage): ModelUsage {
   const told = (raw ?? {}) as RawUsage;
   const input = inputTokens.total;
-  // Some servers count reasoning in the total alone.
+  // Some servers count reasoning only in the total.
   const beyondInput = told.total_tokens && input ? told.total_tokens - input : 0;
   const upstream = told.is_byok ? (told.cost_details?.upstream_inference_cost ?? 0) : 0;
   return {

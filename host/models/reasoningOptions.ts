@@ -8,11 +8,11 @@ interface Reasoning {
   budget?: number;
 }
 
-/** The options that tell a model how hard to think. Each protocol has its own. */
+/** The options for how hard a model should think. Each protocol has its own. */
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
-  // on-off models take no level, but heed `/no_think` in the prompt
+  // Models that can only turn thinking on or off accept no level. They react to `/no_think` in the prompt.
   const reasoningEffort = effort && !isSwitch(preset) ? level(preset, effort) : undefined;
   switch (protocol) {
     case "openai-responses": {
@@ -50,7 +50,7 @@ const BUDGETS: Partial<Record<ReasoningEffort, number>> = { low: 4_000, medium: 
 const LARGEST_BUDGET = 32_000;
 const SMALLEST_BUDGET = 1_024;
 
-/** Claude models up to 4.5 take a budget of tokens for thinking; newer ones are guided by the effort. */
+/** Claude models up to 4.5 accept a budget of tokens for thinking. Newer ones follow the effort. */
 const TAKES_BUDGET = /claude-(3|(opus|sonnet|haiku)-4-([0-5]|\d{8})(-|$))/;
 
 function anthropicThinking(
@@ -61,19 +61,19 @@ function anthropicThinking(
 ): Reasoning {
   if (effort === "none" || effort === "off") return { options: { thinking: { type: "disabled" } } };
   if (/claude-/.test(model) && !TAKES_BUDGET.test(model)) {
-    // models after 4.6 hide thinking unless asked
+    // Models after 4.6 return their thinking only on request.
     const display = /-4-6/.test(model) ? undefined : "summarized";
     return {
       options: { thinking: { type: "adaptive", display }, effort: effort === "on" ? undefined : effort },
     };
   }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
-  // With a budget, the provider refuses a turn whose first answer has no signed thinking.
+  // With a budget set, the provider refuses a turn whose first answer has no signed thinking.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }
 
-/** Whether the running turn's first answer has no thinking: models with a budget think only there. */
+/** Whether the running turn's first answer has no thinking. Models with a budget think only in that answer. */
 function lacksThinking(prompt: LanguageModelV3Prompt): boolean {
   const start = prompt.findLastIndex(({ role }, at) => role === "user" && prompt[at - 1]?.role !== "tool");
   const first = prompt[start + 1];

@@ -5,7 +5,7 @@ interface ErrorKind {
   type?: string | null;
 }
 
-/** Words in the names of errors, and the HTTP status that they stand for. Every vendor writes the names differently. */
+/** Words in the names of errors, with the matching HTTP status. Every vendor has its own names. */
 const STATUSES: [RegExp, number][] = [
   [/billing|balance|credit|payment|arrear/i, 402],
   [/rate.?limit|too.?many|throttl|exhausted|quota/i, 429],
@@ -20,7 +20,7 @@ const STATUSES: [RegExp, number][] = [
 ];
 
 /**
- * The HTTP status that fits an error in the middle of an answer, where most providers only name the error's kind.
+ * Finds the HTTP status for an error in the middle of an answer, where most providers only name the kind of error.
  * Undefined if that name is unknown.
  */
 export function refusalStatus(error: ErrorKind | string): number | undefined {

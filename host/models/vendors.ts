@@ -1,20 +1,20 @@
 import { type ModelPreset, VIDEO_PROVIDER_ID } from "../../contract";
 import type { Protocol } from "./protocol";
 
-/** What differs between vendors, and between the families of models wherever they are served. */
+/** What differs between vendors, and between families of models whichever server runs them. */
 export interface Habits {
-  /** the only protocol in which the vendor is asked */
+  /** the only protocol to use with the vendor */
   protocol?: Protocol;
   /** the price of a token that is read from the cache, or written to it, as a multiple of a plain one's */
   cacheReadPrice: number;
   cacheWritePrice: number;
-  /** refuses an earlier answer that comes back without its reasoning */
+  /** refuses earlier answers that are sent back without their reasoning */
   demandsReasoning?: boolean;
-  /** sees the ids of calls in its prompt, and understands only those like "functions.Read:0" */
+  /** reads the ids of calls in its prompt, and understands only ids like "functions.Read:0" */
   numbersCalls?: boolean;
-  /** wants a word of the assistant between a call's result and the user's next message */
+  /** needs a text of the assistant between a tool's result and the user's next message */
   answersResults?: boolean;
-  /** marks its texts as remarks or as the final answer, and stops early when they come back without these marks */
+  /** marks its texts as remarks or as the final answer, and stops early if they are sent back without these marks */
   hasPhases?: boolean;
 }
 
@@ -24,7 +24,7 @@ const OPENROUTER = "3";
 const CEREBRAS = "8";
 const DEEPSEEK = "9";
 
-/** Whether the vendor itself serves the model, and not another server that speaks its protocol. */
+/** Whether Anthropic itself serves the model, and not another server with the same protocol. */
 export const isServedByAnthropic = ({ provider_id }: Pick<ModelPreset, "provider_id">): boolean =>
   provider_id === ANTHROPIC;
 
@@ -39,7 +39,7 @@ const VENDORS: Record<string, Partial<Habits> | undefined> = {
   vantre: { protocol: "openai-chat-completions" },
 };
 
-/** Habits of families of models, by the model's name. Every row that fits counts, a later one over an earlier. */
+/** Habits of families of models, by the model's name. All matching rows count, and later ones override earlier ones. */
 const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/claude/i, { cacheReadPrice: 0.1, cacheWritePrice: 1.25 }],
   [/(^|\/)(gpt-4o|o1|o3-mini)/i, { cacheReadPrice: 0.5 }],
@@ -56,7 +56,7 @@ const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/glm|minimax|qwen/i, { cacheReadPrice: 0.2 }],
 ];
 
-/** The prices where no discount is known: a cached token costs as much as any other. */
+/** The prices if no discount is known: a cached token costs as much as any other. */
 const PLAIN: Habits = { cacheReadPrice: 1, cacheWritePrice: 1 };
 
 export const habitsOf = ({ provider_id, model }: Pick<ModelPreset, "provider_id" | "model">): Habits =>

@@ -1,4 +1,4 @@
-/** The same answer, with each of its lines changed as it comes. */
+/** Returns the response with each of its lines changed as it arrives. */
 export function withLines(response: Response, change: (line: string) => string): Response {
   if (!response.ok || !response.body) return response;
   let begun = "";

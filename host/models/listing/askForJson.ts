@@ -11,12 +11,12 @@ interface Question {
   signal: AbortSignal;
 }
 
-/** Ten times what a list of ten thousand models takes. */
+/** Ten times the size of a list of ten thousand models. */
 const LONGEST_ANSWER_BYTES = 50_000_000;
 
-/** Asks a provider's server, not a model, for JSON such as the list of models, or throws a ModelCallError. */
+/** Requests JSON from a provider's server, such as its list of models. Throws a ModelCallError. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
-  // A text with a character that no header can hold isn't a key. Blanks around a key do no harm.
+  // A text with characters that no header can hold isn't a key. Blanks around a key do no harm.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];
   if (stranger) throw new ModelCallError(hostText("keyCharacter", { character: stranger }), { status: 401 });
   try {

@@ -15,11 +15,11 @@ import { refusesKey } from "./refusesKey";
 interface Question {
   url: string;
   headers: Record<string, string>;
-  /** where the models are listed, when the answer isn't that list */
+  /** the address of the list of models, if `url` returns something else */
   listUrl?: string;
 }
 
-/** A question that only a working key gets answered. */
+/** A request that succeeds only with a valid key. */
 function question(provider: string, endpoint: string, apiKey: string): Question {
   const [first, plain = first] = modelInfoUrlCandidates(endpoint);
   const bearer = { authorization: `Bearer ${apiKey}` };
@@ -29,7 +29,7 @@ function question(provider: string, endpoint: string, apiKey: string): Question 
     case "Google":
       return { url: `${plain}/models?pageSize=1000`, headers: { "x-goog-api-key": apiKey } };
     case "OpenRouter":
-      // its list of models is public, so it says nothing of the key
+      // OpenRouter's list of models is public, so it can't show whether the key is valid.
       return { url: `${first}/key`, headers: bearer, listUrl: `${first}/models` };
     default:
       return { url: `${first}/models`, headers: bearer };
@@ -62,7 +62,9 @@ export async function checkKey(
   }
 }
 
-/** The models of a whole list. Nothing for a first page, since a model that it lacks may stand on the next. */
+/**
+ * Returns the models of a complete list. Undefined for a first page, since a model that isn't on it may be on the next.
+ */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
   return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));

@@ -5,21 +5,24 @@ import { readModelList } from "./readModelList";
 
 /** The ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp, whose older versions use 8080 too. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/** How long servers may take to answer: enough for a computer that has just started, and no more: the window waits. */
+/**
+ * How long servers may take to respond. It's enough for a computer that has just started, and a longer time would keep
+ * the window waiting.
+ */
 const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 
 /** The server that was connected last. */
 export interface KnownServer {
   port: number;
-  /** the account under which it ran then */
+  /** the account under which the server ran then */
   owner?: number;
 }
 
 /**
- * Finds a model server that can be used unasked: it runs under the user's account, or is the one that was connected
- * last. Others the user connects in the settings. `taken` are the ports of servers that the user has added as
- * providers of their own.
+ * Finds a model server that can be used without asking: one that runs under the user's account or was connected last.
+ * The user connects others in the settings. `taken` are the ports of servers that the user has added as providers of
+ * their own.
  */
 export async function probeLocalModels(last?: KnownServer, taken: number[] = []): Promise<LocalModelsFound> {
   const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(

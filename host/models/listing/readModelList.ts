@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { type DiscoveredModel, isRecord } from "../../../contract";
 
-/** The models in a server's answer, in any of the usual forms; undefined when it holds no list. */
+/** Reads the models in a server's response, in any of the usual forms. Undefined if the response holds no list. */
 export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
   const entries = Array.isArray(listing) ? listing : isRecord(listing) && (listing.data ?? listing.models);
   return Array.isArray(entries) ? entries.filter(isRecord).flatMap(readModel) : undefined;
@@ -9,7 +9,7 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/** What the server doesn't tell stays undefined: `false` for pictures, say, would block attachments. */
+/** What the server doesn't report stays undefined. A `false` for pictures, for example, would block attachments. */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];
@@ -81,7 +81,7 @@ const positive = (value: unknown): number | undefined =>
 const textList = (value: unknown): string[] | undefined =>
   Array.isArray(value) && value.every((text) => typeof text === "string") ? value : undefined;
 
-/** Abilities come as a list of names or as a record of switches. */
+/** Reads abilities, which come as a list of names or as a record of switches. */
 function switchedOn(value: unknown): Record<string, boolean | undefined> {
   const names = textList(value);
   if (names) return Object.fromEntries(names.map((name) => [name, true]));

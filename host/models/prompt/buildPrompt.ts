@@ -11,7 +11,10 @@ import { isResult, orderTurns, type Turn } from "./turns";
 
 export type BuildPrompt = (messages: ModelMessage[], reader: Reader) => Promise<LanguageModelV3Prompt>;
 
-/** Turns messages into the AI SDK's form, and keeps the result: a long run sends the same ones in every round. */
+/**
+ * Turns messages into the AI SDK's form. The results are cached, since a long run sends the same messages in every
+ * request.
+ */
 export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
   const made = new WeakMap<ModelMessage, { reader: string; parts: MessagePart[] }>();
 
@@ -59,7 +62,7 @@ function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Messa
   ];
 }
 
-/** Puts blank lines between an answer's texts: for chat completions, the AI SDK joins them without any. */
+/** Puts blank lines between an answer's texts. For chat completions, the AI SDK joins them without any. */
 function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: Reader): Part[] {
   if (protocol !== "openai-chat-completions") return parts;
   const last = parts.findLastIndex(({ type }) => type === "text");
@@ -70,7 +73,7 @@ function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: 
   );
 }
 
-/** The reasoning that goes back with an answer; dots where a server demands some and the history has none. */
+/** The reasoning that is sent back with an answer. If a server demands some and the history has none, it gets dots. */
 function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
   if (reasoning === "none") return undefined;
   const fields = Object.assign(
@@ -81,8 +84,8 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
 }
 
 /**
- * Ends every message of the user with "/no_think". If only the last one had it, a local server would have to read the
- * earlier ones again.
+ * Ends every message of the user with "/no_think". If only the last message had it, a local server would have to
+ * process the earlier ones again.
  */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
@@ -93,9 +96,9 @@ function turnThinkingOff(message: LanguageModelV3Message): void {
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
 /**
- * Marks up to where the provider should cache the prompt: the system prompt with the tools, the end of the last
- * request and the end of this one. Each round then pays in full only for what is new. Anthropic takes four marks, and
- * the window may have set one itself.
+ * Marks up to where the provider should cache the prompt: the system prompt with the tools, the end of the last request
+ * and the end of this one. Then only what is new costs the full price. Anthropic accepts four marks, and the window may
+ * have set one itself.
  */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");

@@ -9,7 +9,7 @@ export type ChatReasoning = {
   reasoning_details?: JSONObject[];
 };
 
-/** Adds the reasoning that one chunk of the stream holds. */
+/** Adds the reasoning from one chunk of the stream. */
 export function gatherChatReasoning(gathered: ChatReasoning, chunk: unknown): void {
   const delta: unknown = (chunk as { choices?: { delta?: unknown }[] } | null)?.choices?.[0]?.delta;
   if (!isRecord(delta)) return;
@@ -28,7 +28,9 @@ const TEXT_FIELDS: Record<string, string | undefined> = {
   "reasoning.summary": "summary",
 };
 
-/** Adds a piece. Pieces of one text are joined, since the signature in the last one holds only for the whole. */
+/**
+ * Adds a piece. Pieces of one text are joined, since the signature in the last piece is valid only for the whole text.
+ */
 function addDetail(details: JSONObject[], piece: JSONObject): void {
   const field = TEXT_FIELDS[String(piece.type)];
   const last = details.at(-1);

@@ -7,8 +7,8 @@ import { type MediaFolder, readMedia } from "./readMedia";
 export type MediaBlock = Extract<ContentBlock, { type: "image" | "video" | "file" }>;
 
 /**
- * An attachment in a form that the model can read, else a note in its place: a provider that refuses one
- * attachment refuses every later request of the chat too.
+ * Returns an attachment in a form that the model can read, or a note in its place. If a provider refuses one
+ * attachment, it refuses every later request of the chat too.
  */
 export async function mediaPart(
   block: MediaBlock,
@@ -48,7 +48,10 @@ const READABLE_IMAGES: Record<string, string> = {
 };
 const ANTHROPIC_IMAGE_LIMITS = { base64Length: 5 * 1024 * 1024, side: 8000 };
 
-/** The type by the image's bytes, since the given one may be wrong. Nothing if the provider can't read it. */
+/**
+ * Detects the type from the image's bytes, since the stated one may be wrong. Undefined if the provider can't read the
+ * image.
+ */
 async function readableImage(data: string, protocol: Protocol): Promise<string | undefined> {
   const { imageSize } = await import("image-size");
   try {

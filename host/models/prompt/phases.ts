@@ -4,8 +4,8 @@ import type { SaidText } from "./providerState";
 import type { Reader } from "./reader";
 
 /**
- * Marks each text of an answer as a remark or as the final answer. Where the model's own marks aren't known, a text
- * before a tool call is a remark.
+ * Marks each text of an answer as a remark or as the final answer. If the model's own marks are unknown, a text before
+ * a tool call counts as a remark.
  */
 export function withPhases(
   parts: MessagePart[],
@@ -20,7 +20,7 @@ export function withPhases(
   );
 }
 
-/** Cuts a text back into the messages that it came in, each with its phase. */
+/** Splits a text into the pieces in which it came, each with its phase. */
 function cutAsSaid(parts: MessagePart[], said: SaidText[]): MessagePart[] {
   const left = said.filter(({ length }) => length > 0);
   return parts.flatMap((part): MessagePart[] => {

@@ -7,12 +7,12 @@ import { type ChatReasoning, gatherChatReasoning } from "./chatReasoning";
 import type { Reader } from "./reader";
 
 /**
- * What a provider wants back with an answer in the next round: its signed or encrypted reasoning, and its
- * marks on tool calls.
+ * What a provider needs back with an answer in the next request: signed or encrypted reasoning, and the provider's data
+ * on tool calls.
  */
 export interface ProviderState {
   owner: string;
-  /** by the calls' ids */
+  /** by call id */
   calls: Record<string, CallState>;
   chatReasoning: ChatReasoning;
   /** length and phase of each text in the answer, in order */
@@ -60,7 +60,7 @@ export class StateCollector {
     if (typeof phase === "string") text.phase = phase;
   }
 
-  /** Adds a part to its thought. Any part can bring the thought's signature. */
+  /** Adds a part to its thought. The thought's signature can come with any part. */
   think(part: ReasoningStreamPart): void {
     const thought = this.thoughts.get(part.id) ?? { type: "reasoning", text: "", providerOptions: {} };
     this.thoughts.set(part.id, thought);

@@ -2,10 +2,10 @@ import { readFile, realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { MediaSource } from "../../../contract";
 
-/** Where the attachments of a chat lie. */
+/** The folder with a chat's attachments. */
 export type MediaFolder = (projectPath: string, chatId: string) => string;
 
-/** An attachment's bytes as base64; nothing when the chat's media folder doesn't hold the file. */
+/** Returns an attachment's bytes as base64. Undefined if the chat's media folder doesn't hold the file. */
 export async function readMedia(source: MediaSource, mediaFolder: MediaFolder): Promise<string | undefined> {
   if (source.type === "base64") return source.data;
   const { projectPath, chatId, mediaRef } = source;
@@ -13,7 +13,7 @@ export async function readMedia(source: MediaSource, mediaFolder: MediaFolder): 
   try {
     const folder = await realpath(mediaFolder(projectPath, chatId));
     const path = join(folder, mediaRef);
-    // A link isn't followed, since it could lead to any file of the user.
+    // Symbolic links aren't followed, since they could lead to any file of the user.
     if ((await realpath(path)) !== path) return undefined;
     return await readFile(path, "base64");
   } catch {

@@ -3,28 +3,31 @@ import type { Extra } from "../extras";
 import type { Protocol } from "../protocol";
 import { habitsOf } from "../vendors";
 
-/** What matters about the model that will read a conversation. */
+/** What the model that gets a conversation can read and needs. */
 export interface Reader {
   protocol: Protocol;
-  /** names the model; signed or encrypted reasoning goes back only to the one that wrote it */
+  /** identifies the model; signed or encrypted reasoning is sent back only to the model that wrote it */
   stateOwner: string;
   images: boolean;
-  /** sees images in the results of tools */
+  /** whether the model sees images in the results of tools */
   resultImages: boolean;
   pdfs: boolean;
   videos: boolean;
-  /** gets tools; if not, earlier calls are told as text, since some providers refuse calls of unknown tools */
+  /**
+   * whether the model gets tools; if not, earlier calls are sent as text, since some providers refuse calls of unknown
+   * tools
+   */
   tools: boolean;
   /**
-   * which reasoning the model gets back over chat completions: none, what came with its calls, or that of every
-   * answer, with dots where there is none
+   * which reasoning is sent back over chat completions: none, only that of answers with tool calls, or that of every
+   * answer, with dots for answers that have none
    */
   reasoning: "none" | "as it came" | "always";
-  // habits of some models, which `vendors.ts` describes
+  // habits of some models; `vendors.ts` describes them
   numbersCalls: boolean;
   answersResults: boolean;
   hasPhases: boolean;
-  /** the user turned its thinking off, which a word in the prompt tells the model */
+  /** whether the user turned thinking off; a word in the prompt tells the model */
   thinkingOff: boolean;
 }
 
@@ -45,7 +48,7 @@ export function readerOf(
     stateOwner: `${protocol} ${preset.provider_id} ${preset.model}`,
     images,
     resultImages: images && !refused.has("pictures of tools"),
-    // many servers that speak chat completions fail on documents
+    // Many servers for chat completions fail on documents.
     pdfs: isChat ? can.supportsPdf === true : can.supportsPdf !== false,
     videos: protocol === "google" && can.supportsVideo !== false,
     tools,

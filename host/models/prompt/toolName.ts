@@ -1,6 +1,6 @@
 import { wireId } from "./wireId";
 
-/** A tool's name in the letters and length that every provider takes. */
+/** A tool's name with only the characters and the length that every provider accepts. */
 export const wireToolName = (name: string): string =>
   /^[a-zA-Z_][a-zA-Z0-9_-]{0,63}$/.test(name)
     ? name

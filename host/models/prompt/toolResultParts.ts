@@ -14,7 +14,7 @@ const LONGEST_CAPTION = 300;
 
 type Shown = LanguageModelV3TextPart | LanguageModelV3FilePart;
 
-/** A result, followed by its files where the protocol takes only text in results. */
+/** Returns a result, followed by its files if the protocol allows only text in results. */
 export async function toolResultParts(
   { tool_use_id: toolCallId, content, is_error: isError }: ToolResult,
   reader: Reader,
@@ -35,14 +35,14 @@ export async function toolResultParts(
   const value = text.trim() ? text : files.length ? "(a file)" : "(no output)";
   if (!files.length) return [result({ type: isError ? "error-text" : "text", value })];
   if (reader.protocol === "openai-chat-completions") {
-    // In this protocol a result is only text. Its files come later, after a line that says which result they are of.
+    // In this protocol a result is only text. Its files follow after a line that names the result.
     const about = value.slice(0, LONGEST_CAPTION).replace(/\s+/g, " ").trim();
     return [result({ type: "text", value }), { type: "text", text: `[Of the result "${about}"]` }, ...files];
   }
   return [result({ type: "content", value: [{ type: "text", text: value }, ...files.map(embedded)] })];
 }
 
-/** The blocks of a result. A stored result can hold anything; what isn't a list of blocks becomes text. */
+/** Returns the blocks of a result. A stored result can hold anything. If it isn't a list of blocks, it becomes text. */
 function blocksOf(content: unknown): ContentBlock[] {
   if (Array.isArray(content) && content.every((block) => typeof block?.type === "string")) return content;
   return [{ type: "text", text: typeof content === "string" ? content : JSON.stringify(content ?? null) }];

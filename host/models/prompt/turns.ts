@@ -9,8 +9,8 @@ export interface Turn {
 }
 
 /**
- * Makes a conversation that every provider takes: turns alternate, begin and end with the user, and each
- * tool call has exactly one result, at the beginning of the next turn.
+ * Brings a conversation into an order that every provider accepts: turns alternate, begin and end with the user, and
+ * each tool call has exactly one result, at the beginning of the next turn.
  */
 export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   const turns: Turn[] = [];
@@ -28,8 +28,8 @@ export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
 }
 
 /**
- * Puts an invented answer of the assistant between the results of calls and the user's words. Only for models that
- * refuse one right after the other.
+ * Puts an invented answer of the assistant between tool results and the user's words, for models that refuse one right
+ * after the other.
  */
 function answerResults(turn: Turn): Turn[] {
   const results = turn.parts.filter(isResult);

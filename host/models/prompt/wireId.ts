@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
 
-/** Nine letters or digits: the only form of a tool call's id that every provider takes. */
+/** Nine letters or digits, the only form of a tool call's id that every provider accepts. */
 const WIRE_ID = /^[a-zA-Z0-9]{9}$/;
 const LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 
@@ -9,6 +9,9 @@ const spell = (bytes: Buffer): string =>
 
 export const newWireId = (): string => spell(randomBytes(9));
 
-/** An id that every provider takes. The same `id` always gives the same one, so that the provider's cache holds. */
+/**
+ * Turns `id` into one that every provider accepts. The result is always the same, so that the provider's cache stays
+ * valid.
+ */
 export const wireId = (id: string): string =>
   WIRE_ID.test(id) ? id : spell(createHash("sha256").update(id).digest());
