@@ -103,7 +103,7 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
 
     "mcp:get-permissions": () => rules.list(),
     "mcp:set-permission": (_caller, pattern, action) => {
-      // Only a refusal is set by name: another server may have that name tomorrow, and would get what was allowed.
+      // Only a refusal is stored by name. Another server may have that name later, and would get what was allowed.
       if (action !== "deny") throw new Error("A tool is allowed by the answer to its question.");
       return rules.switchOff(pattern);
     },

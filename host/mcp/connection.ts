@@ -26,7 +26,7 @@ export const idleRecord = ({ name, scope, config, fault, state }: ServerEntry): 
   name,
   scope,
   config,
-  // What is wrong with the entry shows at once, before the user approves something that can't start.
+  // A fault in the entry is shown at once, before the user approves a server that can't start.
   error: fault,
   status: state === "on" ? "disconnected" : "disabled",
   ...NO_OFFERS,
@@ -40,16 +40,16 @@ export class Connection {
   /** the configuration of the last attempt, with values in place of references such as `${KEY}` */
   filled: FilledConfig;
   private session?: Reached;
-  /** ends the attempt under way; later events of its session are ignored */
+  /** aborts the current attempt; later events of its session are ignored */
   private life = new AbortController();
   private attempt?: Promise<void>;
-  /** resolves when the attempt has ended, or waits for the user */
+  /** resolves when the attempt has ended or waits for the user */
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  /** the server failed while it was ready, and no attempt has failed since */
+  /** whether the server failed while it was ready, and no attempt has failed since */
   isLost = false;
-  /** how long turns may still wait for the server; each answered call gives it the full time again */
+  /** how long turns may still wait for the server; each successful call resets it */
   private patience = PATIENCE_MS;
   private lastListing = 0;
   private shownListing = 0;
@@ -74,7 +74,7 @@ export class Connection {
     this.patience = Math.max(0, this.patience - (Date.now() - start));
   }
 
-  /** Connects, or joins the attempt under way. A browser for signing in opens only when the user asked to connect. */
+  /** Connects, or joins the current attempt. A browser for signing in opens only if the user asked to connect. */
   connect({ byUser = false, anew = false } = {}): Promise<void> {
     if (this.entry.state !== "on" || (this.record.status === "ready" && !anew)) return Promise.resolve();
     this.isWantedByUser = byUser || (this.attempt !== undefined && this.isWantedByUser);
@@ -125,7 +125,7 @@ export class Connection {
         answer();
         return needs.openSignIn(address);
       },
-      // A failed refresh leaves the lists as they were. If the server is gone, `onClosed` is called.
+      // After a failed refresh, the lists stay as they were. If the server is gone, `onClosed` is called.
       onListChanged: () => void (signal.aborted || this.refresh().catch(() => {})),
       onClosed: () => void (signal.aborted || (this.session && this.fail(this.session.lastWords()))),
     });
@@ -135,7 +135,7 @@ export class Connection {
     await this.refresh();
   }
 
-  /** Reads anew what the server offers. */
+  /** Reads again what the server offers. */
   async refresh(): Promise<void> {
     const { session } = this;
     if (!session) return;
@@ -188,7 +188,7 @@ export class Connection {
     return stopped;
   }
 
-  /** Resolves when the server's program is gone. */
+  /** Resolves when the server's program has ended. */
   stop(): Promise<unknown> {
     this.life.abort(new Error("The server was disconnected."));
     this.life = new AbortController();

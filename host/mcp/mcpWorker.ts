@@ -4,7 +4,7 @@ import { talk } from "../threads/talk";
 import { type Reached, reachServer } from "./client/reachServer";
 import type { HostSide } from "./reachInThread";
 
-/** The thread that speaks with all MCP servers. Each of them has a port of its own to the host. */
+/** The thread that talks to all MCP servers. Each server has its own port to the host. */
 
 export type ThreadSide = ReturnType<typeof serve>;
 
@@ -12,7 +12,7 @@ function serve(port: MessagePort) {
   const life = new AbortController();
   const calls = new Map<number, AbortController>();
   let reached: Reached;
-  // Failures are ignored: once the port is closed, nobody is left to hear the news.
+  // Failures are ignored: once the port is closed, nobody is left to receive the event.
   const tell = (told: Promise<unknown>) => void told.catch(() => {});
 
   const own = {
@@ -56,5 +56,5 @@ function serve(port: MessagePort) {
 }
 
 parentPort?.on("message", serve);
-// A fault with one server must not cut off the others.
+// An error with one server must not end the others.
 for (const kind of ["uncaughtException", "unhandledRejection"] as const) process.on(kind, console.error);

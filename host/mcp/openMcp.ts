@@ -1,10 +1,7 @@
 /**
  * MCP servers. `config/` reads and writes their configuration, and `client/` speaks the protocol in a thread. A
- * `Connection` is the link to one server, and `ProjectServers` holds all links of a project. `tools/` gives the
+ * `Connection` is the link to one server, and `ProjectServers` holds all connections of a project. `tools/` gives the
  * servers' tools to the agent.
- *
- * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is
- * neither started nor contacted before the user has approved it as it stands.
  */
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";
@@ -26,7 +23,7 @@ import { ProjectServers } from "./projectServers";
 
 /** Servers start this long after their window, so that they don't slow its loading. */
 const START_AFTER_MS = 1000;
-/** How long a project's servers run on after an agent last asked for them, if no window shows the project. */
+/** How long a project's servers run on after an agent last used them, if no window shows the project. */
 const LINGER_MS = 15 * 60_000;
 
 interface McpNeeds {
@@ -46,7 +43,7 @@ export async function openMcp(needs: McpNeeds) {
   const { dataDir, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
   const store = await openServerStore(dataDir, vault, reportDamage);
   const { ownerKey, serverIdOf } = store;
-  /** by the project's id; "" for windows without a project */
+  /** by project id; "" for windows without a project */
   const running = new Map<string, ProjectServers>();
   const usedByAgents = new Map<string, NodeJS.Timeout>();
   let isClosed = false;
@@ -99,7 +96,7 @@ export async function openMcp(needs: McpNeeds) {
     startSoon(windowId);
     for (const page of windows.list().filter((one) => one.windowId === windowId)) {
       windows.send(page, "mcp:reinitializing");
-      // Servers that don't run yet are told to the page once their configuration is read.
+      // If the servers don't run yet, the page is informed once their configuration is read.
       const known = running.get(keyOf(projects.of(windowId)));
       if (known) windows.send(page, "mcp:servers-changed", known.records());
       for (const list of ["tools", "resources", "prompts"] as const)
@@ -109,8 +106,7 @@ export async function openMcp(needs: McpNeeds) {
   projectGrants.onChange((project) => running.get(project.id)?.changeRoots());
 
   /**
-   * Reloads the servers of each project that a change concerns. A server in the user's scope belongs to every
-   * project.
+   * Reloads the servers of each project that a change affects. A server in the user's scope belongs to every project.
    */
   async function reloadAround(place: ServerPlace, restart?: string): Promise<void> {
     await of(place.project);
@@ -122,9 +118,9 @@ export async function openMcp(needs: McpNeeds) {
 
   return {
     store,
-    /** starts the project's servers, if they don't run yet */
+    /** returns the project's servers, and starts them if they don't run yet */
     of,
-    /** the project's servers if they run already; starts none */
+    /** returns the project's servers only if they run already */
     runningOf: (project: Project | null) => running.get(keyOf(project)),
     /** like `of`, but the servers then run on for a while, even if no window shows the project */
     forAgent(project: Project): Promise<ProjectServers> {
@@ -138,7 +134,7 @@ export async function openMcp(needs: McpNeeds) {
       );
       return of(project);
     },
-    /** the scripts of the servers that start by themselves when the project is opened */
+    /** the scripts of the servers that start automatically when the project is opened */
     async filesThatRun(project: Project): Promise<string[]> {
       const entries = store.entries(project, await readProjectFile(project.folder).catch(() => ({})));
       return entries

@@ -15,13 +15,16 @@ export interface ProjectServerNeeds {
   neutralDir: string;
   openSignIn(address: string): Promise<void>;
   localServers: LocalServers;
-  /** the project's own folder, and those that the user allowed beside it */
+  /** the project's own folder, and those that the user allowed in addition */
   allowedDirectories(project: Project): Promise<string[]>;
   /** sends an event to the project's windows; false if it has none */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
-/** What a notice is about. A later notice about the same replaces it; one with an empty text only removes it. */
+/**
+ * The subjects of notices. A later notice on the same subject replaces the earlier one, and one with an empty text only
+ * removes it.
+ */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
 
@@ -30,7 +33,7 @@ const LISTS = ["tools", "resources", "prompts"] as const;
 const isSame = (a: ServerEntry, b: ServerEntry) =>
   a.scope === b.scope && a.hash === b.hash && a.state === b.state;
 
-/** The servers of one project, kept equal to what is configured. Without a project none starts by itself. */
+/** The servers of one project, kept in step with the configuration. Without a project, none starts automatically. */
 export class ProjectServers {
   /** resolves when the configuration has been read and its servers are starting */
   loaded: Promise<void>;
@@ -39,11 +42,11 @@ export class ProjectServers {
   private addedRoots: McpRoot[] = [];
   /** why the project's .mcp.json can't be read; empty if it can */
   fileFault = "";
-  /** a notice of entries that wait for approval is on screen */
+  /** whether a notice of entries that wait for approval is on screen */
   private showsNews = false;
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
-  /** the project's folder as the servers know it; it may be renamed while they run */
+  /** the project's folder when the servers were started; it may be renamed while they run */
   readonly folder: string | undefined;
   private readonly watch = createPathWatch(() => this.reload());
 
@@ -74,8 +77,8 @@ export class ProjectServers {
   }
 
   /**
-   * Reads the configuration again and restarts the servers whose entry changed. The one with the key `restart` starts
-   * anew in any case, since its secrets may have changed.
+   * Reads the configuration again and restarts the servers whose entry changed. The server with the key `restart` is
+   * always restarted, since its secrets may have changed.
    */
   reload(restart?: string): Promise<void> {
     this.loaded = this.loaded.then(() => this.load(restart));
@@ -124,7 +127,7 @@ export class ProjectServers {
     }
   }
 
-  /** Tells the user of servers that wait for approval. Each is named only once, since the user may not want it. */
+  /** Notifies the user of servers that wait for approval. Each is named only once, since the user may not want it. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));
@@ -159,7 +162,7 @@ export class ProjectServers {
     }
   }
 
-  /** The folders that servers are told to work in. */
+  /** The folders in which servers are told to work. */
   async roots(): Promise<McpRoot[]> {
     const allowed = this.project ? await this.needs.allowedDirectories(this.project) : [];
     const paths = allowed.map((folder) => writtenPath("", folder));

@@ -15,7 +15,7 @@ export interface Reach extends SessionEvents {
   socket?: string;
   vault: SignInVault;
   signal: AbortSignal;
-  /** whether a browser may open for a sign-in: only when the user asked for the connection */
+  /** whether a browser may open for a sign-in: only if the user started the connection */
   maySignIn(): Promise<boolean>;
   /** opens the server's sign-in page in the browser */
   onSigningIn(address: string): Promise<void>;
@@ -30,10 +30,10 @@ export interface Failure {
 
 export interface Reached extends Session {
   usesSignIn: boolean;
-  /** why the session closed by itself */
+  /** why the session closed on its own */
   lastWords(): Failure;
   /**
-   * What the error of a request means. "restarted": the request can be repeated in a new session. A failure: the
+   * What a request's error means. "restarted": the request can be repeated in a new session. A `Failure`: the
    * connection is lost. Undefined: only this request failed.
    */
   judge(error: unknown): "restarted" | Failure | undefined;
@@ -44,7 +44,7 @@ const messageOf = (error: unknown): string => {
   return message || code || String(error);
 };
 
-/** The line of a program's last words that tells why it ended. */
+/** Finds the line of a program's last output that says why it ended. */
 function reasonIn(lastWords: string): string | undefined {
   const lines = lastWords
     .split("\n")
@@ -84,7 +84,7 @@ async function startProgram(reach: Reach): Promise<Reached | Failure> {
       judge: () => undefined,
     };
   } catch (error) {
-    // The library only says that the connection closed, and the transport knows why.
+    // The library only reports that the connection closed. The transport knows the reason.
     return failure(/Connection closed|ENOENT/.test(messageOf(error)) ? transport.ending : messageOf(error));
   }
 }
@@ -122,7 +122,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
 
   const listener = await signIn.listen(signal);
   try {
-    // This attempt is expected to be refused: the refusal tells `signIn` where the authorisation server is.
+    // This attempt is meant to be refused: from the refusal, `signIn` learns where the authorisation server is.
     const transport = webTransport(config, { authProvider: signIn.provider });
     await openSession(transport, { ...reach, onClosed: () => {} }, signal).then(
       (session) => session.close(),

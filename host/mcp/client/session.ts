@@ -7,13 +7,13 @@ import { hostText, isRecord, type McpRoot, type McpServer, type McpTool } from "
 
 /** The longest that a server may take to start: `npx` may have to download it first. */
 const START_MS = 60_000;
-/** The longest that a call may take. Each report of progress begins this time anew. */
+/** The longest that a call may take. Each report of progress restarts this time. */
 const CALL_MS = 10 * 60_000;
 const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
-/** If a server tells of changed lists this soon after they were read, the reading itself may have caused that. */
+/** If a server reports changed lists this soon after they were read, the reading itself may have caused that. */
 const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
@@ -43,8 +43,8 @@ export interface SessionEvents {
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /**
- * Passes on a server's news that its lists have changed. Some servers send it whenever the lists are read, so news that
- * soon follows a reading waits, each time for longer.
+ * Passes on a server's reports that its lists have changed. Some servers send one whenever the lists are read, so a
+ * report soon after a reading is delayed, each time for longer.
  */
 function paceAnnouncements(tell: () => void) {
   let timer: NodeJS.Timeout | undefined;
@@ -68,7 +68,9 @@ function paceAnnouncements(tell: () => void) {
   };
 }
 
-/** Connects to a server. The form of its answers isn't checked, or one faulty tool would make the whole list fail. */
+/**
+ * Connects to a server. The form of its responses isn't checked, since one faulty tool would make the whole list fail.
+ */
 export async function openSession(
   transport: Transport,
   events: SessionEvents,
@@ -101,13 +103,12 @@ export async function openSession(
   }
   client.onclose = events.onClosed;
   client.onerror = (error) => {
-    // A lost event stream ends the session: the library would open it again, to a server that knows nothing of this
-    // session.
+    // A lost event stream ends the session. The library would reconnect, but the server no longer knows the session.
     if (error instanceof SseError) client.close();
-    // With this error, the library gives up a lost stream. A ping tells whether the server itself is gone.
+    // With this error, the library stops reconnecting a lost stream. A ping shows whether the server itself is gone.
     if (error.message.startsWith("Maximum reconnection attempts"))
       client.ping({ timeout: PING_MS }).catch(({ code }) => {
-        // A server that refuses the ping is there all the same.
+        // A server that doesn't know the ping method is still there.
         if (code !== ErrorCode.MethodNotFound) return client.close();
       });
   };

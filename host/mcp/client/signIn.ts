@@ -15,7 +15,7 @@ export interface SignInVault {
 }
 
 interface Kept {
-  /** the server's address; its tokens are sent to no other */
+  /** the server's address; its tokens are sent nowhere else */
   url: string;
   /** the port of the redirect address that the client is registered with */
   port?: number;
@@ -23,7 +23,7 @@ interface Kept {
   tokens?: OAuthTokens;
 }
 
-/** Opens a local server to which the browser brings the sign-in's code once the user has agreed. */
+/** Opens a local server. The browser calls it with the sign-in's code once the user has agreed. */
 async function listenForCode(port: number, state: string, signal: AbortSignal) {
   const server = createServer();
   const listen = (on: number) => once(server.listen(on, "127.0.0.1"), "listening");
@@ -60,7 +60,7 @@ async function listenForCode(port: number, state: string, signal: AbortSignal) {
   return { port: (server.address() as AddressInfo).port, code, close };
 }
 
-/** The OAuth client of one server. It opens no browser itself: it only notes the address to go to. */
+/** The OAuth client of one server. It opens no browser, but notes the address that one should open. */
 export function createSignIn(url: string, vault: SignInVault) {
   const state = randomUUID();
   let verifier = "";
@@ -78,7 +78,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   const keep = async (change: Partial<Kept>) => {
     const all = { ...(await kept()), ...change };
     port = all.port;
-    // Each secret is also stored as a value of its own, since the log hides the vault's values.
+    // Each secret is also stored as a value of its own, since the log hides all values in the vault.
     const { access_token: access = "", refresh_token: refresh = "" } = all.tokens ?? {};
     return vault.write({
       record: JSON.stringify(all),
@@ -128,7 +128,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   return {
     provider,
     hasTokens: async () => (await kept()).tokens !== undefined,
-    /** the page where the user agrees; known once the server has refused a connection */
+    /** the page where the user signs in; known once the server has refused a connection */
     address(): string {
       if (!address || !/^https?:$/.test(address.protocol)) throw new Error(hostText("mcpSignInNowhere"));
       return address.href;

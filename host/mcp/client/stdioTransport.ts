@@ -9,24 +9,28 @@ import { startGuarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 
 /**
- * The host's variables that a server gets beside the basic ones: what it needs to reach the network, and none of the
- * user's keys.
+ * The host's environment variables that a server gets beside the basic ones. They let it reach the network, and hold
+ * none of the user's keys.
  */
 const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
 const TIME_TO_EXIT_MS = 1000;
-/** What a program prints when it's a web server. Many of those never answer on stdout, where answers are read. */
+/**
+ * What a program prints if it's a web server. Many web servers never respond on stdout, where MCP messages are read.
+ */
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
 
-/** Runs a server as a local program, in a process group of its own, so that all that it starts ends with it. */
+/**
+ * Runs a server as a local program in its own process group, so that everything that the program starts ends with it.
+ */
 export class StdioTransport implements Transport {
   onclose?: Transport["onclose"];
   onerror?: Transport["onerror"];
   onmessage?: Transport["onmessage"];
-  /** the end of what the program wrote to stderr */
+  /** the last part of what the program wrote to stderr */
   lastWords = "";
   /** why the program has ended, or was ended */
   ending?: string;

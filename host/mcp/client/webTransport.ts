@@ -10,8 +10,9 @@ import { hostText, type McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
 
 /**
- * Adds a failure at the end of an event stream, or the library would wait for ever for an answer that never came. A
- * request that has its answer ignores the failure. A stream with ids gets none: the library can resume it.
+ * Adds an error at the end of an event stream. Without it, the library would wait for ever for a missing response. If
+ * the request already has its response, the error is ignored. A stream with ids gets no error, since the library can
+ * resume it.
  */
 function withFailureAtEnd(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;
@@ -37,7 +38,7 @@ async function* endedStream(body: AsyncIterable<Uint8Array>, requestId: unknown)
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
-/** The connection to a server at an address. `send` replaces `hostFetch` for a server behind a socket file. */
+/** Creates the connection to a server at an address. `send` replaces `hostFetch` for a server behind a socket file. */
 export function webTransport(
   { type, url = "", headers }: McpServerConfig,
   { authProvider, send = hostFetch }: { authProvider?: OAuthClientProvider; send?: typeof hostFetch } = {},
@@ -46,14 +47,14 @@ export function webTransport(
   const address = new URL(url);
   const options = {
     authProvider,
-    // The configured headers go only to the server: the library would send them, keys among them, to its
+    // The configured headers, which can hold keys, are sent only to the server. The library would send them to its
     // authorisation server too.
     fetch: (to: string | URL, init: RequestInit = {}) => {
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
-      // Only a message with a method is a request. The host's answer to a request of the server has an id too.
+      // Only a message with a method is a request. The host's response to a request of the server has an id too.
       const requestId = sent.method && sent.id;
       return send(to, { ...init, headers: all }).then((answer) => withFailureAtEnd(answer, requestId));
     },
@@ -67,7 +68,7 @@ const statusOf = (error: unknown) =>
   error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
 
 /**
- * The words for a refusal with a status. What the server sent with it is often a whole page, and stands only in the
+ * Returns a short error for a refusal with a status. The response itself is often a whole page, so it's only in the
  * details.
  */
 export function refusalOf(error: unknown): { error: string; errorDetail: string } | undefined {
@@ -82,7 +83,10 @@ export function refusalOf(error: unknown): { error: string; errorDetail: string 
 export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
-/** Whether the server forgot the session, as after a restart. It hasn't read the request, which can be sent again. */
+/**
+ * Whether the server has forgotten the session, for example after a restart. It hasn't handled the request, so this can
+ * be sent again.
+ */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 
 export const isUnreachable = (error: unknown): boolean =>

@@ -8,25 +8,28 @@ import {
 } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/** `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
+/**
+ * `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, and `${input:KEY}` for values that they ask the
+ * user for.
+ */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
- * Secrets written in the configuration are hidden in a server's answers only from this length on. Shorter ones may be
- * plain words, such as the value of `--auth-type`.
+ * The shortest secret in the configuration that is hidden in a server's responses. Shorter ones may be plain words,
+ * such as the value of `--auth-type`.
  */
 const SHORTEST_KEY = 12;
 
 export interface FilledConfig {
   config: McpServerConfig;
-  /** the references that nothing fills */
+  /** the references without a value */
   missing: string[];
-  /** for the texts of failures: hides all of the server's secrets */
+  /** for error messages: hides all of the server's secrets */
   maskFailure(text: string): string;
-  /** for a server's answers: hides only what looks like a key, since a secret can also be a folder or a plain word */
+  /** for a server's responses: hides only what looks like a key, since a secret can also be a folder or a plain word */
   maskAnswer(text: string): string;
 }
 
-/** Fills `${KEY}` and `${KEY:-default}` from the server's secrets, then from the environment. */
+/** Replaces `${KEY}` and `${KEY:-default}` with the server's secrets or else with environment variables. */
 export function fillConfig(
   config: McpServerConfig,
   secrets: Record<string, string>,
@@ -35,8 +38,8 @@ export function fillConfig(
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
-  // A secret may hold references too, such as `Bearer ${TOKEN}`. A reference that nothing fills stays as it is, since
-  // it may be part of a password.
+  // A secret may hold references too, such as `Bearer ${TOKEN}`. A reference without a value stays as it is, since it
+  // may be part of a password.
   for (const [key, value] of Object.entries(secrets))
     known.set(
       key,
@@ -74,7 +77,7 @@ export function fillConfig(
   };
 }
 
-/** What keeps a server from being started at all. */
+/** Returns why the server can't be started, if there is a reason. */
 export function faultOf(
   { fault }: Pick<ServerEntry, "fault">,
   { config, missing }: FilledConfig,

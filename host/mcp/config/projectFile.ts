@@ -11,8 +11,8 @@ export const projectFileOf = (project: string): string => join(project, ".mcp.js
 
 async function readText(project: string): Promise<string> {
   const path = projectFileOf(project);
-  // The file mustn't be a link out of the project: one that came with a clone would lead to the user's other
-  // configurations.
+  // The file mustn't be a symbolic link out of the project. In a cloned project, such a link could lead to the user's
+  // other configurations.
   if (!(await staysInside(path, project))) throw new Error(hostText("mcpFileLeadsOut", { path }));
   const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
@@ -36,19 +36,20 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
     throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
   const { mcpServers, servers = {}, ...others } = isRecord(whole) ? whole : { mcpServers: null };
-  // Some READMEs show servers outside the two lists. A file with only such servers is refused: none would be found.
+  // Some READMEs show servers outside the two lists. A file with only such servers is refused, since none would be
+  // found.
   const isElsewhere = !Object.keys(servers ?? {}).length && Object.values(others).some(isRecord);
   const named = mcpServers === undefined && !isElsewhere ? {} : mcpServers;
   if (!isRecord(named)) throw new Error(hostText("mcpFileNoServers", { path }));
   return { ...(isRecord(servers) && servers), ...named };
 }
 
-/** The entries of a project's .mcp.json by name. Throws when the file is broken. */
+/** Reads the entries of a project's .mcp.json by name. Throws if the file is broken. */
 export async function readProjectFile(project: string): Promise<Record<string, unknown>> {
   return serversIn(await readText(project), projectFileOf(project));
 }
 
-/** Sets or removes one entry; comments and all else stay. A broken file is never written over. */
+/** Sets or removes one entry, and keeps comments and everything else. A broken file is never overwritten. */
 export async function writeProjectEntry(project: string, name: string, entry: unknown): Promise<void> {
   const path = projectFileOf(project);
   const text = await readText(project);
@@ -67,7 +68,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
   const siblingsIn = (whole: string) =>
     findNodeAtLocation(parseTree(whole) as Node, place.slice(0, 1))?.children ?? [];
   const isNamed = ({ children }: Node) => children?.[0].value === name;
-  /** where the comma behind an entry stands, if there is one */
+  /** the position of the comma after an entry, if there is one */
   const commaAfter = (whole: string, { offset, length }: Node) => {
     const scanner = createScanner(whole, true);
     scanner.setPosition(offset + length);
@@ -75,7 +76,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     const at = scanner.getTokenOffset();
     return whole[at] === "," ? at : undefined;
   };
-  // Removes the first entry of this name. The library's own way would take the comments around it along.
+  // Removes the first entry with this name. The library would also remove the comments around it.
   const withoutFirst = (whole: string): string => {
     const siblings = siblingsIn(whole);
     const index = siblings.findIndex(isNamed);
@@ -91,7 +92,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     return (/^[ \t]*\r?\n/.test(after) ? before.trimEnd() : before) + after;
   };
   let changed = text.trim() ? text : "{}\n";
-  // Earlier entries of the same name are removed: the last one counts, but a change would go to the first.
+  // Earlier entries with the same name are removed. The last one counts, but `modify` would change the first.
   const kept = entry === undefined ? 0 : 1;
   while (siblingsIn(changed).filter(isNamed).length > kept) changed = withoutFirst(changed);
   if (entry !== undefined)

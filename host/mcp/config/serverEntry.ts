@@ -14,9 +14,9 @@ export interface ServerEntry extends ServerPlace {
   config: McpServerConfig;
   /** what is wrong with the stored entry */
   fault?: string;
-  /** a hash of the whole stored entry; the user's approval holds only for this one */
+  /** a hash of the whole stored entry; the user's approval is valid only for this hash */
   hash: string;
-  /** "unapproved": it came with the project's folder, and the user hasn't agreed to it as it stands */
+  /** "unapproved": the entry is in the project's folder, and the user hasn't approved it in its present form */
   state: "on" | "off" | "unapproved";
 }
 
@@ -25,7 +25,7 @@ export const hashOf = (stored: unknown): string =>
     .update(JSON.stringify(stored) ?? "")
     .digest("hex");
 
-/** Other programs' names for our fields. People copy entries from those programs. */
+/** Other programs' names for these fields. People copy entries from those programs. */
 const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
   transport: "type",
   transportType: "type",
@@ -36,7 +36,7 @@ const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
 const isListOfTexts = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isPlain);
 
-/** Takes the fields that we know from a stored entry, which can hold anything, and tells what is wrong with them. */
+/** Reads the known fields of a stored entry, which can hold anything. `fault` says what is wrong with them. */
 export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault"> {
   if (!isRecord(stored)) return { config: {}, fault: "The entry must be an object." };
   const config: McpServerConfig = {};
@@ -61,7 +61,10 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   return { config, fault };
 }
 
-/** The words of a `command` that is a list or a command line. None for a program's path, which may have blanks. */
+/**
+ * Splits a `command` that is a list or a command line into words. Returns none for a program's path, which may have
+ * blanks.
+ */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];

@@ -14,10 +14,10 @@ interface Stored {
   user: Servers;
   /** the servers of the "local" scope, by project */
   local: Record<string, Servers>;
-  /** by `ownerKey`, the hash of the .mcp.json entry that the user agreed to */
+  /** by `ownerKey`: the hash of the .mcp.json entry that the user approved */
   approved: Record<string, string>;
   switchedOff: string[];
-  /** by `ownerKey`, the hash of the .mcp.json entry that the user was told of */
+  /** by `ownerKey`: the hash of the .mcp.json entry that the user was notified of */
   told: Record<string, string>;
 }
 
@@ -44,8 +44,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   const inOrder = createQueues();
 
   /**
-   * Names a server by its place. Secrets, approvals and switches are kept under this key, so a server of the same
-   * name elsewhere gets none of them.
+   * Identifies a server by its place. Secrets, approvals and switches are stored under this key, so a server with the
+   * same name elsewhere gets none of them.
    */
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
     JSON.stringify([scope, scope === "user" ? "" : (project?.id ?? null), name]);
@@ -97,18 +97,18 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   return {
     ownerKey,
     /**
-     * Names a server by its place and by the program or address that it has there. What the user allows a server is
-     * kept under this id. It begins with the server's `ownerKey`.
+     * Identifies a server by its place and by the program or address that it has there. What the user allows a server
+     * is stored under this id. It begins with the server's `ownerKey`.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /**
-     * The entries in force, one for each name: local goes before project before user. An entry that waits for approval
-     * hides no other.
+     * The valid entries, one for each name: local overrides project, and project overrides user. An entry that waits
+     * for approval overrides none.
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
-      // An entry without a name is left out, since nothing could be done with it.
+      // An entry without a name is left out, since no request could name it.
       for (const scope of ["local", "project", "user"] as const)
         for (const [name, raw] of Object.entries(
           scope === "project" ? projectFile : ownServers(scope, project),
@@ -143,7 +143,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
         if (vault.failure) return;
         await Promise.all([ownerKey(place), tokensKey(place)].map((key) => vault.setMcpSecrets(key, {})));
       }),
-    /** Switching on approves the entry as it is given here, not what its file may hold by now. */
+    /** Switching on approves the given entry, even if its file has changed since. */
     setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;
       setSwitch(entry, isOn);
@@ -152,7 +152,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     isNews: (entry: ServerEntry) => stored.told[ownerKey(entry)] !== entry.hash,
     noteTold(entries: ServerEntry[]): void {
       for (const entry of entries) stored.told[ownerKey(entry)] = entry.hash;
-      // If this fails, the user is only told again.
+      // If this fails, the user is only notified again.
       save().catch(() => {});
     },
     secrets: (place: ServerPlace) => (vault.failure ? {} : vault.mcpSecrets(ownerKey(place))),

@@ -6,8 +6,8 @@ import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
 /**
- * The command lines of launchers. These take what they run from their working folder first: its node_modules, .npmrc
- * or Python modules.
+ * The command lines of launchers. They look for programs first in their working folder: in its node_modules, .npmrc or
+ * Python modules.
  */
 const LAUNCHER =
   /(^|[\s/\\;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\.cmd|\.exe)?(\s|$)|(python[\d.]*|py)(\.exe)? (.* )?-\w?[mc]|node(\.exe)? (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/i;
@@ -25,8 +25,8 @@ const findProjectProgram = (words: string[], project: string) =>
   );
 
 /**
- * The folder in which a server's program starts. The user's own servers start with every project, so their launchers
- * stay out of its folder: a cloned project could have them run its own code.
+ * Chooses the folder in which a server's program starts. The user's own servers start with every project. Their
+ * launchers don't start in the project's folder, since a cloned project could make them run its own code.
  */
 export async function startPlace(
   { scope, project: opened, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,

@@ -60,13 +60,13 @@ function suggestionFor({ status, error = "", errorDetail = error }: McpServer): 
   );
 }
 
-/** What can be found out about a server without starting it. */
+/** Checks a server without starting it. */
 export async function diagnose(
   { entry, record }: Connection,
   secrets: Record<string, string>,
   cwd: string,
 ): Promise<string> {
-  // Checking an entry of a stranger's project would tell its author which files and variables the machine has.
+  // The result could tell the author of a stranger's project which files and variables the machine has.
   if (entry.state === "unapproved") return "Nothing is checked before that.";
   const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
   const way =

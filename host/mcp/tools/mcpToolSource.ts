@@ -14,7 +14,7 @@ import { serverTool } from "./serverTool";
 import { toolSearch, toolsKnownIn } from "./toolSearch";
 
 /**
- * The share of the model's window that servers' tools may take. When they need more, the model has to search for
+ * The share of the model's context window that servers' tools may take. If they need more, the model has to search for
  * them.
  */
 const LARGEST_SHARE = 0.1;
@@ -22,7 +22,7 @@ const LARGEST_SHARE = 0.1;
 /** The tools of a project's connected servers, without those that are switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
-  /** the signals of the runs that have asked for tools before */
+  /** the signals of the runs that have requested tools before */
   const turns = new WeakSet<AbortSignal>();
   const foundByChat = new Map<string | undefined, Set<string>>();
   const readBefore = new WeakSet<readonly ModelMessage[]>();
@@ -37,7 +37,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
         name: server,
         id,
         instructions: connection.record.instructions,
-        // The connection is looked up anew, since it may have ended while the user was asked for consent.
+        // The connection is looked up again, since it may have ended while the user was asked for consent.
         call: async (name, input, { project, signal }) => {
           const current = (await mcp.forAgent(project)).get(server);
           if (mcp.store.serverIdOf(current.entry) !== id)
@@ -59,7 +59,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   }
 
   async function connectionsFor(project: Project, run: AbortSignal | undefined): Promise<Connection[]> {
-    // Without a run, tokens are only counted, and that is no reason to start a server.
+    // Without a run, only tokens are counted, and that is no reason to start a server.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
     const isNewTurn = !turns.has(run);
@@ -95,7 +95,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 
 /**
  * Adds the tools that the conversation has already called or found, as far as there's room. `found` lacks them after a
- * restart, or when the chat's last model had room for all tools.
+ * restart, or if the chat's last model had room for all tools.
  */
 function addKnown(
   found: Set<string>,

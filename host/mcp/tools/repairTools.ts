@@ -28,8 +28,9 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * How the server is reached, with its variables and headers. Their values are hidden, except those in `shown`, since a
- * variable can choose what runs. Of these, only secrets that the command line doesn't use stay hidden.
+ * Shows how the server is started or reached, with its variables and headers. Their values are hidden, except for those
+ * in `shown`, since a variable can decide what runs. In `shown`, only secrets that the command line doesn't use are
+ * hidden.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
@@ -68,8 +69,8 @@ function statusOf({ entry, record }: Connection): string {
 }
 
 /**
- * The question before a server is set up. That counts as a dangerous command, since the server then runs at every start
- * of Vantre. `foreign` holds the variables that a model or a project's folder wrote.
+ * Asks the user before a server is set up. This counts as a dangerous command, since the server then runs at every
+ * start of Vantre. `foreign` holds the variables that a model or a project's folder wrote.
  */
 const askToRun = (
   config: McpServerConfig,
@@ -84,11 +85,11 @@ const askToRun = (
 
 const unapprovedVariables = (entry?: ServerEntry) => (entry?.state === "unapproved" ? entry.config.env : {});
 
-/** Puts the given fields over the stored ones. Literal values of env and headers become secrets. */
+/** Merges the given fields into the stored ones. Literal values of env and headers become secrets. */
 function merged(stored: McpServerConfig, given: unknown) {
   const { config: change, fault } = readConfig(given ?? {});
   if (fault) throw new ToolError(fault);
-  // Where the model has copied an argument as it was shown, with its secret hidden, the stored one stays.
+  // If the model has copied an argument with its secret hidden, the stored argument stays.
   const shown = withoutWrittenSecrets(stored);
   const unused = new Map(shown.args?.entries());
   change.args &&= change.args.map((arg) => {
@@ -114,7 +115,7 @@ function merged(stored: McpServerConfig, given: unknown) {
   return { config, secrets };
 }
 
-/** The tools with which the agent finds out why a server doesn't start, and mends it. */
+/** The tools with which the agent finds out why a server doesn't start, and repairs it. */
 export function repairTools(mcp: Mcp): Tool[] {
   const connectionOf = async (project: Project, name: string) =>
     (await mcp.forAgent(project)).get(nameOf(name));

@@ -16,13 +16,14 @@ import { showPicture } from "./showPicture";
 const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
- * Changes a schema so that every model's provider takes it. A list must say what it holds, if only "anything". Limits
- * move into the description, since local providers refuse every request with a limit that their grammar can't express.
+ * Changes a schema so that every model provider accepts it. A list must say what it holds, even if that is "anything".
+ * Limits move into the description, since local servers refuse every request with a limit that their grammar can't
+ * express.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
   if (!isRecord(schema)) return schema;
-  // A tool can have an argument called "pattern". The value is then that argument's schema, and no limit.
+  // A tool can have an argument called "pattern". Then the value is that argument's schema, not a limit.
   const isLimit = (name: string) => LIMITS.includes(name) && !isRecord(schema[name]);
   const limits = Object.keys(schema).filter(isLimit);
   const words = limits.map((name) => `${name}: ${schema[name]}`).join(", ");
@@ -40,8 +41,8 @@ function plainSchema(schema: unknown): unknown {
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
 
 /**
- * A tool's parameters in a form that no provider refuses: at the top an object with plain names and no alternatives.
- * The note tells of properties with other names.
+ * Brings a tool's parameters into a form that no provider refuses: an object with plain names and no alternatives at
+ * the top. `note` lists properties with other names.
  */
 function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: string } {
   const {
@@ -113,18 +114,21 @@ async function resultOf(
 
 export interface ToolServer {
   name: string;
-  /** tells it from another server of the same name */
+  /** distinguishes the server from others with the same name */
   id: string;
-  /** what it says about the use of its tools */
+  /** the server's own instructions for its tools */
   instructions?: string;
   call(tool: string, input: ToolInput, context: ToolContext): Promise<McpToolAnswer>;
-  /** hides the server's secrets in what it answers */
+  /** hides the server's secrets in its responses */
   mask(text: string): string;
 }
 
 const LONGEST_INSTRUCTIONS = 4000;
 
-/** A server's own words, marked as such: they stand beside the program's instructions and must not pass for these. */
+/**
+ * The server's own instructions, marked as such. They stand beside the program's instructions and must not be taken for
+ * these.
+ */
 function notesOf({ name, instructions, mask }: ToolServer): string | undefined {
   const text = mask(instructions?.trim() ?? "");
   if (!text) return undefined;
@@ -135,7 +139,7 @@ ${escapeMarkup(cut)}
 </mcp_server_instructions>`;
 }
 
-/** Makes a server's tool available to the agent. The user is asked even if the server calls the tool harmless. */
+/** Makes a server's tool available to the agent. The user is asked even if the server declares the tool harmless. */
 export const serverTool = (
   server: ToolServer,
   { name, description, inputSchema }: ServerTool,

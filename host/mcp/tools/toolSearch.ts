@@ -29,7 +29,7 @@ export const toolSearch = (tools: Tool[], servers: string[], found: Set<string>)
   }),
 });
 
-/** The tools that a conversation has called or found, latest first, since its model may call them again. */
+/** The tools that a conversation has called or found, latest first. Its model may call them again. */
 export function toolsKnownIn(conversation: readonly ModelMessage[]): Set<string> {
   const names: string[] = [];
   const searches = new Set<string>();
