@@ -3,7 +3,7 @@ import type { RequestHandlers } from "../channels";
 
 const NOBODY: AuthResult = { state: "unauthenticated", signInSkipped: true };
 
-/** Vantre works without an account: there is no service behind it that one could sign in to. */
+/** Vantre has no account service, so nobody is ever signed in. */
 export function accountChannels() {
   const noService = (what: string) => () => {
     throw new Error(`${what} needs an account service, and Vantre has none. It works without an account.`);

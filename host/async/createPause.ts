@@ -1,9 +1,9 @@
-/** How long background work may hold up the host at a time. It's short, since several tasks can do so in a row. */
+/** How long background work may block the host at a time. It's short, since several tasks can block it in a row. */
 const STEP_MS = 4;
 
 /**
- * Gives a function to await after each small step of long work. It lets everything else run once the steps have taken
- * `STEP_MS`.
+ * Returns a function to await after each small step of long work. Once the steps have taken `STEP_MS`, it lets other
+ * work run.
  */
 export function createPause(): () => Promise<void> | undefined {
   let since = performance.now();
@@ -15,11 +15,14 @@ export function createPause(): () => Promise<void> | undefined {
   };
 }
 
-/** Lets waiting work run. One immediate isn't enough, since it can still run in the event loop's present round. */
+/**
+ * Lets waiting work run. One `setImmediate` isn't enough, since its callback can still run in the current round of the
+ * event loop.
+ */
 export const letOthersRun = (): Promise<void> =>
   new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
 
-/** Does the work for each item, with pauses. It looks at the clock only every `lookEvery` items, to save time. */
+/** Does the work for each item, with pauses. To save time, it checks the clock only every `lookEvery` items. */
 export async function inSteps<Item>(
   items: Iterable<Item>,
   work: (item: Item) => void,

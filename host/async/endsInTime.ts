@@ -1,4 +1,4 @@
-/** Whether the work ends, well or not, in this time. */
+/** Whether the work succeeds or fails within this time, and isn't still running. */
 export function endsInTime(work: Promise<unknown>, ms: number): Promise<boolean> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, ms, false);

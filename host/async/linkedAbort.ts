@@ -1,6 +1,6 @@
 import { setMaxListeners } from "node:events";
 
-/** An abort controller that also follows a parent's signal; release it after the work. */
+/** An abort controller that also follows a parent's signal. Call `release` after the work. */
 export interface LinkedAbort {
   signal: AbortSignal;
   abort(reason: unknown): void;
@@ -9,7 +9,7 @@ export interface LinkedAbort {
 
 export function linkedAbort(parent: AbortSignal): LinkedAbort {
   const controller = new AbortController();
-  // Otherwise Node warns when many calls listen at once.
+  // Without this, Node warns when many calls listen to the signal.
   setMaxListeners(0, controller.signal);
   const follow = () => controller.abort(parent.reason);
   if (parent.aborted) follow();
@@ -21,7 +21,7 @@ export function linkedAbort(parent: AbortSignal): LinkedAbort {
   };
 }
 
-/** Waits, and rejects as soon as the signal aborts. */
+/** Waits for the given time, but rejects as soon as the signal aborts. */
 export function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) return reject(signal.reason);

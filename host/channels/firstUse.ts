@@ -1,10 +1,10 @@
 import type { MessageChannel, RequestChannel } from "../../contract";
 import type { AnyFamily, AnyHandler, Family, HandlerKind } from ".";
 
-/** Something whose code is loaded when it is first asked for. */
+/** Something that is loaded at its first use. */
 export interface FirstUse<Thing> {
   (): Promise<Thing>;
-  /** the thing, if it's loaded already */
+  /** the loaded thing; undefined before */
   now?: Thing;
 }
 
@@ -22,7 +22,7 @@ export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
 
 type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
 
-/** Handlers that are loaded later. `handlers` never has a value: it tells the compiler which they will be. */
+/** Handlers that are loaded later. `handlers` never has a value. It only gives the compiler their types. */
 export interface LaterFamily<Handlers> {
   takes(channel: string): boolean;
   find(kind: HandlerKind, channel: string): AnyHandler | undefined;
@@ -34,8 +34,8 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
 
 /**
  * A family for all channels that begin with one of the prefixes. The first call loads it, and later calls keep their
- * order. `atHand` has handlers for what every window asks at its start, so that a start doesn't load the family. Once
- * it's loaded, its own handlers replace them.
+ * order. `atHand` has handlers for the calls that every window makes at its start, so that these don't load the family.
+ * Once the family is loaded, its own handlers replace them.
  */
 export function familyOnFirstUse<
   Prefix extends string,

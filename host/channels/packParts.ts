@@ -3,11 +3,11 @@ import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
 /**
- * Bytes that arrive in the window as a Value. They are sent as they are, since packing a long chat or a large tree
- * takes too long.
+ * Bytes that are already packed and arrive in the window as a `Value`. They are sent unchanged, since packing a long
+ * chat or a large tree takes too long.
  */
 export class Ready<Value> {
-  /** only tells the compiler one kind from another */
+  /** only lets the compiler distinguish the types of `Ready` */
   declare readonly value: Value;
 
   constructor(
@@ -16,10 +16,10 @@ export class Ready<Value> {
   ) {}
 }
 
-/** What a window may be sent where it expects a Value. */
+/** What the host may send when a window expects a `Value`. */
 export type Sendable<Value> = Value | Ready<Value> | { [Key in keyof Value]: Sendable<Value[Key]> };
 
-/** Stands in the packed frame where the bytes belong. */
+/** Marks the place in the packed frame where the bytes belong. */
 const MARK = randomBytes(16);
 const MARK_HEAD_BYTES = 2;
 let met: Ready<unknown>[] = [];
@@ -33,7 +33,7 @@ addExtension({
   },
 });
 
-/** The frame in parts, to be sent one after another. */
+/** Packs the frame into parts that are sent one after another. */
 export function packParts(frame: HostFrame): Uint8Array[] {
   met = [];
   const packed = packFrame(frame);

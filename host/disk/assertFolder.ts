@@ -1,6 +1,6 @@
 import { opendir } from "node:fs/promises";
 
-/** Fails in the system's own words when a path is no folder, or can't be read. */
+/** Throws the system's own error if the path isn't a folder or can't be read. */
 export async function assertFolder(path: string): Promise<void> {
   await (await opendir(path)).close();
 }

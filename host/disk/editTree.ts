@@ -4,7 +4,7 @@ import { NAME_PROBLEMS } from "../../contract";
 import { rename } from "../storage/rename";
 import { isFolder } from "./readFile";
 
-/** How the file browser makes and renames files and folders. Nothing that exists is ever overwritten. */
+/** Creates and renames files and folders for the file browser. Nothing that exists is ever overwritten. */
 
 const isThere = (error: unknown) => (error as NodeJS.ErrnoException).code === "EEXIST";
 
@@ -26,7 +26,7 @@ export const createFolder = (path: string): Promise<boolean> => unlessThere(mkdi
 export async function renameEntry(from: string, to: string): Promise<boolean> {
   if (from === to) return true;
   const [entry, inTheWay] = await Promise.all([lstat(from), lstat(to).catch(() => null)]);
-  // Where letter case doesn't count, a rename that changes only the case finds the entry itself at the new name.
+  // On disks that ignore case, a rename that changes only the case finds the entry itself at the new name.
   const isItself =
     from.toLowerCase() === to.toLowerCase() && inTheWay?.ino === entry.ino && inTheWay.dev === entry.dev;
   if ((inTheWay && !isItself) || !(await isFolder(dirname(to)))) return false;
@@ -37,7 +37,7 @@ export async function renameEntry(from: string, to: string): Promise<boolean> {
 const WINDOWS_CHARACTERS = /[<>:"/\\|?*]/;
 const WINDOWS_DEVICES = /^(?:CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/i;
 
-/** One of `NAME_PROBLEMS`; null when nothing is wrong. */
+/** Returns one of `NAME_PROBLEMS`, or null if the name is fine. */
 export async function checkName(name: string, isDirectory: boolean, parent: string): Promise<string | null> {
   if (!name.trim()) return NAME_PROBLEMS.nameEmpty;
   const isWindows = process.platform === "win32";

@@ -3,24 +3,27 @@ import { isAbsolute, join, parse, sep } from "node:path";
 
 import { writtenPath } from "./writtenPath";
 
-/** How many links of one path are followed. No system follows more, so a longer chain leads nowhere. */
+/** How many symbolic links are followed in one path. No system follows more, so a longer chain leads nowhere. */
 const MOST_LINKS = 64;
 
 export const isInside = (path: string, folder: string): boolean =>
   path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 
-/** Whether a path still lies in a folder once all links are followed. A cloned project's links can lead anywhere. */
+/**
+ * Whether a path is still in a folder once all symbolic links are followed. Links in a cloned project can lead
+ * anywhere.
+ */
 export const staysInside = (path: string, folder: string): Promise<boolean> =>
   Promise.all([followLinks(path), followLinks(folder)]).then(
     ([place, root]) => isInside(place, root),
     () => false,
   );
 
-/** The place that an absolute path leads to, also through links to something that doesn't exist yet. */
+/** Returns the place that an absolute path leads to. It also follows links to something that doesn't exist yet. */
 export const followLinks = (path: string): Promise<string> =>
   realpath(path).catch(async () => writtenPath("", await walk(path)));
 
-/** Follows a path name by name, as the system does: ".." behind a link is the folder above the link's target. */
+/** Follows a path name by name, as the system does: ".." after a link is the folder above the link's target. */
 async function walk(path: string): Promise<string> {
   let place = "";
   const names: string[] = [];
@@ -46,7 +49,8 @@ async function targetOf(path: string): Promise<string | null> {
   const target = await readlink(path).catch(({ code }: NodeJS.ErrnoException) =>
     code === "ENAMETOOLONG" ? undefined : null,
   );
-  // The system can follow some links that can't be read here: their path is too long, or their target isn't text.
+  // The system can follow some links that can't be read here, since their path is too long or their target isn't valid
+  // text.
   if (target === undefined || target?.includes("\uFFFD"))
     throw new Error("It can't be told where this path leads.");
   return target;

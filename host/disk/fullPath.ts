@@ -1,6 +1,9 @@
 import { isAbsolute } from "node:path";
 
-/** Refuses a path that isn't absolute: even an empty one would lead into the folder where the host was started. */
+/**
+ * Throws for a path that isn't absolute. Any other path, even an empty one, would lead into the folder where the host
+ * was started.
+ */
 export function fullPath(path: string): string {
   if (!isAbsolute(path)) throw new Error(`A file is named by its full path, not by "${path}".`);
   return path;

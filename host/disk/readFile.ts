@@ -5,7 +5,7 @@ import { contentType } from "./contentType";
 
 export const NOT_A_FILE = "NOT_A_FILE";
 
-/** Opens a file or folder. A pipe or device is refused: whoever reads from it could wait for ever. */
+/** Opens a file or folder. A pipe or device is refused, since reading from it could take for ever. */
 export async function openToRead(path: string): Promise<FileHandle> {
   const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
   const stats = await file.stat();
@@ -25,7 +25,7 @@ export async function readBytes(path: string): Promise<Buffer> {
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === "ENOENT";
 
-/** Null for a missing file; everything else that goes wrong is an error. */
+/** Returns null for a missing file, and throws for every other problem. */
 export async function readText(path: string): Promise<string | null> {
   try {
     return (await readBytes(path)).toString("utf8");
@@ -35,7 +35,7 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
-/** The largest file that is read as a data URL. A larger one would hold up all else that goes to the window. */
+/** The largest file that is read as a data URL. A larger one would delay everything else that is sent to the window. */
 const LARGEST_DATA_URL = 32 * 1024 * 1024;
 
 export async function readAsDataUrl(path: string): Promise<string> {
@@ -46,7 +46,7 @@ export async function readAsDataUrl(path: string): Promise<string> {
   return `data:${type};base64,${(await readBytes(path)).toString("base64")}`;
 }
 
-/** Null when there is no such file, or nothing can be told of it. */
+/** Null if the file is missing or can't be examined. */
 export const fileFacts = (path: string): Promise<{ size: number; modifiedAt: number } | null> =>
   stat(path).then(
     ({ size, mtimeMs }) => ({ size, modifiedAt: mtimeMs }),
@@ -60,8 +60,8 @@ export const isFolder = (path: string): Promise<boolean> =>
   );
 
 /**
- * Throws when a project's folder is gone. Called before a write in it, which would make the folder anew, with nothing
- * but that file.
+ * Throws if a project's folder is gone. Call it before writing into the folder: the write would otherwise create the
+ * folder again, with only that file in it.
  */
 export async function expectFolder(path: string): Promise<void> {
   const found = await stat(path).catch((error) => {

@@ -1,6 +1,6 @@
 import { type Stats, statSync } from "node:fs";
 
-/** Null for what isn't there, what the user may not look at, and a link that leads to itself. */
+/** Returns null if the path doesn't exist, the user may not access it, or it's a link that leads to itself. */
 export function statsOf(path: string): Stats | null {
   try {
     return statSync(path);

@@ -19,7 +19,7 @@ import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { readText } from "./readFile";
 
-/** Throws unless the file still holds this text. Meant for the `check` of `writeProjectFile`. */
+/** Throws if the file no longer holds this text. Meant for the `check` of `writeProjectFile`. */
 export async function expectText(path: string, text: string | null): Promise<void> {
   if ((await readText(path)) !== text) throw new Error(hostText("fileChanged", { name: basename(path) }));
 }
@@ -34,8 +34,8 @@ interface WriteOptions {
 }
 
 /**
- * Writes a file of the user whole or not at all, and makes missing folders. It follows symbolic links and keeps the
- * file's permissions. If `content` is null, it deletes the file.
+ * Writes one of the user's files completely or not at all, and creates missing folders. It follows symbolic links and
+ * keeps the file's permissions. If `content` is null, it deletes the file.
  */
 export const writeProjectFile = async (
   path: string,
@@ -48,7 +48,7 @@ export const writeProjectFile = async (
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(missingAsNull);
     if (target === null) {
-      // If the path is a link whose target is missing, writing through it makes the target.
+      // If the path is a link whose target is missing, writing through it creates the target.
       const isLink = await lstat(path).catch(missingAsNull);
       return isLink ? writeFile(path, content) : replaceFile(path, content, { mode });
     }
@@ -56,23 +56,26 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A new file in its place would lose the hard links or the owner, so the file itself is overwritten. On Windows
-    // that goes for every file, since a new one would lose the access rights.
+    // Replacing the file would lose its hard links or owner, so its content is overwritten. On Windows this applies to
+    // every file, since replacing one would lose its access rights.
     if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
-      // The folder takes no new file, but this one may be written.
+      // The folder allows no new file, but this file may still be writable.
       if (code !== "EACCES" && code !== "EPERM" && code !== "EROFS") throw error;
       await overwrite(target, content, there.size);
     }
   });
 
-/** Writes into the existing file. What it grows by comes first, so that a full disk fails before old text is lost. */
+/**
+ * Overwrites the existing file. If the file grows, the part beyond its old size is written first, so that a full disk
+ * fails before old text is lost.
+ */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
-  // A lock by another program would leave the file half written. None is possible while this handle is open.
+  // If another program locked the file, it would be left half written. No lock is possible while this handle is open.
   const file = await patiently(() => open(path, constants.O_WRONLY));
   try {
     if (bytes.length > size)

@@ -3,8 +3,8 @@ import { basename, dirname, join, resolve } from "node:path";
 import { fromHome } from "./fromHome";
 
 /**
- * A path in the system's own form. On Windows, it gets backslashes, loses the quotes in which the Explorer copies
- * paths, and begins with C:\ instead of Git Bash's /c/ or the /C:/ of addresses.
+ * Converts a path to the system's own form. On Windows, it gets backslashes, loses the quotes that Explorer adds to
+ * copied paths, and begins with C:\ instead of Git Bash's /c/ or the /C:/ of URLs.
  */
 export const inFormOfSystem = (path: string): string =>
   process.platform === "win32"
@@ -15,8 +15,8 @@ export const inFormOfSystem = (path: string): string =>
     : path;
 
 /**
- * Makes a path absolute that a user, a model or a program has written. On Windows and macOS, where capitals and small
- * letters lead to the same file, it's spelt as on the disk, so that each file has one path.
+ * Makes a path absolute that a user, a model or a program has written. On Windows and macOS, which ignore case, it gets
+ * the case that it has on the disk, so that each file has only one path.
  */
 export function writtenPath(folder: string, written: string): string {
   const path = fromHome(written);
@@ -24,13 +24,13 @@ export function writtenPath(folder: string, written: string): string {
   return inLettersOfDisk(resolve(folder, inFormOfSystem(path)));
 }
 
-/** The path with its capitals and small letters as on the disk. Links in it aren't followed. */
+/** Returns the path with the case that it has on the disk. Links in it aren't followed. */
 function inLettersOfDisk(path: string): string {
   try {
     const real = realpathSync.native(path);
     if (real.toLowerCase() === path.toLowerCase()) return real;
   } catch {
-    // It isn't there yet.
+    // The path doesn't exist yet.
   }
   const folder = dirname(path);
   return folder === path ? path : join(inLettersOfDisk(folder), basename(path));

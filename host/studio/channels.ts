@@ -63,7 +63,7 @@ export function studioChannels({
     if (record.external) await studio.forget(project);
     else {
       await Promise.all([chats.closeProject(project), folders.close(path)]);
-      // The record stays, for a folder that is brought back from the trash.
+      // The record stays, in case the folder is brought back from the trash.
       await moveToTrash(path);
     }
     for (const { routine } of routines.all())

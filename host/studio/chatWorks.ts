@@ -12,32 +12,32 @@ import { withFreeName } from "./projectContext";
 interface Move {
   from: Project;
   to: Project;
-  /** the chat's own id, and those of its agents' chats */
+  /** the ids of the chat and of its agents' chats */
   chatIds: string[];
 }
 
-/** What chats have made, on its way into the project that they move to. */
+/** The files and folders that chats have made, while they move with their chats to another project. */
 export interface MovingWorks {
   /** Replaces the works' old paths in the JSON of a chat. */
   rename(text: string): string;
-  /** Deletes the originals, except those that a chat in the old project still names. */
+  /** Deletes the originals, except for those that a chat in the old project still names. */
   finish(): Promise<void>;
-  /** Deletes the copies, when the chats couldn't be moved. */
+  /** Deletes the copies if the chats couldn't be moved. */
   undo(): Promise<void>;
 }
 
 interface Work {
   old: string;
   new: string;
-  /** what must follow the name in a text: a slash for a folder, whose bare name can be a common word */
+  /** what must follow the name in a text: a slash for a folder, since its name alone can be a common word */
   ending: "" | "/";
 }
 
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies into the target what the chats have made. No record tells which chat made a file, so every file counts that
- * lies where agents put their results and that these chats name.
+ * Copies what the chats have made into the target project. No record says which chat made a file. So it takes all files
+ * that lie where agents put their results and that these chats name.
  */
 export async function copyWorks(
   chats: OpenChats,
@@ -48,14 +48,14 @@ export async function copyWorks(
     await Promise.all(chatIds.map(async (id) => wordsOf((await chats.history(from, id)).messages)))
   ).join("\n");
   const artifacts = join(".vantre", "artifacts");
-  // The scripts that make documents go along, since the agent makes the next version with them.
+  // The scripts that make documents are copied too, since the agent uses them to make the next version.
   const places = [artifacts, join(artifacts, ".temp")];
   const works: Work[] = [];
   const undo = async () => {
     for (const work of works) await rm(work.new, { recursive: true, force: true });
   };
   try {
-    // Chats without a project also leave their works at the top of their folder, where no user keeps documents.
+    // Chats without a project also put files at the top of their folder, where no user keeps documents.
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;
@@ -82,7 +82,10 @@ export async function copyWorks(
   };
 }
 
-/** All that the agents said and called. Their tools' answers are left out, since those can name any file. */
+/**
+ * Returns everything that the agents wrote, and the arguments of their tool calls. The results of tools are left out,
+ * since those can name any file.
+ */
 function wordsOf(messages: ChatMessage[]): string {
   const words = messages.flatMap(({ isUser, messageData }) =>
     isUser || !("responseContent" in messageData)
@@ -94,7 +97,7 @@ function wordsOf(messages: ChatMessage[]): string {
   return decodeAddresses(words.join("\n"));
 }
 
-/** Links have "%20" for a space. */
+/** Decodes links, which have "%20" for a space. */
 const decodeAddresses = (text: string): string =>
   text.replace(/(?:%[\da-f]{2})+/gi, (signs) => {
     try {
@@ -113,7 +116,10 @@ function isNamed(entry: Dirent, words: string): boolean {
   return false;
 }
 
-/** Keeps the times too: a document that is newer than the last answer counts as changed by the user. */
+/**
+ * Copies without overwriting, and keeps the file times: a document that is newer than the last answer counts as changed
+ * by the user.
+ */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   if (entry.isDirectory()) {
     await mkdir(to);
@@ -136,6 +142,6 @@ function renameWork(text: string, work: Work): string {
 async function isNamedElsewhere(chatsFolder: string, name: string): Promise<boolean> {
   const args = ["--no-ignore", "--hidden", "--quiet", "--fixed-strings", "-e", name, "-e", encodeURI(name)];
   const { code } = await runRipgrep([...args, "--glob", "history.jsonl", chatsFolder], {}, () => () => true);
-  // A search that failed counts as a hit, so that no file is deleted by mistake.
+  // A failed search counts as a hit, so that no file is deleted by mistake.
   return code !== 1;
 }

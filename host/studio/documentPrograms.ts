@@ -2,7 +2,7 @@ import { homedir } from "node:os";
 import { findProgram } from "../system/findProgram";
 import { runToEnd } from "../system/spawn";
 
-/** The Python packages with which scripts make and read documents. */
+/** Python packages for making and reading documents. */
 const PACKAGES = [
   "docx",
   "openpyxl",

@@ -4,16 +4,16 @@ import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { staysInside } from "../disk/followLinks";
 
 const MOST_IN_GROUP = 24;
-/** The endings of files that hold an attached document's text or pages, as in "plan.pdf.txt". */
+/** The endings of files with the text or pages of an attached document, as in "plan.pdf.txt". */
 const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
-/** Names of hidden files. "~$" begins those that Office programs put beside an open document. */
+/** Names of hidden files. Office programs put files with "~$" beside an open document. */
 const HIDDEN = /^(\.|~\$)/;
 /** The random part that a stored attachment has before its original name. */
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
- * Lists a project's documents, its chats' attachments, and what was made in it. It's read before every turn in the
- * studio, so it opens no chat's history. This runs in a thread, where synchronous reads hold up nobody and cost less
+ * Lists a project's documents, its chats' attachments, and the files that its chats made. This runs before every turn
+ * in the studio, so it opens no chat's history. It runs in a thread, where synchronous reads block nobody and cost less
  * than thousands of promises.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {

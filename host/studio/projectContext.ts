@@ -9,7 +9,7 @@ import { readBytes } from "../disk/readFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
-/** Copies a file into the project's folder, unless it lies right there already. */
+/** Copies a file into the project's folder, unless it's already there. */
 export async function attachDocument(project: string, file: string): Promise<void> {
   if (dirname(file) === project) return;
   await withFreeName(project, basename(file), (path) => copyFile(file, path, constants.COPYFILE_EXCL));
@@ -18,7 +18,10 @@ export async function attachDocument(project: string, file: string): Promise<voi
 export const addDocument = (project: string, name: string, content: Uint8Array): Promise<string> =>
   withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
 
-/** Has `make` create a file or folder, under a name such as "name (2).ext" if `taken` exists. Answers its path. */
+/**
+ * Calls `make` to create a file or folder, with a name such as "name (2).ext" if `taken` already exists. Returns its
+ * path.
+ */
 export async function withFreeName(
   folder: string,
   taken: string,
@@ -51,7 +54,8 @@ export async function readInstructions(project: string, seal: Seal): Promise<Pro
 }
 
 export async function writeInstructions(project: string, text: string, seal: Seal): Promise<void> {
-  // Throws for a text that can't be read: the user saw an empty field, and what they typed there mustn't replace it.
+  // Throws if the old text can't be read. The user then saw an empty field, and what they typed there mustn't replace
+  // that text.
   for (const name of [INSTRUCTIONS, SEAL]) await readInside(project, name);
   const folder = join(project, ".vantre");
   await makeFolder(folder);

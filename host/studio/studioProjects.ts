@@ -18,7 +18,7 @@ import type { Fields } from "../storage/shapes";
 
 export type StudioProjects = Awaited<ReturnType<typeof openStudioProjects>>;
 
-/** A project's last use is saved at most once in each span of this length, as chats change many times a second. */
+/** A project's last use is saved at most once in this time, since chats change many times a second. */
 const TOUCH_STEP_MS = 30_000;
 
 const STORED: Fields = {
@@ -35,7 +35,10 @@ const STORED: Fields = {
   loosePins: ["string"],
 };
 
-/** The records of the studio's projects. They lie in the data folder, so that no folder can make itself a project. */
+/**
+ * The records of the studio's projects. They are stored in the data folder, so that no folder can declare itself a
+ * project.
+ */
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
@@ -50,7 +53,7 @@ export async function openStudioProjects(
     projects?: (StudioProject & { projectId: string })[];
     loosePins?: string[];
   };
-  /** by the project's id */
+  /** by project id */
   const projects = new Map<string, StudioProject>(
     (stored.projects ?? []).map(({ projectId, ...project }) => [projectId, project]),
   );
@@ -66,7 +69,7 @@ export async function openStudioProjects(
     return { ok: true, value: project };
   }
 
-  /** Gives a record the present names of its project's folder, which may have been renamed. */
+  /** Updates a record with the current path of its project's folder, which may have been renamed. */
   function withFolder({ folder: path }: Project, record: StudioProject): StudioProject {
     const external = record.external || dirname(path) !== root || undefined;
     return Object.assign(record, { path, folderName: basename(path), external });
@@ -86,7 +89,7 @@ export async function openStudioProjects(
     /** like `get`, but also finds `loose`, the record for chats without a project */
     find,
 
-    /** A project whose folder is away, on a disk that isn't plugged in perhaps, is left out but remembered. */
+    /** Projects whose folder is missing, for example on an unplugged disk, are left out but remembered. */
     list(): StudioProject[] {
       const there = [...projects].flatMap(([id, record]) => {
         const project = known.get(id);

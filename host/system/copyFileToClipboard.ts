@@ -2,13 +2,13 @@ import { pathToFileURL } from "node:url";
 import { hostText, type OpenResult } from "../../contract";
 import { type CommandLine, feedProgram, powershell } from "./pipeProgram";
 
-/** Programs that put something on the clipboard; the first that is installed and works does it. */
+/** Programs that copy to the clipboard. The first that is installed and works is used. */
 const CLIPBOARD_PROGRAMS: CommandLine[] = [
   ["wl-copy", "--type", "text/uri-list"],
   ["xclip", "-selection", "clipboard", "-t", "text/uri-list"],
 ];
 
-/** Puts the file itself on the clipboard, for file managers to paste. */
+/** Copies the file itself to the clipboard, so that file managers can paste it. */
 export async function copyFileToClipboard(path: string): Promise<OpenResult> {
   if (process.platform === "win32") {
     const isCopied = await feedProgram(

@@ -12,24 +12,24 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
   );
 
 /**
- * Names of files that some system runs, installs or takes settings from when it opens them. A file may be called just
- * ".bat", and Windows ignores dots and spaces after the ending.
+ * Names of files that some system runs, installs or reads settings from when it opens them. A file may be called just
+ * ".bat", and Windows ignores dots and spaces after the extension.
  */
 const PROGRAMS =
   /\.(action|apk|app|appimage|appinstaller|application|appref-ms|appx(bundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|diagcab|dmg|exe|fileloc|flatpak(ref|repo)?|ftploc|gadget|hta|inetloc|inf|jar|jnlp|jse?|kdelnk|lnk|mobileconfig|mpkg|ms[cip]|msix(bundle)?|pif|pkg|prefpane|ps1|py[cwz]?|pyzw|rb|reg|rpm|run|saver|scf|scptd?|scr|settingcontent-ms|sh|snap|terminal|tool|url|vb[es]?|webloc|website|workflow|ws[cfh]?|xll)[. ]*$/i;
 
-/** Whether opening the file would run something. Of a link, the file that it leads to counts. */
+/** Whether opening the file would run something. For a symbolic link, its target counts. */
 async function isProgram(path: string): Promise<boolean> {
   const file = await realpath(path);
   if (PROGRAMS.test(basename(file))) return true;
-  // Some disks mark every file as executable, so the mark only counts for a file without an ending.
+  // Some disks mark every file as executable, so the mark only counts for a file without an extension.
   const { mode } = await stat(file);
   return !extname(file) && !(await isFolder(file)) && (mode & 0o111) !== 0;
 }
 
 /**
- * Opens a file or a folder with the program that the system has for it. A file that would run is only shown in its
- * folder: a project or an agent can have put it there, and a click on its name is no consent to run it.
+ * Opens a file or folder with the system's program for it. A file that would run is only shown in its folder. A project
+ * or an agent may have put it there, and a click on its name is no consent to run it.
  */
 export async function openFile(path: string): Promise<void> {
   if (await isProgram(path)) return reveal(path);

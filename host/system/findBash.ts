@@ -6,7 +6,7 @@ export const NO_BASH =
     ? "Commands need bash, which comes with Git for Windows. Install that, and start Vantre again."
     : "Commands need bash, which couldn't be started. Install the package bash.";
 
-/** Finds Git's bash on Windows, since the system's own would run commands in a virtual Linux machine. */
+/** Finds Git's bash on Windows, since the system's own bash would run commands in a virtual Linux machine. */
 export function findBash(
   { platform, env }: Pick<NodeJS.Process, "platform" | "env"> = process,
   exists: (path: string) => boolean = existsSync,

@@ -2,10 +2,10 @@ import { accessSync, constants } from "node:fs";
 import { delimiter, isAbsolute, join } from "node:path";
 
 const isWindows = process.platform === "win32";
-/** The endings of programs on Windows, in the order in which it tries them. */
+/** The extensions of programs on Windows, in the order in which Windows tries them. */
 const ENDINGS = [".com", ".exe", ".bat", ".cmd"];
 
-/** The folders of the PATH. On Windows that variable can also be called "Path". */
+/** Returns the folders of the PATH. On Windows, the variable can also be called "Path". */
 export function pathFolders(env: NodeJS.ProcessEnv = process.env): string[] {
   const name = isWindows
     ? Object.keys(env)
@@ -22,8 +22,8 @@ function withEnding(program: string): string[] {
 }
 
 /**
- * The path of the first of these programs that is installed. Each is given as a name or a whole path. Relative folders
- * of the PATH are skipped: they could lead into a project, where a stranger may have put a program.
+ * Returns the path of the first of these programs that is installed. Each is given as a name or a full path. Relative
+ * folders in the PATH are skipped: they could lead into a project, where a stranger may have put a program.
  */
 export function findProgram(programs: string[], env?: NodeJS.ProcessEnv): string | null {
   const folders = pathFolders(env).filter(isAbsolute);

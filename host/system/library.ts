@@ -1,12 +1,12 @@
 import { createRequire } from "node:module";
 
 /**
- * Small libraries for code that can't wait for an asynchronous import. A static one would load them at every start.
+ * Small libraries for code that can't wait for an asynchronous import. A static import would load them at every start.
  */
 interface Libraries {
   croner: typeof import("croner");
   "cross-spawn": {
-    /** how to have Windows run a script such as npx.cmd: with its shell, and arguments that are safe there */
+    /** returns how to run a script such as npx.cmd on Windows: with its shell, and with safely quoted arguments */
     _parse(file: string, args: readonly string[]): { command: string; args: string[]; options: object };
   };
   ignore: typeof import("ignore");
@@ -15,7 +15,7 @@ interface Libraries {
   "semver/functions/valid.js": typeof import("semver/functions/valid.js");
 }
 
-/** Loads a library when it's first asked for. */
+/** Loads a library at its first use. */
 export const library: <Name extends keyof Libraries>(name: Name) => Libraries[Name] = createRequire(
   import.meta.url,
 );

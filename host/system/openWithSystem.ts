@@ -2,18 +2,18 @@ import { normalize } from "node:path";
 import { spawn } from "./spawn";
 import { startProgram } from "./startProgram";
 
-/** Opens an address, a file or a folder with the program that the system has for it. */
+/** Opens an address, a file or a folder with the system's program for it. */
 export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);
   if (process.platform !== "win32") return startProgram("xdg-open", [target]);
-  // Web addresses go to `rundll32`, since Explorer misreads some. Files go to Explorer, since `rundll32` only takes the
-  // letters of the system's own language.
+  // Web addresses go to `rundll32`, since Explorer misreads some. Files go to Explorer, since `rundll32` only accepts
+  // characters of the system's own language.
   if (/^https?:/i.test(target)) return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
   return askExplorer(target);
 }
 
-/** Explorer wants backslashes, and quotes around the path alone. Its exit code is 1 even after a success. */
+/** Explorer needs backslashes, and quotes around the path alone. Its exit code is 1 even after a success. */
 export const askExplorer = (path: string, option = ""): Promise<void> =>
   new Promise((resolve, reject) => {
     const options = { detached: true, stdio: "ignore", windowsVerbatimArguments: true } as const;

@@ -11,8 +11,8 @@ export const powershell = (script: string): CommandLine => [
 ];
 
 /**
- * Runs a program with this input, and answers whether it succeeded. Its output isn't read: clipboard programs stay in
- * the background and would keep it open.
+ * Runs a program with this input, and returns whether it succeeded. Its output isn't read, since clipboard programs
+ * stay in the background and would keep it open.
  */
 export const feedProgram = ([command, ...args]: CommandLine, input: string | Buffer): Promise<boolean> =>
   new Promise((resolve) => {
@@ -23,7 +23,7 @@ export const feedProgram = ([command, ...args]: CommandLine, input: string | Buf
     program.stdin.end(input);
   });
 
-/** What the program prints. */
+/** Runs a program and returns its output. */
 export const readProgram = (
   [command, ...args]: CommandLine,
   { input, signal }: { input?: string; signal: AbortSignal },

@@ -5,9 +5,9 @@ import { spawn } from "./spawn";
 const isWindows = process.platform === "win32";
 
 /**
- * The script of the guard, a tiny process that ends the host's programs if the host is killed or crashes. It notices
- * that by the end of its input. Then it ends all processes in the programs' sessions, again and again, since one may
- * start another while the list is read.
+ * The script of the guard, a small process that ends the host's programs if the host is killed or crashes. The guard
+ * notices this because its input ends. Then it ends all processes in the programs' sessions. It repeats this, since a
+ * process may start another one while the list is read.
  */
 const GUARD = `
 trap '' HUP INT TERM
@@ -42,7 +42,7 @@ insist KILL "$prompt" 20
 insist 0 "$patient" 30 || { send TERM "$patient"; insist 0 "$patient" 20; } || insist KILL "$patient" 20
 `;
 
-/** How long the guard stays when no program is left: the next one, such as git, often follows soon. */
+/** How long the guard keeps running without a program to watch. The next program, such as git, often follows soon. */
 const RESTS_MS = 10_000;
 
 /** How the guard ends a program. "prompt": it's killed at once. "patient": it first gets time to finish its work. */
@@ -53,10 +53,10 @@ let input: Socket | undefined;
 let resting: NodeJS.Timeout | undefined;
 
 function startGuard(): Socket | undefined {
-  // Windows ends the host's programs together with the host. What those have started, such as an MCP server behind npx,
-  // ends when its input is closed.
+  // Windows ends the host's programs together with the host. Processes that those have started, such as an MCP server
+  // behind npx, end when their input is closed.
   if (isWindows) return undefined;
-  // Node's pipes are sockets, so bash would take itself for a remote shell and run .bashrc if `--norc` were missing.
+  // `--norc` is needed because Node's pipes are sockets: bash would take itself for a remote shell and run .bashrc.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {
     detached: true,
     stdio: ["pipe", "ignore", "ignore"],
@@ -80,14 +80,15 @@ function restIfIdle(): void {
   }, RESTS_MS).unref();
 }
 
-/** Starts the guard ahead of a program that is about to come. */
+/** Starts the guard before the first program needs it. */
 export function prepareGuard(): void {
   input ??= startGuard();
   restIfIdle();
 }
 
 /**
- * Has a program end with the host. It must have a session of its own (`detached`). Call `unguard` once it has ended.
+ * Makes a program end with the host. The program must have its own session (`detached`). Call `unguard` once it has
+ * ended.
  */
 export function guarded<Program extends { pid?: number }>(
   program: Program,
@@ -103,8 +104,8 @@ export function guarded<Program extends { pid?: number }>(
 }
 
 /**
- * Makes a `spawn` whose programs never outlive the host. Each has a group of its own, which `signalGroup` ends. Call
- * `unguard` once a program has ended.
+ * Creates a `spawn` whose programs never outlive the host. Each program has its own process group, which `signalGroup`
+ * ends. Call `unguard` once a program has ended.
  */
 const startWith = (ending: Ending) =>
   ((command: string, args: string[], options: SpawnOptions) =>

@@ -2,8 +2,8 @@ import type { ChildProcess } from "node:child_process";
 import { spawn } from "./spawn";
 
 /**
- * Signals a program that was started `detached`, with all that it started. Windows knows neither groups nor signals:
- * there it ends them all, whatever the signal.
+ * Sends a signal to a program that was started `detached`, and to all processes that it started. Windows has neither
+ * process groups nor signals, so there they are all ended, whatever the signal.
  */
 export function signalGroup(program: ChildProcess, signal: NodeJS.Signals): void {
   const { pid, exitCode, signalCode } = program;
@@ -16,7 +16,7 @@ export function signalGroup(program: ChildProcess, signal: NodeJS.Signals): void
     }
     return;
   }
-  // The number of a program that has ended may already be another's.
+  // The process id of an ended program may already belong to another one.
   if (exitCode !== null || signalCode !== null) return;
   const alone = () => void program.kill();
   spawn("taskkill", ["/pid", String(pid), "/t", "/f"], { stdio: "ignore" })

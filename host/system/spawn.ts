@@ -10,9 +10,9 @@ const isWindows = process.platform === "win32";
 type Options = Pick<node.SpawnOptions, "cwd" | "detached" | "env" | "shell">;
 
 /**
- * Finds the program to start. A bare name is looked up only in the absolute folders of the PATH. Left to itself, a
- * system can take a program of that name from the working folder, which is often a project that a stranger wrote:
- * Windows looks there first, others where the PATH says so.
+ * Finds the program to start. A bare name is looked up only in the absolute folders of the PATH. Otherwise a system can
+ * take a program with that name from the working folder, which is often a stranger's project: Windows looks there
+ * first, and other systems do if the PATH says so.
  */
 function locate<Its extends Options>(
   command: string,
@@ -23,15 +23,16 @@ function locate<Its extends Options>(
     return [command, args, options];
   const isPath = /[/\\]/.test(command);
   const named = isPath ? resolve(String(options.cwd ?? "."), command) : command;
-  // A program that wasn't found is looked for in a folder that can't exist, so that it's reported as missing.
+  // For a missing program, this names a file in a folder that can't exist, so that the start fails with the usual
+  // error.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
-  // Hides the console windows that Windows would open. Programs that outlive the host mostly have windows of their
-  // own, which this would hide too.
+  // Hides the console windows that Windows would open. Programs that outlive the host mostly have their own windows,
+  // which must stay visible.
   const isHidden = !options.detached;
   if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
   const line = library("cross-spawn")._parse(file, args);
-  // The file is a script: the programs that it names mustn't come from the project's folder either.
+  // The file is a script. The programs that it names mustn't come from the project's folder either.
   const env = { ...(options.env ?? process.env), NoDefaultCurrentDirectoryInExePath: "1" };
   return [line.command, line.args, { windowsHide: isHidden, ...options, ...line.options, env }];
 }
@@ -39,9 +40,9 @@ function locate<Its extends Options>(
 export const spawn = ((command: string, args: string[], options: node.SpawnOptions) =>
   node.spawn(...locate(command, args, options))) as typeof node.spawn;
 
-/** What a program prints, once it has ended. Rejects when it fails. */
+/** Runs a program to its end and returns its output. Rejects if it fails. */
 export const runToEnd = ((command: string, args: string[], options: node.ExecFileOptions) =>
   promisify(node.execFile)(...locate(command, args, options))) as typeof node.execFile.__promisify__;
 
-/** Starts a program of the host's own in another Node. */
+/** Starts one of the host's own scripts in another Node process. */
 export const { fork } = node;

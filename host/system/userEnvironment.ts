@@ -1,13 +1,13 @@
 import { delimiter } from "node:path";
 
 /**
- * Variables that aren't the user's: Vantre's, npm's, and those that describe the terminal in which the host was
+ * Variables that aren't the user's own: Vantre's, npm's, and those that describe the terminal in which the host was
  * started.
  */
 const NOT_THE_USERS = /^(VANTRE_.*|npm_.*|INIT_CWD|TMUX(_PANE)?|STY|COLUMNS|LINES|TERM_PROGRAM(_VERSION)?)$/;
 const ADDED_BY_NPM = /node_modules[\\/]\.bin$|node-gyp-bin$/;
 
-/** The host's environment as it was before `npm start`, whose additions break version managers. */
+/** Returns the host's environment as it was before `npm start`. What npm adds breaks version managers. */
 export function userEnvironment(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
   const kept = Object.entries(env).flatMap(([name, value]) => {
     if (value === undefined || NOT_THE_USERS.test(name)) return [];

@@ -3,7 +3,10 @@ import type { GitErrorCode, GitResult } from "../../../contract";
 /** Addresses in git's messages may hold a user's name and token. */
 const withoutCredentials = (text: string): string => text.replace(/(:\/\/)[^/\s]*@/g, "$1");
 
-/** Longer messages lose their beginning, since the end of a hook's output tells what went wrong. */
+/**
+ * The longest message that is kept. Longer ones lose their beginning, since the end of a hook's output says what went
+ * wrong.
+ */
 const LONGEST_MESSAGE = 8000;
 
 export class GitFailure extends Error {
@@ -15,7 +18,7 @@ export class GitFailure extends Error {
   }
 }
 
-/** Does the work, and answers a failure as a result for the window. */
+/** Does the work. An error becomes a result for the window. */
 export async function toGitResult<Data>(work: () => Promise<Data>): Promise<GitResult<Data>> {
   try {
     return { ok: true, data: await work() };

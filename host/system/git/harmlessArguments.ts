@@ -1,8 +1,8 @@
-/** One of git's settings that hold in a folder. */
+/** One of git's settings in a folder. */
 export interface Setting {
   name: string;
   value: string;
-  /** the user's or the system's, not the repository's */
+  /** whether it's a setting of the user or the system, not of the repository */
   isUsers: boolean;
 }
 
@@ -15,12 +15,12 @@ export const parseSettings = (listed: string): Setting[] =>
     isUsers: scope === "global" || scope === "system",
   }));
 
-/** Commands that only read git's own small files, whatever the settings say. */
+/** Commands that only read git's own small files, whatever the settings are. */
 const STARTS_NOTHING = new Set(["config", "remote", "rev-parse", "symbolic-ref"]);
 
 /**
- * Adds options that keep git from starting programs which the repository's settings name. Such settings can come from
- * strangers, with a downloaded archive.
+ * Adds options that stop git from starting programs which the repository's settings name. Such settings can come from
+ * strangers, for example in a downloaded archive.
  */
 export async function harmlessArguments(
   [command, ...rest]: string[],
@@ -34,14 +34,14 @@ export async function harmlessArguments(
 const ALWAYS_OFF = [
   "core.fsmonitor=",
   "core.hooksPath=/dev/null",
-  // A partial clone fetches what it lacks, through a program of its choice.
+  // A partial clone fetches missing objects through a program that its settings name.
   "protocol.allow=never",
   "log.showSignature=false",
   "diff.submodule=short",
   "status.submoduleSummary=false",
 ];
 
-/** A submodule has settings of its own, so only its commit is looked at. */
+/** A submodule has its own settings, so only its commit is checked. */
 const NOT_INTO_SUBMODULES = "--ignore-submodules=dirty";
 const PLAIN_DIFF = ["--no-ext-diff", "--no-textconv"];
 const OPTIONS: Record<string, string[] | undefined> = {
@@ -54,19 +54,19 @@ const OPTIONS: Record<string, string[] | undefined> = {
   blame: ["--no-textconv"],
 };
 
-/** Settings that name a program, or require one. An empty value switches each of them off. */
+/** Settings that name a program or require one. An empty value turns each of them off. */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 
 /**
- * The settings that switch off the repository's programs. The user's own filters stay, or every file of Git LFS would
- * count as changed.
+ * Returns the settings that turn off the repository's programs. The user's own filters stay on, since every file of Git
+ * LFS would otherwise count as changed.
  */
 function overrides(settings: Setting[]): string[] {
   return settings.flatMap(({ name, isUsers }) => {
     const isProtocol = /^protocol\..*\.allow$/s.test(name);
     if (!isProtocol && (isUsers || !PROGRAM_SETTING.test(name))) return [];
-    // With these characters in its name, a setting can't be overridden: `-c` would set one of another name.
+    // A setting with one of these characters in its name can't be overridden: `-c` would set one with another name.
     if (/[=\uFFFD]/.test(name))
       throw new Error(`The repository's setting ${name} names a program that can't be switched off.`);
     const users = settings.findLast((other) => other.isUsers && other.name === name);

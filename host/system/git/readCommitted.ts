@@ -1,6 +1,6 @@
 import { runGit } from "./runGit";
 
-/** What the files hold in a commit, all read with one command. `names` are such as `HEAD:src/a.txt`. */
+/** Reads the committed content of several files with one command. `names` are such as `HEAD:src/a.txt`. */
 export async function readCommitted(root: string, names: readonly string[]): Promise<(Buffer | null)[]> {
   const chunks: Buffer[] = [];
   await runGit("unasked", root, ["cat-file", "--batch"], {

@@ -7,20 +7,20 @@ import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
 /**
- * Why git runs. "asked": the user wants or has allowed it, so their hooks and filters run too. "unasked": everything
+ * Why git runs. "asked": the user requested or allowed it, so their hooks and filters run too. "unasked": everything
  * else, mostly reading. Git then starts no program that the repository names.
  */
 export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
-  /** for unasked calls: the folder whose settings could start programs, if it isn't the one that git runs in */
+  /** for "unasked" calls: the folder whose settings could start programs, if git runs in another one */
   settingsOf?: string;
-  /** exit codes besides 0 that are no failure */
+  /** exit codes besides 0 that count as success */
   accepts?: number[];
   limitMs?: number;
   mostBytes?: number;
-  /** gets the output as it comes, of any size; the answer is empty then */
+  /** gets the output as it arrives, whatever its size; the returned text is then empty */
   take?: (output: Buffer) => void;
   env?: Record<string, string>;
 }
@@ -30,8 +30,8 @@ export const LONG_LIMIT_MS = 10 * 60_000;
 /** How long git may take to end after a signal, before it's killed. It removes its lock files in that time. */
 const KILL_AFTER_MS = 2000;
 /**
- * How long the rest of the output is awaited after git has ended: a program that a hook left running may keep it open
- * for ever.
+ * How long to wait for the rest of the output after git has ended. A program that a hook left running may keep the
+ * output open for ever.
  */
 const LAST_OUTPUT_MS = 1000;
 
@@ -52,7 +52,7 @@ export const readSettings = async (folder: string): Promise<Setting[]> =>
 const sharedSettings = shareRuns(readSettings);
 
 /**
- * Runs git and answers its output, or throws a GitFailure with git's own words. Git gets no terminal, so neither it
+ * Runs git and returns its output, or throws a GitFailure with git's own message. Git gets no terminal, so neither git
  * nor ssh can ask a question.
  */
 async function start(

@@ -1,6 +1,6 @@
 /**
- * Wraps `ask` so that calls for the same folder share one run while it lasts. A window asks several things at once, and
- * each start of a process blocks the host for a moment.
+ * Wraps `ask` so that simultaneous calls for the same folder share one run. A window makes several requests at once,
+ * and each start of a process blocks the host for a moment.
  */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,

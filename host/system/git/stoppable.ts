@@ -3,9 +3,9 @@ import { AsyncLocalStorage } from "node:async_hooks";
 const signals = new AsyncLocalStorage<AbortSignal>();
 const stops = new Map<string, AbortController>();
 
-/** Runs work with git that `stopGit` can end, also while it still waits for its turn. */
+/** Runs git work that `stopGit` can end, even while the work still waits for its turn. */
 export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
-  // Work inside such work ends together with it.
+  // Work inside stoppable work ends together with it.
   if (signals.getStore()) return work();
   const stop = stops.get(root) ?? new AbortController();
   stops.set(root, stop);
@@ -17,7 +17,7 @@ export function stopGit(root: string): void {
   stops.delete(root);
 }
 
-/** Runs work that a stop doesn't end, since it puts things in order afterwards. */
+/** Runs work that `stopGit` doesn't end, since it cleans up afterwards. */
 export const afterStop = <Result>(work: () => Promise<Result>): Promise<Result> => signals.exit(work);
 
 export const stopSignal = (): AbortSignal | undefined => signals.getStore();
