@@ -1,4 +1,4 @@
-/** Whether the work succeeds or fails within this time, and isn't still running. */
+/** Resolves to true if the work ends within this time, even with an error. */
 export function endsInTime(work: Promise<unknown>, ms: number): Promise<boolean> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, ms, false);

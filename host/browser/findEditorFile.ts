@@ -34,7 +34,7 @@ export async function findEditorFile(
 }
 
 /**
- * Like git, takes a file with a zero byte near its start for binary. Text in UTF-16 has zero bytes too, but starts with
+ * Treats a file with a zero byte near its start as binary, like git. Text in UTF-16 has zero bytes too, but starts with
  * a byte order mark.
  */
 async function holdsNoText(filePath: string): Promise<boolean> {

@@ -1,7 +1,6 @@
 import type { MessageChannel, RequestChannel } from "../../contract";
 import type { AnyFamily, AnyHandler, Family, HandlerKind } from ".";
 
-/** Something that is loaded at its first use. */
 export interface FirstUse<Thing> {
   (): Promise<Thing>;
   /** the loaded thing; undefined before */

@@ -35,6 +35,5 @@ const BY_EXTENSION = new Map(
   Object.entries(TYPES).flatMap(([type, extensions]) => extensions.split(" ").map((ext) => [ext, type])),
 );
 
-/** The `Content-Type` of a file, by its extension. Files with an unknown extension count as plain text. */
 export const contentType = (path: string): string =>
   BY_EXTENSION.get(extname(path).slice(1).toLowerCase()) ?? "text/plain; charset=utf-8";

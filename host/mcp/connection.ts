@@ -135,7 +135,6 @@ export class Connection {
     await this.refresh();
   }
 
-  /** Reads again what the server offers. */
   async refresh(): Promise<void> {
     const { session } = this;
     if (!session) return;

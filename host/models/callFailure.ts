@@ -89,7 +89,7 @@ function connectionError(failure: Failure): string | undefined {
   return undefined;
 }
 
-/** Finds the error in a response. Each provider puts it elsewhere. */
+/** Finds the error in a response. Providers put it in different places. */
 function errorIn(answer: unknown): Failure | string {
   const whole = (Array.isArray(answer) ? answer[0] : answer) ?? {};
   return whole.error ?? whole.response?.error ?? whole;

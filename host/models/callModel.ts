@@ -39,7 +39,6 @@ export function createCallModel(
   const buildPrompt = createBuildPrompt(mediaFolder);
   const learnt = new Map<string, Learnt>();
 
-  /** Writes the request for one route. */
   async function prepare(call: ModelCall, route: Route, refused: Set<Extra>) {
     const { preset, tools } = call;
     const { protocol } = route;

@@ -17,13 +17,13 @@ export interface Asked {
   refused: Set<Extra>;
 }
 
-/** The limit, sampling and reasoning of a call. */
+/** The output limit, sampling and reasoning settings of a call. */
 export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Options {
   const { preset, protocol, refused } = asked;
   const { options, budget = 0 } = reasoningOptions(asked, maxOutputTokens);
   return {
     ...(refused.has("sampling") ? {} : samplingOptions(preset)),
-    // the AI SDK adds the budget for thinking to this limit
+    // The AI SDK adds the budget for thinking to this limit, so it's subtracted here.
     maxOutputTokens: maxOutputTokens && maxOutputTokens - budget,
     providerOptions: {
       [OPTION_KEYS[protocol]]: {

@@ -13,7 +13,6 @@ export function changeOf<Item>(before: Item[], now: Item[]): ListChange<Item> {
 export const withChange = <Item>(before: Item[], { kept, added }: ListChange<Item>): Item[] =>
   before.slice(0, kept).concat(added);
 
-/** Compares plain data by its content. */
 function isSame(one: unknown, other: unknown): boolean {
   if (one === other) return true;
   if (!one || !other || typeof one !== "object" || typeof other !== "object") return false;

@@ -68,7 +68,6 @@ export class ModelCallError extends Error {
       retryAfterMs?: number;
       /** which quota is used up: a "passing" one is free again within a minute, a "spent" one isn't */
       quota?: "passing" | "spent";
-      /** the connection failed or broke off */
       connectionLost?: boolean;
       /** why another try may succeed, if no status shows it */
       passing?: TransientRetry["kind"];
@@ -80,7 +79,6 @@ export class ModelCallError extends Error {
   }
 }
 
-/** The provider doesn't have the model, or not any more. */
 export const isModelGone = (error: unknown): boolean =>
   error instanceof ModelCallError &&
   (error.details.status === 404 ||

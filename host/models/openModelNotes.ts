@@ -23,7 +23,6 @@ interface Notes {
   helperModels?: Record<string, ModelSelection>;
 }
 
-/** The file is read at the first use. */
 export function openModelNotes(path: string, reportDamage: (what: string) => void): ModelNotes {
   let opened: Promise<Notes> | undefined;
   let notes: Notes = {};

@@ -15,7 +15,6 @@ interface Libraries {
   "semver/functions/valid.js": typeof import("semver/functions/valid.js");
 }
 
-/** Loads a library at its first use. */
 export const library: <Name extends keyof Libraries>(name: Name) => Libraries[Name] = createRequire(
   import.meta.url,
 );

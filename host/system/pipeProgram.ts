@@ -23,7 +23,6 @@ export const feedProgram = ([command, ...args]: CommandLine, input: string | Buf
     program.stdin.end(input);
   });
 
-/** Runs a program and returns its output. */
 export const readProgram = (
   [command, ...args]: CommandLine,
   { input, signal }: { input?: string; signal: AbortSignal },

@@ -44,5 +44,4 @@ export const spawn = ((command: string, args: string[], options: node.SpawnOptio
 export const runToEnd = ((command: string, args: string[], options: node.ExecFileOptions) =>
   promisify(node.execFile)(...locate(command, args, options))) as typeof node.execFile.__promisify__;
 
-/** Starts one of the host's own scripts in another Node process. */
 export const { fork } = node;

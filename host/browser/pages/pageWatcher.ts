@@ -2,7 +2,7 @@ import type { PageArea, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 
-/** What only a script inside the page can find out. */
+/** The reports that only a script inside the page can make. */
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }

@@ -37,7 +37,6 @@ export interface SharedBrowser {
   openPage(): Promise<WebPage>;
   /** whether the user may be signed in at this address */
   knowsUser(url: string): Promise<boolean>;
-  /** passes the light or dark theme on to the open pages */
   followTheme(): void;
   end(): Promise<void>;
 }
@@ -82,7 +81,10 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     }
   }
 
-  /** Whether a frame's download may be saved. A removed frame's page is unknown, so then all pages must allow it. */
+  /**
+   * Whether a frame's download may be saved. If the frame has been removed, its page is unknown, so all pages must
+   * allow it.
+   */
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));

@@ -283,7 +283,8 @@ export class WebPage {
   }
 
   /**
-   * Checks whether the page hangs while it loads. Later, unanswered input shows that, but an empty page gets no input.
+   * Checks whether the page hangs while it loads. Otherwise unanswered input would show that, but an empty page gets no
+   * input.
    */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;

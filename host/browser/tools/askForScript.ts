@@ -6,7 +6,7 @@ import type { WebPage } from "../pages/webPage";
 import { siteOf } from "./siteOf";
 
 interface ActOnPage {
-  /** what exactly is done */
+  /** what the user is asked to allow */
   preview: string;
   /** what a script is for, in the model's words */
   purpose?: string;

@@ -86,7 +86,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
   },
 });
 
-/** Carries out the action, and returns what it changed on the page. */
+/** Returns what the action has changed on the page. */
 async function perform(action: string, act: Act): Promise<string[]> {
   const { page, text, signal } = act;
   const { dialog } = page.questions;

@@ -2,7 +2,7 @@ import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "../pages/ignoreFailure";
 
-/** Elements that react to the mouse, by their backend ids. Their markup needn't show it. */
+/** Elements that react to the mouse, even if their markup doesn't show it. Each is given by its backend id. */
 export interface Reactions {
   clicks: Set<number>;
   drags: Set<number>;

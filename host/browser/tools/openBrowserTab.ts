@@ -128,7 +128,7 @@ async function sourceOfPage(path: string): Promise<string | undefined> {
   return readFile(file, "utf8");
 }
 
-/** The project's file that the text names. Undefined if there is none and the text may be a web address. */
+/** Finds the project's file that `written` names. Undefined if there is none and `written` may be a web address. */
 async function findFile(written: string, { paths, project }: ToolContext): Promise<string | undefined> {
   const named = localFileOf(written)?.path;
   if (!named && written.includes("://")) return undefined;

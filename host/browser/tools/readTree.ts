@@ -67,7 +67,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         .join(" ");
     const holdsText = (node: Node) =>
       partsOf(node).some((part) => roleOf(part) === "StaticText" && textOf(part.name) !== "");
-    /** Whether screen readers skip the element, though it can be clicked or takes drops. */
+    /** Whether screen readers skip the element, though it can be clicked or dropped on. */
     const isPassedOver = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
       ignored === true &&
       (reactions.clicks.has(id) || (reactions.drags.size > 0 && reactions.drops.has(id))) &&

@@ -5,7 +5,7 @@ import type { WebPage } from "../pages/webPage";
 export interface PageElement {
   session: Session;
   backendNodeId: number;
-  /** the nearest frame element around it whose content has a session of its own */
+  /** the nearest frame around this element whose content has a session of its own */
   frame?: PageElement;
   /** role and name, as the model read them */
   label: string;
@@ -22,7 +22,7 @@ export class References {
   outline?: string[];
   /** the page's lines that an open dialog hides */
   behindDialog: string[] = [];
-  /** the unchanging part of each line that changes by itself, such as a clock's */
+  /** for each line that changes by itself, such as a clock: the part that stays the same */
   readonly moving = new Set<string>();
   private names = new WeakMap<Session, Map<number, string>>();
 

@@ -90,7 +90,6 @@ export class StdioTransport implements Transport {
     }, ANSWERS_WITHIN_MS).unref();
   }
 
-  /** Passes on the messages in these bytes. */
   private read(buffer: ReadBuffer, bytes: Buffer): void {
     try {
       buffer.append(bytes);

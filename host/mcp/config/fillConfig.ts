@@ -77,7 +77,7 @@ export function fillConfig(
   };
 }
 
-/** Returns why the server can't be started, if there is a reason. */
+/** Returns the reason why the server can't be started, if there is one. */
 export function faultOf(
   { fault }: Pick<ServerEntry, "fault">,
   { config, missing }: FilledConfig,

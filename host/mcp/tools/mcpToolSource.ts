@@ -59,7 +59,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   }
 
   async function connectionsFor(project: Project, run: AbortSignal | undefined): Promise<Connection[]> {
-    // Without a run, only tokens are counted, and that is no reason to start a server.
+    // Without a run, the tools are only needed to count their tokens, which is no reason to start a server.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
     const isNewTurn = !turns.has(run);

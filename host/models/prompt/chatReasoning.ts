@@ -9,7 +9,6 @@ export type ChatReasoning = {
   reasoning_details?: JSONObject[];
 };
 
-/** Adds the reasoning from one chunk of the stream. */
 export function gatherChatReasoning(gathered: ChatReasoning, chunk: unknown): void {
   const delta: unknown = (chunk as { choices?: { delta?: unknown }[] } | null)?.choices?.[0]?.delta;
   if (!isRecord(delta)) return;

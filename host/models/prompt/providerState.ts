@@ -38,7 +38,6 @@ type ReasoningStreamPart = Extract<LanguageModelV3StreamPart, { type: `reasoning
 
 type TextStreamPart = Extract<LanguageModelV3StreamPart, { type: `text-${string}` }>;
 
-/** Gathers the state of an answer while it streams. */
 export class StateCollector {
   readonly state: ProviderState;
   private thoughts = new Map<string, LanguageModelV3ReasoningPart>();

@@ -18,7 +18,7 @@ export class GitFailure extends Error {
   }
 }
 
-/** Does the work. An error becomes a result for the window. */
+/** Turns a failure of the work into a result for the window. */
 export async function toGitResult<Data>(work: () => Promise<Data>): Promise<GitResult<Data>> {
   try {
     return { ok: true, data: await work() };

@@ -1,4 +1,3 @@
-/** One of git's settings in a folder. */
 export interface Setting {
   name: string;
   value: string;
