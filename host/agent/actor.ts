@@ -13,7 +13,7 @@ export interface Actor {
   paths: ChatPaths;
   page?: Caller;
   models?: AgentModels;
-  /** these choose the tools that the model is offered, and give no rights; an agent has the options of its chat */
+  /** options that choose the tools to offer, but give no rights; an agent has the options of its chat */
   options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;
   /** set for an agent: it asks in its own chat, but what the user allows counts for the chat that started it */
   agent?: { name: string; parentChatId: string };

@@ -1,7 +1,6 @@
 import type { HookPayload } from "../../contract";
 import type { Project } from "../storage/knownProjects";
 
-/** The part of the user's hooks that agents need. */
 export interface AgentHooks {
   /** runs the hooks of this event and returns the text that they add for the model, or "" */
   run(payload: HookPayload, project: Project | undefined, signal?: AbortSignal): Promise<string>;

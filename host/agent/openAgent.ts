@@ -63,7 +63,6 @@ export interface AgentNeeds {
   /** notes that a chat uses a model server; if it's a local one, small tasks such as titles wait meanwhile */
   beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
-  /** environment variables for the commands of all chats */
   shellVariables: Record<string, string>;
   /** whether chats may read this place outside the project without asking, as they may read the files of a skill */
   isOpenToRead(place: string, project: Project): Promise<boolean>;
@@ -72,10 +71,8 @@ export interface AgentNeeds {
 
 type FilesThatRun = (project: Project) => string[] | Promise<string[]>;
 
-/** The parts of the agent that the rest of the host uses. */
 export interface Agent {
   runs: Runs;
-  /** the chats that are working now */
   working(): Working[];
   requests: PermissionRequests;
   resumePermission: ResumePermission;
@@ -89,7 +86,6 @@ export interface Agent {
   addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
-  /** ends every run, command and agent */
   close(): Promise<void>;
 }
 

@@ -24,7 +24,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // After the command's first process, only the shell's process for the next command may have started. So none is left.
+  // Since the command's first process, at most the shell's process for the next command has started. So none is left.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {

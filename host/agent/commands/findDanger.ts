@@ -7,7 +7,7 @@ import { skimCommand } from "./skimCommand";
 
 const HOME = homedir();
 
-/** The reason why a command could do harm that can't be undone; undefined if none is found. */
+/** Names the lasting harm that a command could do. Undefined if none is found. */
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
   for (const [index, { words }] of parts.entries()) {

@@ -6,8 +6,9 @@ import type { Shell } from "./shell";
 
 /**
  * On Windows, bash runs this script. It runs one command and exits with the command's exit code. The script also ends
- * the command's processes, since only bash knows their ids. It does so when its input closes, as it does when the host
- * ends, and when the finished command left processes running. In the second case it writes `VANTRE_MARK` to stderr.
+ * the command's processes, since only bash knows their ids. It does so in two cases: when its input closes, for example
+ * because the host has ended, and when the finished command left processes running. In the second case it writes
+ * `VANTRE_MARK` to stderr.
  */
 const SERVE = `{
   set -m

@@ -31,7 +31,6 @@ export interface RunningCommand {
 
 /** Runs shell commands, each in a process group of its own. */
 export interface Shells {
-  /** starts a shell in advance */
   warmUp(): Promise<void>;
   run(command: ShellCommand): RunningCommand;
   stopAll(): Promise<void>;
@@ -43,7 +42,6 @@ export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
-/** `environment` holds the variables that every command gets. */
 export function createShells(environment: Record<string, string> = {}): Shells {
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();

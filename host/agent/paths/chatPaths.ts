@@ -25,7 +25,7 @@ export interface ChatPaths {
   noteRead(path: string): Promise<void>;
   /** whether a file that the chat knows has changed since `noteRead` */
   hasChanged(path: string): Promise<boolean>;
-  /** the file for long output with this name */
+  /** the path for a file with long output */
   outputFile(name: string): string;
 }
 

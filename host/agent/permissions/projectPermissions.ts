@@ -58,8 +58,8 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       };
     },
     grant: (project, kind, value) => {
-      // A newly allowed folder replaces the allowed folders inside it. They would stay allowed when the user removes
-      // it.
+      // A newly allowed folder replaces the allowed folders inside it. Otherwise they would stay allowed after the user
+      // removes the outer folder.
       const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],

@@ -34,7 +34,6 @@ export interface Runs {
   /** Begins to work on a request and returns at once. The answer follows as events. */
   start(page: Caller, request: LLMRequestPayload, project?: Project): void;
   abort(requestId: string): void;
-  /** ends all runs of a chat */
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
   /** resolves when the stopped runs of a chat have ended */
@@ -210,7 +209,10 @@ export function createRuns({
   };
 }
 
-/** Lowers the output limit for small tasks such as a title: some providers refuse more than the user can pay for. */
+/**
+ * Lowers the output limit for small tasks such as a title. Some providers refuse a limit that the user's credit doesn't
+ * cover.
+ */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

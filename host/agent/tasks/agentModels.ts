@@ -28,7 +28,7 @@ export const agentModelsOf = (request: Omit<LLMRequestPayload, "id" | "messages"
 
 export interface ChosenModel {
   preset: ModelPreset;
-  /** why the main model is used instead */
+  /** why the main model takes the place of the intended one */
   fallbackReason?: string;
 }
 

@@ -22,7 +22,6 @@ interface NewAgent {
   fallbackReason?: string;
   mostCalls?: number;
   toolCallId: string;
-  /** the chat that starts it */
   parent: Actor;
 }
 

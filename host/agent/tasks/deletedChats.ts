@@ -66,8 +66,8 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /**
-   * Finds copies of the chat that started these agents, by agent. A copy is a later chat that names the agent or the
-   * call that started it.
+   * Finds, for each agent, a copy of the chat that started it. A copy is a later chat that names the agent or its
+   * starting call.
    */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();

@@ -6,7 +6,6 @@ import { replaceFile } from "../../storage/replaceFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
-/** What can be done with a running task. */
 interface TaskControl {
   /** resolves when the task has ended */
   stop(): Promise<void>;
@@ -40,7 +39,6 @@ export interface Tasks {
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   /** Sends every task to a page that was just loaded. */
   tellAll(page: Caller): Promise<void>;
-  /** resolves when everything is on disk */
   saved(): Promise<void>;
 }
 

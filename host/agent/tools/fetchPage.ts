@@ -9,7 +9,6 @@ export interface Page {
   text: string;
 }
 
-/** Loads a text from the web. If that fails, the error says why. */
 export async function fetchPage(
   address: URL,
   signal: AbortSignal,

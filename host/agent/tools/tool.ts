@@ -8,7 +8,6 @@ import type { AgentModels } from "../tasks/agentModels";
  */
 export interface Tool {
   name: string;
-  /** tells the model what the tool does and when to use it */
   description: string;
   /** returns the description, if it depends on the models that can be used */
   describe?(models: AgentModels): string;
