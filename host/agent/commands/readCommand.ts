@@ -2,7 +2,7 @@
 export interface Word {
   /** as it was written */
   source: string;
-  /** equal for words that mean the same to the shell, however they are quoted */
+  /** what the word means to the shell, however it's quoted */
   meaning: string;
 }
 
@@ -11,7 +11,10 @@ export interface Call {
   words: Word[];
   /** the index of the program's name in `words`; assignments such as `CI=1` come before it */
   program: number;
-  /** it can only be allowed word for word: it redirects to or from a file, or runs one of the `MIGHTY_BUILTINS` */
+  /**
+   * the call can only be allowed word for word, since it redirects to or from a file or runs a command of
+   * `MIGHTY_BUILTINS`
+   */
   isFixed: boolean;
   separatorBefore: string;
 }

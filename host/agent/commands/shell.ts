@@ -35,8 +35,8 @@ done
 `;
 
 /**
- * Whether the shell must end after this exit code. Codes above 128 mean that a signal ended the command, perhaps while
- * its text was still being read. The shell would take the rest of that text for the next command.
+ * Whether the shell must end after this exit code. A code above 128 can mean that a signal ended the command, even
+ * while its text was still being read. The shell would then take the rest of the text for the next command.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

@@ -5,7 +5,7 @@ interface CommandPart {
 
 export interface SkimmedCommand {
   parts: CommandPart[];
-  /** the first command substitution in the line, such as `$(…)` */
+  /** the first command or process substitution in the line, such as `$(…)` */
   substitution?: string;
 }
 
