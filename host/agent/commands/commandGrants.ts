@@ -23,8 +23,8 @@ export interface AllowedCall {
 const MOST_WORDS = 100;
 
 /**
- * Reads a command line without the parts that a model adds only now and then: a `cd` to the project's folder at the
- * beginning, where commands start anyway, and filters such as `| head` at the end.
+ * Reads a command line without what a model adds only now and then: a `cd` to the project's folder at the beginning,
+ * where commands start anyway, and filters such as `| head` at the end.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);

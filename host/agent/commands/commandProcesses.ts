@@ -8,8 +8,8 @@ const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /**
- * Identifies the processes of a command: its process group, and processes that left the group but not the session, such
- * as programs under `timeout`. A program that starts a session of its own is meant to keep running.
+ * Identifies a command's processes: its process group, and those that left the group but not the session, such as
+ * programs under `timeout`. A program that starts its own session is meant to keep running.
  */
 export interface CommandProcesses {
   group: number;

@@ -20,8 +20,8 @@ export interface Surroundings {
 }
 
 /**
- * Whether calls that the user allowed could reach places outside the project. In doubt, the result is true. Words that
- * the user saw when allowing a call aren't checked.
+ * Whether calls that the user allowed could reach places outside the project; true if in doubt. Words that the user saw
+ * when allowing a call aren't checked.
  */
 export async function leadsOut(
   allowed: AllowedCall[],

@@ -11,7 +11,7 @@ const PRINTS_VALUES = /^(?:\.[\w-]*|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 /**
  * Commands that the user can allow for good by their first words, such as `git log`, since the words after them do no
  * harm. Each row holds the programs, their subcommands (`*` is any name), the arguments that do harm after all, and the
- * form that a script for sed, awk or jq must have.
+ * allowed form of a script for sed, awk or jq.
  */
 const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
   [
@@ -104,10 +104,7 @@ export function freedomOf(call: Call): Freedom {
   return known.has(name) ? "none" : "unknown";
 }
 
-/**
- * The pattern or script among a call's arguments, such as the first argument of `grep`. It may look like a path but
- * isn't one.
- */
+/** The pattern or script among a call's arguments, which may look like a path but isn't one. */
 export function textOf({ words, program }: Call): Word | undefined {
   const given = words.slice(program + 1);
   if (!TAKE_TEXT.has(words[program].meaning) || given.some(({ meaning }) => HOLDS_TEXT.test(meaning)))

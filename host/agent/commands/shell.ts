@@ -6,10 +6,10 @@ import { cutAtMark } from "./cutAtMark";
 
 /**
  * Bash runs this script. It reads commands from descriptor 3 and runs each in its own process group. It writes the
- * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark is read from descriptor
- * 3 too: `ps` would show an argument, and a command could then print the mark.
+ * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark isn't an argument,
+ * since `ps` would show it and a command could print it.
  *
- * The process for the next command starts before that command arrives, so that it can run at once.
+ * The process for the next command starts before that command arrives, to save time.
  */
 const SERVE = `
 set -m
@@ -35,8 +35,8 @@ done
 `;
 
 /**
- * Whether the shell must end after this exit code. A code above 128 can mean that a signal ended the command, even
- * while its text was still being read. The shell would then take the rest of the text for the next command.
+ * Whether the shell must end after this exit code. A signal may have ended the command while its text was still being
+ * read, and the shell would take the rest for the next command.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

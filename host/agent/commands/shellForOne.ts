@@ -5,10 +5,9 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * On Windows, bash runs this script. It runs one command and exits with the command's exit code. The script also ends
- * the command's processes, since only bash knows their ids. It does so in two cases: when its input closes, for example
- * because the host has ended, and when the finished command left processes running. In the second case it writes
- * `VANTRE_MARK` to stderr.
+ * On Windows, bash runs this script. It runs one command and exits with its exit code. It also ends the command's
+ * processes, since only bash knows their ids: when its input closes, for example at the host's end, and when the
+ * finished command left some running. In the second case it writes `VANTRE_MARK` to stderr.
  */
 const SERVE = `{
   set -m

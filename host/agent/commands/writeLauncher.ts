@@ -4,8 +4,8 @@ import { replaceFile } from "../../storage/replaceFile";
 import { shellQuote } from "../../system/quote";
 
 /**
- * Writes a script that the agent's shell can call like a program. It runs the host's own Node with `args`, followed by
- * the arguments of the call.
+ * Writes a program for the agent's shell. It runs the host's own Node with `args`, followed by the arguments of the
+ * call.
  */
 export async function writeLauncher(path: string, args: string[]): Promise<void> {
   await mkdir(dirname(path), { recursive: true });

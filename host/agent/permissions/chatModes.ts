@@ -2,12 +2,9 @@ import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 
-/** Each chat's permission mode. A change counts at once, also for agents that outlive the turn that started them. */
+/** Each chat's permission mode. A change applies at once, even to agents that keep running after their turn. */
 export interface ChatModes {
-  /**
-   * Sets the mode that a request brings, or the chat's stored mode if that is lower. The user may have lowered the
-   * stored mode while the request was prepared.
-   */
+  /** Sets the mode that a request brings, or the chat's stored mode if the user has lowered that meanwhile. */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Loads a chat's stored mode, unless a request has already set one. */
   know(project: Project, chatId: string): Promise<void>;

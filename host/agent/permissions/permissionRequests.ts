@@ -15,7 +15,7 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
-/** If a run ends for one of the next two reasons, its question stays open, so that the next page can show it. */
+/** If a run ends for one of the next two reasons, its question stays open for the next page. */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
@@ -29,7 +29,7 @@ interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   mode(): PermissionMode;
   /** called when the request has been sent to the windows */
   onRaised(info: PermissionInfo): void;
-  /** whether the call has been allowed meanwhile, by the answer to another question or by a new mode */
+  /** whether another answer or a new mode has allowed the call meanwhile */
   isAllowed(): Promise<boolean>;
   /** stores what the answer allows, before the next question is asked */
   keep(answer: GivenAnswer): Promise<void>;
@@ -47,13 +47,13 @@ type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
  */
 export interface PermissionRequests {
   /**
-   * Returns null if the call has been allowed meanwhile, so that it needs no answer. Rejects with the signal's reason
-   * if the call ends before the answer.
+   * Returns null if the call has been allowed meanwhile. Rejects with the signal's reason if the call ends before the
+   * answer.
    */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null>;
   /**
-   * Denies and reports everything that the chat and its agents ask, since nobody is there to answer. The returned
-   * function ends this.
+   * Denies and reports everything that the chat and its agents ask, since nobody is there. The returned function ends
+   * this.
    */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   /** the first answer counts */
@@ -61,12 +61,9 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or one that is left from an ended turn */
   pending(chatId: string): PermissionRequest | null;
-  /**
-   * Like `pending`, for a window that opens the chat. It also starts the clock after which a question from an ended
-   * turn may answer itself.
-   */
+  /** Like `pending`, for a window that opens the chat. It also starts the clock of a question from an ended turn. */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
-  /** returns a question that is left from an ended turn and removes it, so that it's answered only once */
+  /** returns and removes a question that is left from an ended turn, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
   /** removes a question that is left from an ended turn */
   clearStored(chatId: string): void;
@@ -131,7 +128,7 @@ export async function openPermissionRequests(
 
   /**
    * Starts the clock of a question that is left from an ended turn. When the time is up, a window answers it in a new
-   * turn. A dangerous command has no time limit here, since no turn waits for it.
+   * turn. Dangerous commands have no time limit here, since no turn waits.
    */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;

@@ -1,6 +1,6 @@
 /**
- * When a chat is deleted, the chats of its agents and the records of its tasks are deleted too. If a copy of the chat
- * still shows the agents, their chats are kept and belong to the copy.
+ * Deleting a chat also deletes its agents' chats and the records of its tasks. If a copy of the chat still shows the
+ * agents, their chats stay and belong to the copy.
  */
 
 import { createReadStream, existsSync } from "node:fs";
@@ -28,8 +28,8 @@ interface Services {
 const LONGEST_ID = 200;
 
 /**
- * Cleans up after each deleted chat. The returned function removes agents' chats that are left because an earlier run
- * of the program deleted the chat that started them.
+ * Cleans up after each deleted chat. The returned function removes the agents' chats that an earlier run of the program
+ * left behind.
  */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
@@ -52,8 +52,8 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /**
-   * Removes agents' chats, except those that a copy of the deleted chat still shows. These now belong to the copy, and
-   * their ids are returned.
+   * Removes agents' chats. Those that a copy of the deleted chat still shows are given to the copy, and their ids are
+   * returned.
    */
   async function removeUnlessCopied(project: Project, agents: ListedChat[]): Promise<Set<string>> {
     const copies = await findCopies(project, agents);

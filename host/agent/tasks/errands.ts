@@ -3,10 +3,7 @@ import type { Turns } from "../../turns/turns";
 import { type Actor, ownerChat } from "../actor";
 import { ToolError } from "../tools/tool";
 
-/**
- * How many chats, agents and requests one message of the user may lead to. Answers in the message's own chat don't
- * count.
- */
+/** How much one message of the user may lead to, besides the answers in its own chat. */
 const MOST = { chats: 10, agents: 50, requests: 1000 };
 
 /** The work that one message of the user has led to. */

@@ -52,8 +52,8 @@ export async function withReadingConsent(
 }
 
 /**
- * Prepares the call that writes a file for a chat. The old text is stored first, for the review. Changes that somebody
- * else made meanwhile are kept. If the chat's change doesn't fit them, the call fails.
+ * Prepares the call that writes a file for a chat. It first stores the old text for the review. Changes that somebody
+ * else made meanwhile are kept, and the call fails if its own change doesn't fit them.
  */
 export async function prepareFileChange(
   { path, before, after, change, what, why, done }: FileChange,

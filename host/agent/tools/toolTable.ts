@@ -27,7 +27,7 @@ export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
 /** Takes tools away from some chats and their agents, or puts others in their place. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 
-/** All tools, and which chats get them. If a model calls a tool that it wasn't offered, the call is refused. */
+/** All tools, and which chats get them. Calls of tools that weren't offered are refused. */
 export interface ToolTable {
   addSource(source: ToolSource): void;
   /** rules see the tools of all sources, and apply in the order in which they were added */
