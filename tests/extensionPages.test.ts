@@ -172,6 +172,7 @@ it("asks before a folder's skill replaces another, and hands a broken skill to a
   await shown(/^Installed to: .*notes$/);
   await page.getByRole("tab", { name: "URL" }).click();
   await page.getByRole("textbox", { name: "Source" }).fill(join(sources.home, "typed"));
+  await vi.waitFor(async () => expect(await button("Install").isEnabled()).toBe(true));
   await page.keyboard.press("Enter");
   await shown(/^Installed to: .*typed$/);
   await page

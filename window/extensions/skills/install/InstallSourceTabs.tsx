@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { SkillInstallScope, SkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
 import { Button, ErrorText, Muted, Note, Row, Stack, TextInput } from "../../../kit";
@@ -10,19 +10,15 @@ import styles from "./install.module.css";
 import { ScopePicker } from "./ScopePicker";
 import { type Installed, sourceText, useInstall } from "./useInstall";
 
-const PARSE_AFTER_MS = 150;
-
 interface SourceFormProps {
   source: SkillSource | undefined;
-  /** finds the source in what was typed a moment ago */
-  read?(): Promise<SkillSource | undefined>;
   /** whether the user has begun with another one */
   hasInput: boolean;
   onInstalled(): void;
   children: ReactNode;
 }
 
-function SourceForm({ source, read, hasInput, onInstalled, children }: SourceFormProps) {
+function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps) {
   const { t } = useTranslation();
   const { resolveInstallScope, folderOf } = useSkillInstallPaths();
   const [chosen, setScope] = useState<SkillInstallScope>("user-vantre");
@@ -50,12 +46,11 @@ function SourceForm({ source, read, hasInput, onInstalled, children }: SourceFor
     <>
       <form
         className={parts.stack}
-        onSubmit={async (event) => {
+        onSubmit={(event) => {
           event.preventDefault();
-          const wanted = source ?? (await read?.());
-          if (!wanted || isInstalling) return;
-          sent.current = wanted;
-          install("form", wanted, scope);
+          if (!source || isInstalling) return;
+          sent.current = source;
+          install("form", source, scope);
         }}
       >
         {children}
@@ -65,7 +60,7 @@ function SourceForm({ source, read, hasInput, onInstalled, children }: SourceFor
             variant="primary"
             type="submit"
             className={parts.end}
-            disabled={!source && !read}
+            disabled={!source}
             busy={isInstalling}
           >
             {t(isInstalling ? "settings:skills.install.installing" : "settings:skills.install.install")}
@@ -133,41 +128,21 @@ function UrlTab() {
   const { t } = useTranslation();
   const [text, setText] = useState("");
   const [parsed, setParsed] = useState<{ text: string; source?: SkillSource }>();
-  const read = useMemo(() => {
-    let source: Promise<SkillSource | undefined> | undefined;
-    return () => {
-      source ??= window.hostAPI.skills.parseSource(text).then(
-        (answer) => answer.source,
-        () => undefined,
-      );
-      return source;
-    };
-  }, [text]);
   useEffect(() => {
-    if (!text.trim()) return;
-    let isCurrent = true;
-    const show = async () => {
-      const source = await read();
-      if (isCurrent) setParsed({ text, source });
-    };
-    const timer = setTimeout(show, PARSE_AFTER_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [text, read]);
+    const show = (source?: SkillSource) => setParsed({ text, source });
+    if (text.trim())
+      window.hostAPI.skills.parseSource(text).then(
+        (answer) => show(answer.source),
+        () => show(),
+      );
+  }, [text]);
   // A source counts only for the text that it was read from.
   const isParsed = parsed?.text === text;
   // The user may have typed another one while this one was installed.
   const clear = () => setText((now) => (now === text ? "" : now));
   const source = isParsed ? parsed.source : undefined;
   return (
-    <SourceForm
-      source={source}
-      read={isParsed || !text.trim() ? undefined : read}
-      hasInput={text !== ""}
-      onInstalled={clear}
-    >
+    <SourceForm source={source} hasInput={text !== ""} onInstalled={clear}>
       <Field label={t("settings:skills.urlTab.sourceLabel")}>
         <TextInput
           autoFocus
