@@ -15,10 +15,7 @@ export function createPause(): () => Promise<void> | undefined {
   };
 }
 
-/**
- * Lets waiting work run. One `setImmediate` isn't enough, since its callback can still run in the current round of the
- * event loop.
- */
+/** Lets waiting work run. One `setImmediate` can still run in the event loop's current round, so there are two. */
 export const letOthersRun = (): Promise<void> =>
   new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
 

@@ -6,10 +6,7 @@ const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 /** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/**
- * Splits a local file's address into its path and the query or hash behind it. Some of these addresses aren't
- * percent-encoded.
- */
+/** Splits a local file's address into its path and what follows. Some addresses aren't percent-encoded. */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;

@@ -20,8 +20,7 @@ export async function findEditorFile(
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = writtenPath(project, path);
-  // Files of other projects and worktrees can be opened too, since a routine's report links to files where the routine
-  // worked.
+  // Other projects and worktrees count too, since a routine's report links to files where the routine worked.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
     filePath.startsWith(folder + sep),
   );
@@ -33,10 +32,7 @@ export async function findEditorFile(
   return { success: true, filePath };
 }
 
-/**
- * Treats a file with a zero byte near its start as binary, like git. Text in UTF-16 has zero bytes too, but starts with
- * a byte order mark.
- */
+/** Like git, treats a file with an early zero byte as binary. UTF-16 has such bytes too, but begins with a mark. */
 async function holdsNoText(filePath: string): Promise<boolean> {
   const file = await open(filePath).catch(() => null);
   if (!file) return false;

@@ -9,10 +9,7 @@ const MOST_LINKS = 64;
 export const isInside = (path: string, folder: string): boolean =>
   path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 
-/**
- * Whether a path is still in a folder once all symbolic links are followed. Links in a cloned project can lead
- * anywhere.
- */
+/** Whether a path stays in a folder when all links are followed. A cloned project's links can lead anywhere. */
 export const staysInside = (path: string, folder: string): Promise<boolean> =>
   Promise.all([followLinks(path), followLinks(folder)]).then(
     ([place, root]) => isInside(place, root),
@@ -49,8 +46,7 @@ async function targetOf(path: string): Promise<string | null> {
   const target = await readlink(path).catch(({ code }: NodeJS.ErrnoException) =>
     code === "ENAMETOOLONG" ? undefined : null,
   );
-  // The system can follow some links that can't be read here, since their path is too long or their target isn't valid
-  // text.
+  // The system can follow some links that can't be read here: their path is too long, or the target isn't text.
   if (target === undefined || target?.includes("\uFFFD"))
     throw new Error("It can't be told where this path leads.");
   return target;

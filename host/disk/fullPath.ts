@@ -1,9 +1,6 @@
 import { isAbsolute } from "node:path";
 
-/**
- * Throws for a path that isn't absolute. Any other path, even an empty one, would lead into the folder where the host
- * was started.
- */
+/** Refuses relative paths. Even an empty one would lead into the folder where the host was started. */
 export function fullPath(path: string): string {
   if (!isAbsolute(path)) throw new Error(`A file is named by its full path, not by "${path}".`);
   return path;

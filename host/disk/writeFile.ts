@@ -69,10 +69,7 @@ export const writeProjectFile = async (
     }
   });
 
-/**
- * Overwrites the existing file. If the file grows, the part beyond its old size is written first, so that a full disk
- * fails before old text is lost.
- */
+/** Overwrites a file. Additional bytes are appended first, so that a full disk fails before old text is lost. */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
   // If another program locked the file, it would be left half written. No lock is possible while this handle is open.

@@ -21,10 +21,7 @@ export interface ProjectServerNeeds {
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
-/**
- * The subjects of notices. A later notice on the same subject replaces the earlier one, and one with an empty text only
- * removes it.
- */
+/** The subjects of notices. A notice replaces the last one on its subject; one without text only removes it. */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
 

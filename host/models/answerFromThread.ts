@@ -5,10 +5,7 @@ import { ModelCallError, type ModelPart } from "./modelCall";
 import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
-/**
- * How long an unused thread stays, and with it the last request's messages. A run's next request comes soon and repeats
- * nearly all of them.
- */
+/** How long an unused thread keeps the last request. A run's next request comes soon and repeats nearly all of it. */
 const NEXT_ROUND_MS = 2000;
 
 const BROKEN_OFF: AnswerNews = {

@@ -44,9 +44,9 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * Turns an error event that came instead of an answer, or within one, into an error. A known kind of error gets a
- * status, as for a refused request. Another try may help with unknown kinds, and with the provider's own faults after
- * the answer has begun.
+ * Turns an error event, sent instead of an answer or within it, into an error. A known kind gets a status, like a
+ * refused request. Another try may help with unknown kinds, and with the provider's own faults once an answer has
+ * begun.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
@@ -124,10 +124,7 @@ function limitsIn(body: string, headers: Record<string, string> = {}): ModelCall
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/**
- * Whether the exceeded quota is soon free again or used up. Google uses the same message for all its limits, so only
- * the quota's name shows it.
- */
+/** Whether the exceeded quota is soon free again. Only its name shows it: Google words all its limits alike. */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;

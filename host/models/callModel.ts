@@ -77,10 +77,7 @@ export function createCallModel(
     };
   }
 
-  /**
-   * Sends the request in the first form that the server accepts. `found` is the protocol of that form, if it isn't the
-   * expected one.
-   */
+  /** Sends the request in the first form that the server accepts. `found` is that form's protocol, if unexpected. */
   async function reach(
     call: Checked<ModelCall>,
   ): Promise<{ parts: AsyncIterable<ModelPart>; found?: Protocol }> {
@@ -134,9 +131,7 @@ export function createCallModel(
   };
 }
 
-/**
- * Waits for the first part, since a gateway responds with status 200 at once and reports a refusal only in the stream.
- */
+/** Waits for the first part, since gateways respond with status 200 and report refusals only in the stream. */
 async function untilFirstPart(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
   const first = await parts.next();
   return (async function* () {

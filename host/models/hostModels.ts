@@ -13,9 +13,7 @@ export interface HostModels {
   /** whether a window has reported its model for small tasks yet, or that it has none */
   isHelperTold(project?: Project): boolean;
   whenHelperTold(project: Project): Promise<void>;
-  /**
-   * the providers whose key a window found valid, and all that the user added, since their keys can't always be checked
-   */
+  /** the providers whose key a window found valid, and all that the user added: their keys can't always be checked */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
 }

@@ -57,8 +57,7 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // The package looks under this name for thought signatures, which Gemini models need back with their tool
-        // calls.
+        // Under this name, the package looks for thought signatures, which Gemini models need with their calls.
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,

@@ -36,10 +36,7 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);
   },
-  /**
-   * Returns the server as checked. Throws if another account has taken its port, or if the program's own engine there
-   * has ended.
-   */
+  /** Returns the server as checked. Throws if another account took its port, or if the engine there has ended. */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;

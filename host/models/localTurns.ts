@@ -3,9 +3,9 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * Gives chats priority over small tasks, such as writing a title, on model servers of this machine. Such a server
- * handles one request at a time and caches one conversation. A task waits while a chat uses its server, and starts over
- * if a chat interrupts it.
+ * Gives chats priority over small tasks, such as a chat's title, on model servers of this machine. These handle one
+ * request at a time and cache one conversation. A task waits while a chat uses its server, and starts over if
+ * interrupted.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();

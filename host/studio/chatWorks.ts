@@ -82,10 +82,7 @@ export async function copyWorks(
   };
 }
 
-/**
- * Returns everything that the agents wrote, and the arguments of their tool calls. The results of tools are left out,
- * since those can name any file.
- */
+/** All texts and tool calls of the agents. The results of tools are left out, since they can name any file. */
 function wordsOf(messages: ChatMessage[]): string {
   const words = messages.flatMap(({ isUser, messageData }) =>
     isUser || !("responseContent" in messageData)
@@ -116,10 +113,7 @@ function isNamed(entry: Dirent, words: string): boolean {
   return false;
 }
 
-/**
- * Copies without overwriting, and keeps the file times: a document that is newer than the last answer counts as changed
- * by the user.
- */
+/** Keeps the file times too: a document that is newer than the last answer counts as changed by the user. */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   if (entry.isDirectory()) {
     await mkdir(to);

@@ -18,10 +18,7 @@ export async function attachDocument(project: string, file: string): Promise<voi
 export const addDocument = (project: string, name: string, content: Uint8Array): Promise<string> =>
   withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
 
-/**
- * Calls `make` to create a file or folder, with a name such as "name (2).ext" if `taken` already exists. Returns its
- * path.
- */
+/** Creates a file or folder with `make`, and returns its path. If `taken` exists, it's named like "name (2).ext". */
 export async function withFreeName(
   folder: string,
   taken: string,
@@ -54,8 +51,7 @@ export async function readInstructions(project: string, seal: Seal): Promise<Pro
 }
 
 export async function writeInstructions(project: string, text: string, seal: Seal): Promise<void> {
-  // Throws if the old text can't be read. The user then saw an empty field, and what they typed there mustn't replace
-  // that text.
+  // Throws if the old text can't be read: the user saw an empty field, and mustn't replace the text unseen.
   for (const name of [INSTRUCTIONS, SEAL]) await readInside(project, name);
   const folder = join(project, ".vantre");
   await makeFolder(folder);

@@ -35,10 +35,7 @@ const STORED: Fields = {
   loosePins: ["string"],
 };
 
-/**
- * The records of the studio's projects. They are stored in the data folder, so that no folder can declare itself a
- * project.
- */
+/** The records of the studio's projects, kept in the data folder so that no folder can declare itself a project. */
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,

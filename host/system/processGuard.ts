@@ -86,10 +86,7 @@ export function prepareGuard(): void {
   restIfIdle();
 }
 
-/**
- * Makes a program end with the host. The program must have its own session (`detached`). Call `unguard` once it has
- * ended.
- */
+/** Makes a program end with the host. It must be started `detached`. Call `unguard` once it has ended. */
 export function guarded<Program extends { pid?: number }>(
   program: Program,
   ending: Ending = "prompt",

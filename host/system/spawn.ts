@@ -23,8 +23,7 @@ function locate<Its extends Options>(
     return [command, args, options];
   const isPath = /[/\\]/.test(command);
   const named = isPath ? resolve(String(options.cwd ?? "."), command) : command;
-  // For a missing program, this names a file in a folder that can't exist, so that the start fails with the usual
-  // error.
+  // A missing program is given a path that can't exist, so that the start fails with the usual error.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
   // Hides the console windows that Windows would open. Programs that outlive the host mostly have their own windows,

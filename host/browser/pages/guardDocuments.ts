@@ -3,9 +3,7 @@ import type { Session } from "../../chromium/protocol";
 import { leadsToThisMachine } from "../../network/leadsToThisMachine";
 import { ignoreFailure } from "./ignoreFailure";
 
-/**
- * How long to wait until the browser reports which machine a response came from. It never does for cached responses.
- */
+/** How long the browser may take to report which machine responded. For cached responses it never does. */
 const SOURCE_WAIT_MS = 200;
 
 export const isOfThisMachine = async (url: string): Promise<boolean> =>

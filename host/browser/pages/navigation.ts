@@ -6,10 +6,7 @@ import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
 /** A page's address, loading state and history. */
 export class Navigation {
-  /**
-   * The page's address, also after a failed load. For a local file it's "vantre-file:…", without the content server's
-   * key.
-   */
+  /** The page's address, also after a failed load. For local files it's "vantre-file:…", without a key. */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;

@@ -44,8 +44,7 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser reports sign-ins only for requests that it pauses. Only documents are paused, since there are few
-      // of them.
+      // The browser reports sign-ins only for requests that it pauses: here documents, since there are few.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);

@@ -27,9 +27,7 @@ export class Shutter {
     return taken;
   }
 
-  /**
-   * Sends pointer input when no picture is being taken. Settles once the input is sent, so that other input can follow.
-   */
+  /** Sends pointer input when no picture is being taken. Settles once it's sent, so that more input can follow. */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));
     this.pointing = sent.then(({ answer }) => answer).catch(() => {});

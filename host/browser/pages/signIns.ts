@@ -29,10 +29,7 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   }
 
   return {
-    /**
-     * Whether the user may be signed in at this address. Call this before an agent's page opens the address, since the
-     * page may get cookies there.
-     */
+    /** Whether the user may be signed in at `url`. Call it before an agent's page opens `url` and gets cookies. */
     knowUser,
     /** Whether a page that was opened at one address goes on to another site where the user may be signed in. */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>

@@ -59,9 +59,8 @@ export class WebPage {
   /** all frames in the page, also those without a session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Whether the page may save downloads, and navigate to this machine's servers or to sites where the user is signed
-   * in. False in a page that an agent without full rights opened, until the user uses the page or allows an action in
-   * it.
+   * Whether the page may save downloads, and lead to this machine's servers or to sites where the user is signed in.
+   * False in a page that an agent without full rights opened, until the user uses it or allows an action.
    */
   actsFreely = true;
   /** the address of the last `load`; a pop-up has that of its opener */
@@ -75,9 +74,7 @@ export class WebPage {
   isHandheld = false;
   /** The page's zoom on a phone, where a page that isn't made for phones is shrunk to fit. */
   scale = 1;
-  /**
-   * Which chats may act on which sites in this page, each as "<chat's id> <site>". The page's pop-ups share this set.
-   */
+  /** Which chats may act on which sites in this page, as "<chat's id> <site>". Its pop-ups share the set. */
   workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
@@ -282,10 +279,7 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /**
-   * Checks whether the page hangs while it loads. Otherwise unanswered input would show that, but an empty page gets no
-   * input.
-   */
+  /** Checks whether the page hangs while it loads. An empty page gets no input that could show it. */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;

@@ -89,10 +89,7 @@ async function drag(act: Act): Promise<void> {
   }
 }
 
-/**
- * Whether text can be typed into the focused element. A frame from another site counts, since its content can't be
- * read.
- */
+/** Whether the focused element takes text. A frame from another site counts, since its content can't be read. */
 function takesText(): boolean {
   let focused = document.activeElement;
   for (

@@ -20,10 +20,7 @@ const WINDOW_ANSWERS_MS = 10_000;
 /** Whether `WebPage.actsFreely` is on from the start in pages that the chat opens. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
-/**
- * Finds the page that a chat's tools work on: the one in the chat's tab, or a page without a tab if no window shows the
- * chat.
- */
+/** Finds the page for a chat's tools: the one in its tab, or one without a tab if no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
   /** by chat id: the pages that the chat's tools use instead of the one in its tab, newest last */

@@ -14,9 +14,8 @@ interface ActOnPage {
 }
 
 /**
- * Asks the user before an action or script, since both use their sign-ins, and runs it only on the site that the
- * question named. Once the user has let the chat act on this site in this page, they are asked again only if the chat
- * confirms everything.
+ * Asks the user before an action or script, since it can use their sign-ins. It runs only on the site that the question
+ * named. Once the user lets the chat act on this site in this page, only chats that confirm everything ask again.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,

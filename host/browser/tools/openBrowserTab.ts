@@ -116,10 +116,7 @@ const justLook = (url: string): PermissionInfo => ({
   description: url,
 });
 
-/**
- * Returns the text of a file that can run scripts, and undefined for other files. For a symbolic link, its target
- * counts.
- */
+/** The text of a file that can run scripts, otherwise undefined. For a symbolic link, its target counts. */
 async function sourceOfPage(path: string): Promise<string | undefined> {
   const file = await realpath(path);
   if (!/^(text\/html|image\/svg)/.test(contentType(file))) return undefined;

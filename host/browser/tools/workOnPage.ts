@@ -7,7 +7,7 @@ import type { WebPage } from "../pages/webPage";
 export const TIME_LIMIT_MS = 30_000;
 const turns = new WeakMap<WebPage, Promise<unknown>>();
 
-/** Thrown when the page closes or shows a dialog during the work. The click that caused this has still worked. */
+/** Thrown when the page closes or shows a dialog during the work. A click that caused this has still worked. */
 export class Interruption extends ToolError {}
 
 function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {

@@ -5,9 +5,7 @@ const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
 
-/**
- * When the host wants a page in a tab, a window creates a view for it. This matches page and view by a correlation id.
- */
+/** Matches pages that the host wants in a tab with the views that windows open for them, by correlation ids. */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
   const expected = new Map<
@@ -39,10 +37,7 @@ export function createHandovers() {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /**
-     * The value of `WebPage.actsFreely` for this load. Undefined without an id, since the host didn't request the load
-     * then.
-     */
+    /** `WebPage.actsFreely` for this load. Undefined without an id, since the host didn't request the load then. */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

@@ -30,15 +30,10 @@ export interface ViewNeeds {
   sendPicture(jpeg: Uint8Array): void;
 }
 
-/**
- * The most console lines that the window gets from a page, so that a page that logs in a loop can't fill the socket.
- */
+/** The most console lines that the window gets, so that a page that logs in a loop can't fill the socket. */
 const CONSOLE_LINES_A_SECOND = 50;
 
-/**
- * The host's half of a window's web view. It gets a page with its first load, and a new one if that page closes or
- * hangs.
- */
+/** The host's half of a window's web view. It gets a page with its first load, and a new one if that one is lost. */
 export class View {
   private page?: WebPage;
   private leavePage = () => {};

@@ -68,9 +68,7 @@ function paceAnnouncements(tell: () => void) {
   };
 }
 
-/**
- * Connects to a server. The form of its responses isn't checked, since one faulty tool would make the whole list fail.
- */
+/** Connects to a server. Its responses aren't validated, since one faulty tool would make the whole list fail. */
 export async function openSession(
   transport: Transport,
   events: SessionEvents,

@@ -16,16 +16,12 @@ const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
 const TIME_TO_EXIT_MS = 1000;
-/**
- * What a program prints if it's a web server. Many web servers never respond on stdout, where MCP messages are read.
- */
+/** What a program prints if it's a web server. Many of these never send an MCP message on stdout. */
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
 
-/**
- * Runs a server as a local program in its own process group, so that everything that the program starts ends with it.
- */
+/** Runs a server as a local program in its own process group, so that its child processes end with it. */
 export class StdioTransport implements Transport {
   onclose?: Transport["onclose"];
   onerror?: Transport["onerror"];

@@ -8,10 +8,7 @@ import {
 } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/**
- * `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, and `${input:KEY}` for values that they ask the
- * user for.
- */
+/** `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, or `${input:KEY}` to ask the user for a value. */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
  * The shortest secret in the configuration that is hidden in a server's responses. Shorter ones may be plain words,

@@ -61,10 +61,7 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   return { config, fault };
 }
 
-/**
- * Splits a `command` that is a list or a command line into words. Returns none for a program's path, which may have
- * blanks.
- */
+/** The words of a `command` that is a list or a command line. None for a program's path, which may have blanks. */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];

@@ -16,9 +16,8 @@ import { showPicture } from "./showPicture";
 const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
- * Changes a schema so that every model provider accepts it. A list must say what it holds, even if that is "anything".
- * Limits move into the description, since local servers refuse every request with a limit that their grammar can't
- * express.
+ * Changes a schema so that every provider accepts it. A list must say what it holds, even if that's "anything". Limits
+ * move into the description, since local servers refuse every request with a limit that their grammar can't express.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
@@ -125,10 +124,7 @@ export interface ToolServer {
 
 const LONGEST_INSTRUCTIONS = 4000;
 
-/**
- * The server's own instructions, marked as such. They stand beside the program's instructions and must not be taken for
- * these.
- */
+/** The server's own instructions, marked so that the model doesn't take them for the program's. */
 function notesOf({ name, instructions, mask }: ToolServer): string | undefined {
   const text = mask(instructions?.trim() ?? "");
   if (!text) return undefined;

@@ -62,9 +62,7 @@ export async function checkKey(
   }
 }
 
-/**
- * Returns the models of a complete list. Undefined for a first page, since a model that isn't on it may be on the next.
- */
+/** The models of a complete list. Undefined for a first page, since a missing model may be on the next one. */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
   return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));

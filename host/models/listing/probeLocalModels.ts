@@ -5,10 +5,7 @@ import { readModelList } from "./readModelList";
 
 /** The ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp, whose older versions use 8080 too. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/**
- * How long servers may take to respond. It's enough for a computer that has just started, and a longer time would keep
- * the window waiting.
- */
+/** Long enough for a computer that has just started. A longer time would keep the window waiting. */
 const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 

@@ -11,10 +11,7 @@ import { isResult, orderTurns, type Turn } from "./turns";
 
 export type BuildPrompt = (messages: ModelMessage[], reader: Reader) => Promise<LanguageModelV3Prompt>;
 
-/**
- * Turns messages into the AI SDK's form. The results are cached, since a long run sends the same messages in every
- * request.
- */
+/** Turns messages into the AI SDK's form. Caches the results, since a long run repeats them in every request. */
 export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
   const made = new WeakMap<ModelMessage, { reader: string; parts: MessagePart[] }>();
 

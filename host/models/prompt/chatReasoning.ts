@@ -27,9 +27,7 @@ const TEXT_FIELDS: Record<string, string | undefined> = {
   "reasoning.summary": "summary",
 };
 
-/**
- * Adds a piece. Pieces of one text are joined, since the signature in the last piece is valid only for the whole text.
- */
+/** Adds a piece. Pieces of one text are joined, since the signature in the last is valid only for the whole. */
 function addDetail(details: JSONObject[], piece: JSONObject): void {
   const field = TEXT_FIELDS[String(piece.type)];
   const last = details.at(-1);

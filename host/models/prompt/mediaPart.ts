@@ -48,10 +48,7 @@ const READABLE_IMAGES: Record<string, string> = {
 };
 const ANTHROPIC_IMAGE_LIMITS = { base64Length: 5 * 1024 * 1024, side: 8000 };
 
-/**
- * Detects the type from the image's bytes, since the stated one may be wrong. Undefined if the provider can't read the
- * image.
- */
+/** The type by the image's bytes, since the stated one may be wrong. Undefined if the provider can't read it. */
 async function readableImage(data: string, protocol: Protocol): Promise<string | undefined> {
   const { imageSize } = await import("image-size");
   try {

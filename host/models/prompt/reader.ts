@@ -13,10 +13,7 @@ export interface Reader {
   resultImages: boolean;
   pdfs: boolean;
   videos: boolean;
-  /**
-   * whether the model gets tools; if not, earlier calls are sent as text, since some providers refuse calls of unknown
-   * tools
-   */
+  /** gets tools; if not, earlier calls are sent as text, since some providers refuse calls of unknown tools */
   tools: boolean;
   /**
    * which reasoning is sent back over chat completions: none, only that of answers with tool calls, or that of every
