@@ -57,7 +57,6 @@ export interface RequestUsage {
   silentEosCorrectiveIssued?: boolean;
   cacheMetrics?: CacheMetrics;
   usageIsEstimated?: boolean;
-  first_round_prompt_tokens?: number;
   last_round_prompt_tokens?: number;
   last_round_completion_tokens?: number;
 }
@@ -122,6 +121,8 @@ export interface RunSummary {
 export interface LLMResponseEvent {
   id: string;
   delta?: { type: "content" | "reasoning" | "keep-alive"; text: string };
+  /** the next text continues the last one, which was cut off */
+  textGoesOn?: true;
   toolCallStart?: ToolPayload;
   toolCallArgUpdate?: { toolCallId: string; argName: string; argValue: unknown };
   toolCall?: ToolPayload;

@@ -289,8 +289,6 @@ export interface CondensedTranscriptEntry {
 export interface CompactMessageData {
   compactText: string;
   condensedTranscript?: CondensedTranscriptEntry[];
-  /** a number of characters, whatever its name says */
-  transcriptMaxEntries?: number;
   compactedRange: {
     fromMessageId: string;
     toMessageId: string;

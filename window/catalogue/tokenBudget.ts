@@ -46,16 +46,6 @@ export function sanitizeTokenCount(value: unknown): number | undefined {
 export const halveTokenBudget = (count: number | undefined): number | undefined =>
   isPositive(count) ? Math.floor(count / 2) : undefined;
 
-export interface RoundUsage {
-  first_round_prompt_tokens?: number;
-  last_round_prompt_tokens?: number;
-}
-const positiveOrZero = (count: number | undefined): number => (isPositive(count) ? count : 0);
-export const getLastRoundPromptTokens = (usage: RoundUsage): number =>
-  positiveOrZero(usage.last_round_prompt_tokens);
-export const getFirstRoundPromptTokens = (usage: RoundUsage): number =>
-  positiveOrZero(usage.first_round_prompt_tokens);
-
 /** As in "1.2m", "12k" or "950". */
 export function formatTokenCount(count: number): string {
   const known = Number.isFinite(count) ? count : 0;

@@ -41,11 +41,7 @@ export { hasOpenCalls } from "./messages/openCalls";
 export type * from "./messages/streamBlocks";
 export { payloadToolCallId } from "./messages/toolNames";
 export { getSentText, getUserMessageText, resolveUserMessageVariant } from "./messages/userMessageText";
-export {
-  type ChatNeeds,
-  connectChat,
-  type ToolCallOfReply,
-} from "./needs";
+export { type ChatNeeds, connectChat } from "./needs";
 export { chatPersistence } from "./persistence/chatPersistence";
 export { getChatStorage } from "./persistence/chatStorage";
 export { isEphemeralChat } from "./persistence/ephemeralChats";

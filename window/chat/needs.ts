@@ -1,41 +1,11 @@
-import type { AssistantMessageData, ModelPreset, PermissionMode } from "../../contract";
+import type { ModelPreset, PermissionMode } from "../../contract";
 import { createNeeds } from "../core";
 import type { StreamBlock } from "./messages/streamBlocks";
 import type { ChatRecord } from "./registry/types";
 import type { ChatSessionState } from "./store/chatState";
 
-export interface ToolCallOfReply {
-  toolCallId?: string;
-  toolName?: string;
-  /** the place among the reply's tool calls */
-  ordinal: number;
-  args?: Record<string, unknown>;
-  resultPayload?: unknown;
-  outputFile?: string;
-  evicted?: boolean;
-  isError?: boolean;
-}
-
-/** From `window/context`: which tool results a prompt can do without. */
+/** From `window/context`: the pictures in tool results. */
 interface ContextServices {
-  collectToolCallsOfMessage(data: AssistantMessageData): ToolCallOfReply[];
-  isNeverEvictedTool(toolName: string): boolean;
-  isEvictableToolResult(
-    call: Pick<ToolCallOfReply, "toolName" | "args" | "resultPayload" | "outputFile">,
-  ): boolean;
-  isReadTool(toolName: string): boolean;
-  toolResultPayloadToText(payload: unknown): string;
-  buildEvictionStubIfShorter(
-    toolName: string,
-    args: Record<string, unknown>,
-    resultText: string,
-    details: Pick<ToolCallOfReply, "outputFile" | "resultPayload">,
-  ): string | null;
-  /** the latest results, which fit the budget */
-  selectTailFloorToolCallIds(
-    data: AssistantMessageData,
-    tailFloor?: { budgetTokens: number },
-  ): ReadonlySet<string>;
   extractImagesFromToolResult(content: unknown): { filePath?: string | null }[];
   stubMediaInToolResult(item: unknown): unknown;
 }

@@ -9,15 +9,9 @@
  */
 
 export { formatTokenCount } from "../catalogue";
-export { CONTEXT_RECOVERY_TOOL } from "./budget/contextRecovery";
-export * from "./budget/dropOldestMessages";
 export { estimateTokensForTextCached } from "./budget/hostEstimates";
 export { estimateImageTokens } from "./budget/imageEstimates";
-export { estimateMessagesTokens } from "./budget/messageEstimates";
-export * from "./budget/tailFloor";
 export { estimateTokensForProvider } from "./budget/textEstimates";
-export * from "./budget/tokenRatio";
-export { collectToolCallsOfMessage } from "./budget/toolCalls";
 export type * from "./budget/types";
 export * from "./budget/userText";
 export * from "./client/admission/chatTurnReservation";
@@ -66,11 +60,9 @@ export {
   runInterTurnCompaction,
   runIntraTurnCompaction,
 } from "./compaction/runCompaction";
-export { estimatePromptTokensCalibrated } from "./compaction/runners/estimatePrompt";
 export { keepRunSummary } from "./compaction/runners/keepRunSummary";
 export { stopCompacting } from "./compaction/runners/whileCompacting";
 export { resolveCompactionModelPreset } from "./compaction/summarizer/chooseCompactionModel";
-export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";
 export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
 export { getHelperBeside, getHelperModel } from "./helperModel";

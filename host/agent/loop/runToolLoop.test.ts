@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, rmdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { ANSWER_CUT, GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
 import type { Actor } from "../actor";
@@ -129,7 +129,6 @@ it("runs tools round by round, tells everything in order and adds up the usage",
     prompt_tokens: 250,
     completion_tokens: 15,
     finish_reason: "stop",
-    first_round_prompt_tokens: 100,
     last_round_prompt_tokens: 150,
     last_round_completion_tokens: 5,
     cacheMetrics: { cacheHitRate: 32 },
@@ -373,24 +372,56 @@ it("runs the finished calls of a cut answer, and tells the model that the half-w
   expect((await busy.end).text).toBe("Done.");
 });
 
-it("leaves a prompt that takes up the whole window, and the end of a cut text, to the window", async () => {
-  const preset = { model: "m", apiEndpoint: "https://x.example", max_tokens: 5000 } as ModelPreset;
-  const full = play([[...call("Echo", null), finish("length", 4990, 10)]], { preset });
-  expect((await full.end).usage.finish_reason).toBe("length");
+describe("an answer that was cut at the output limit", () => {
+  const thinks = (): ModelPart[] => [{ type: "reasoning", text: "Hmm" }, finish("length")];
   const cut = () => [
     [text("Half a sen"), finish("length")],
     [text("tence."), finish()],
   ];
-  expect((await play(cut()).end).text).toBe("Half a sen");
-  expect((await play(cut(), { finishesAnswers: true }).end).text).toBe("Half a sentence.");
-  const thinks = (): ModelPart[] => [{ type: "reasoning", text: "Hmm" }, finish("length")];
-  const look = () => [text("I'll look."), ...call("Echo"), finish("tool-calls")];
-  const busy = Array.from({ length: 12 }, () => [[text("Half"), finish("length")], look()]).flat();
-  const report = play([...busy, thinks(), ...cut()], { finishesAnswers: true });
-  expect((await report.end).text).toBe("Half a sentence.");
-  const silent = play(Array.from({ length: 20 }, thinks), { finishesAnswers: true });
-  await expect(silent.end).rejects.toThrow(ANSWER_CUT);
-  expect(silent.asked).toHaveLength(4);
+
+  it("goes on, unless the asker wants it as it is", async () => {
+    expect((await play(cut()).end).text).toBe("Half a sen");
+    const { end, events } = play(cut(), { finishesAnswers: true });
+    expect((await end).text).toBe("Half a sentence.");
+    expect(kinds(events).filter((kind) => kind !== "usageUpdate")).toEqual(["delta", "textGoesOn", "delta"]);
+    const look = () => [text("I'll look."), ...call("Echo"), finish("tool-calls")];
+    const busy = Array.from({ length: 12 }, () => [thinks(), look()]).flat();
+    const report = play([...busy, thinks(), ...cut()], { finishesAnswers: true });
+    expect((await report.end).text).toBe("Half a sentence.");
+  });
+
+  it.each<[string, Script, number]>([
+    ["never gets from its thoughts to an answer", thinks(), 3],
+    [
+      "goes round in circles",
+      [text("And so it goes on, as I said before. ".repeat(400)), finish("length")],
+      1,
+    ],
+    ["has no end", [text("More. "), finish("length")], 101],
+  ])("fails when it %s", async (_, script, rounds) => {
+    const { end, asked } = play(
+      Array.from({ length: 200 }, () => script),
+      { finishesAnswers: true },
+    );
+    await expect(end).rejects.toThrow(ANSWER_CUT);
+    expect(asked).toHaveLength(rounds);
+  });
+
+  it("gets more room when the prompt had left it none", async () => {
+    const preset = { model: "m", apiEndpoint: "https://x.example", max_tokens: 5000 } as ModelPreset;
+    const read = tool("Read", () => ({ run: () => ({ raw: "A long line.\n".repeat(1000) }) }));
+    const { end, asked } = play(
+      [
+        [...call("Read", { file_path: "a.txt" }), finish("tool-calls")],
+        [text("It says"), finish("length", 4990, 10)],
+        [text(" little."), finish()],
+      ],
+      { preset, tools: async () => [read], finishesAnswers: true },
+    );
+    expect((await end).text).toBe("It says little.");
+    const sizes = asked.map((messages) => JSON.stringify(messages).length);
+    expect(sizes[2]).toBeLessThan(sizes[1] / 2);
+  });
 });
 
 it("runs no call that was allowed only after its project's folder had gone", async () => {

@@ -46,7 +46,7 @@ export interface ToolLoop {
   isUnattended?: boolean;
   /** the number of tool calls after which the loop ends */
   mostCalls?: number;
-  /** goes on with an answer that was cut at its limit; in a chat the window does that */
+  /** goes on with an answer that was cut at the output limit */
   finishesAnswers?: boolean;
 }
 
@@ -181,7 +181,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const round: Round = {
         answer,
         calls: ran,
-        cutTool: actor && !hasFilledWindow(answer, preset) ? cutTool : undefined,
+        cutTool: actor && cutTool,
         userWrote: !steering.isEmpty,
         isFirst,
         hasSpoken: text.trim() !== "",
@@ -194,7 +194,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const { next } = decision;
       if (next.step === "done") return finish(next.ranOut);
       if (next.step === "fail") throw new RunFailure(next.message);
-      if (!next.continues) begun = "";
+      if (next.continues) emit({ textGoesOn: true });
+      else begun = "";
       const message = answer.message();
       if (message) conversation.add(message);
       const told = ran?.results.length ? withText(ran.results, next.words) : next.words;
@@ -232,10 +233,6 @@ export function withNotes(messages: ModelMessage[], notes: string): ModelMessage
   const first = messages.findIndex(({ role }) => role !== "system");
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
-
-/** Whether prompt and answer filled the model's whole window, so that a shorter tool call wouldn't fit either. */
-const hasFilledWindow = ({ usage }: Answer, { max_tokens = 0 }: ModelPreset): boolean =>
-  max_tokens > 0 && (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0) >= max_tokens - 2;
 
 /** Adds an answer's tokens to the run's. Estimates what the provider doesn't tell, as for a broken-off answer. */
 function countUsage(

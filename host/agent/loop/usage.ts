@@ -31,7 +31,6 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
   let promptCutAt: number | undefined;
   let streamedMs = 0;
   let estimated = false;
-  let first: Counted | undefined;
   let last: Counted = { inputTokens: 0, outputTokens: 0, cachedInputTokens: 0 };
   const addCost = (usage: ModelUsage, of: ModelPreset) => {
     const price = priceOf(usage, of);
@@ -40,7 +39,6 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
   return {
     add(round) {
       const { usage } = round;
-      first ??= usage;
       last = usage;
       prompt += usage.inputTokens;
       completion += usage.outputTokens;
@@ -62,7 +60,6 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
       completion_tokens: completion,
       tokens_per_second: streamedMs > 0 ? (completion * 1000) / streamedMs : 0,
       ...(finish_reason ? { finish_reason } : {}),
-      first_round_prompt_tokens: first?.inputTokens ?? 0,
       last_round_prompt_tokens: last.inputTokens,
       last_round_completion_tokens: last.outputTokens,
       ...(estimated ? { usageIsEstimated: true } : {}),

@@ -7,7 +7,7 @@ export interface Round {
   answer: Pick<Answer, "text" | "reasoning" | "reason" | "explanation">;
   /** undefined when the answer had none */
   calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
-  /** the tool whose call was cut off at the output limit, if a shorter call would fit */
+  /** the tool whose call was cut off at the output limit */
   cutTool?: string;
   /** a message of the user is waiting to be read */
   userWrote: boolean;
@@ -18,7 +18,7 @@ export interface Round {
   isUsedUp: boolean;
   /** what a tool wants the model to hear before the run ends */
   reminder?: string;
-  /** an answer that was cut at the output limit is continued in this run, and not by the window */
+  /** an answer that was cut at the output limit is continued */
   finishesAnswers: boolean;
 }
 
@@ -124,8 +124,9 @@ const RULES: Rule[] = [
     // An answer that was cut before any text counts for more: a model that thinks for so long rarely gets to the end.
     name: "cutInText",
     concerns: ({ answer, finishesAnswers }) =>
-      finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 3),
-    next: (_, count) => (count > 10 ? fail(ANSWER_CUT) : goOn(CUT_AT_LIMIT)),
+      finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 34),
+    next: ({ answer }, count) =>
+      count > 100 || isGoingRound(answer.text) ? fail(ANSWER_CUT) : goOn(CUT_AT_LIMIT),
   },
   {
     // The model is reminded only once, since it may have a reason to end all the same.
@@ -135,7 +136,7 @@ const RULES: Rule[] = [
     countsWholeRun: true,
   },
   {
-    // The model has said what it had to say. If its text was cut off, the window asks it to go on.
+    // The model has said what it had to say.
     name: "answered",
     concerns: ({ answer }) => answer.text.trim() !== "" || answer.reason !== "stop",
     next: () => DONE,
@@ -173,6 +174,12 @@ export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
     if (next) return { next, past: { counts, read } };
   }
   return { next: fail(ANSWER_EMPTY), past };
+}
+
+/** Some models get stuck in the same few sentences, and would write them for as long as they are let. */
+function isGoingRound(text: string): boolean {
+  const last = text.slice(-200);
+  return last.length === 200 && text.slice(-12_000).split(last).length > 10;
 }
 
 /** Tools that only read files: repeating such a call brings nothing new. Other tools may be repeated to wait. */

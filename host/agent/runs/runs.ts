@@ -123,6 +123,8 @@ export function createRuns({
         steering,
         signal: abort.signal,
         emit: send,
+        // A small text beside the chats is better done without than written at any length.
+        finishesAnswers: assistantMsgId !== undefined,
         isUnattended: windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId),
       });
       send({ done: true, usage });

@@ -6,14 +6,11 @@ export class Transcript {
   readonly segments: ResponseContentItem[] = [];
   private readonly tools = new Map<string, ToolEventContent>();
   private thinkingSince = 0;
-  /**
-   * Set after an answer broke off. The next text then continues the last one, even if there are thoughts in between.
-   */
-  private isBrokenOff = false;
+  /** The next text continues the last one, even if thoughts come between. */
+  private isWithinText = false;
 
-  take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {
-    // The notice with attempt 1 only reports a long silence, after which the answer may still go on.
-    if (transientRetry && transientRetry.attempt > 1) this.isBrokenOff = true;
+  take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, textGoesOn }: LoopEvent): void {
+    if (textGoesOn) this.isWithinText = true;
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
     if (toolCallStart) this.addTool("start", toolCallStart);
@@ -27,10 +24,10 @@ export class Transcript {
   }
 
   private addText(text: string): void {
-    const last = this.isBrokenOff
+    const last = this.isWithinText
       ? this.segments.findLast(({ type }) => type !== "reasoning_block")
       : this.segments.at(-1);
-    this.isBrokenOff = false;
+    this.isWithinText = false;
     this.endReasoning();
     if (last?.type === "raw_text") last.content += text;
     else if (text) this.segments.push({ type: "raw_text", content: text });

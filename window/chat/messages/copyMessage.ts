@@ -45,7 +45,6 @@ function copyCompactData(data: CompactMessageData): CompactMessageData {
   return {
     compactText: data.compactText,
     condensedTranscript: copyEntries(data.condensedTranscript),
-    transcriptMaxEntries: data.transcriptMaxEntries,
     compactedRange: {
       fromMessageId: compactedRange.fromMessageId,
       toMessageId: compactedRange.toMessageId,

@@ -5,7 +5,6 @@ import type { AssistantMessageData, ResponseContentItem } from "../../../contrac
 import { formatExpandedCommand } from "../commands/expandCommand";
 import { message } from "../testing/fakeChatHost";
 import { computeActiveBranchPath, pathToMessage } from "./branches";
-import { selectToolCallsToEvict } from "./eviction";
 import { collectEvictedToolCallIds, markToolResultsEvictedInData } from "./evictionMarks";
 import {
   dedupeFileDiffs,
@@ -105,20 +104,6 @@ describe("evicted tool results", () => {
     expect(marked.data.responseContent[2]).toBe(data.responseContent[2]);
     const again = markToolResultsEvictedInData(data, new Set(["a"]), (content) => content);
     expect(again).toEqual({ data, changed: false, matchedIds: new Set(["a"]) });
-  });
-
-  const ten = Array.from({ length: 10 }, (_, ordinal) => ({ toolCallId: `${ordinal}`, ordinal }));
-  it.each([
-    [{}, 8],
-    [{ fraction: 0.25 }, 3],
-    [{ fraction: 0 }, 0],
-    [{ fraction: 2 }, 10],
-    [{ anchorOrdinal: 5 }, 5],
-    [{ anchorOrdinal: null }, 0],
-  ])("are chosen from the oldest on: %j", (choice, count) => {
-    expect(selectToolCallsToEvict(ten, choice)).toEqual(
-      ten.slice(0, count).map(({ toolCallId }) => toolCallId),
-    );
   });
 });
 

@@ -40,12 +40,9 @@ export interface ChatSessionState {
   transientRetryWait: TransientRetryWait | null;
   liveLastRoundPromptTokens: number | null;
   lastApiPromptTokens: number | null;
-  compactionPendingReason: string | null;
   /** the user's text while its turn is being admitted */
   pendingUserTurn: { text: string } | null;
 
-  /** characters, not entries: the room for old tool calls under a summary */
-  compactTranscriptMaxEntries?: number;
   /** ids from the root to the visible leaf */
   activeBranchPath?: string[];
   /** of the newest snapshot that was accepted or acknowledged */
@@ -85,7 +82,6 @@ export const DEFAULT_CHAT_STATE: Readonly<ChatSessionState> = {
   transientRetryWait: null,
   liveLastRoundPromptTokens: null,
   lastApiPromptTokens: null,
-  compactionPendingReason: null,
   pendingUserTurn: null,
 };
 

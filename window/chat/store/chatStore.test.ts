@@ -211,38 +211,21 @@ describe("an empty reply", () => {
   });
 });
 
-it("evicts what earlier replies read, except the last results of the one to keep", async () => {
-  connectChat.some({
-    collectToolCallsOfMessage: ({ responseContent }) =>
-      responseContent.flatMap((segment, ordinal) =>
-        segment.type === "tool_event"
-          ? {
-              toolCallId: segment.content.toolCallId,
-              toolName: "Read",
-              ordinal,
-              evicted: segment.content.evicted,
-            }
-          : [],
-      ),
-    isNeverEvictedTool: () => false,
-    isEvictableToolResult: () => true,
-    isReadTool: () => true,
-  });
+it("marks the results that left the prompt, in whichever reply they stand", async () => {
+  connectChat.some({ extractImagesFromToolResult: () => [] });
   const { user, reply } = await startTurn();
   const result = (toolCallId: string) => ({ type: "result" as const, payload: { name: "Read", toolCallId } });
   await chats().updateMessageToolEvents(chatId, reply.id, ["a", "b", "c"].map(result));
   const other = await chats().addAssistantStub(chatId, { streamJobId: "job", parentId: user.id });
   await chats().updateMessageToolEvents(chatId, other.id, ["d"].map(result));
-  const sweep = await chats().evictAllPriorCompletedToolResults(chatId, "", {
-    messageId: reply.id,
-    keepLast: 2,
-  });
-  expect(sweep).toMatchObject({ count: 2, toolCallIds: ["a", "d"], messagesProcessed: 2, eligible: 4 });
-  expect(await chats().markToolResultsEvicted(chatId, reply.id, ["a", "b", "x"])).toEqual({
+  expect(await chats().markToolResultsEvicted(chatId, reply.id, ["a", "d", "x"])).toEqual({
     matched: 2,
     unmatched: ["x"],
   });
-  expect(collectEvictedToolCallIds(replyData(reply.id))).toEqual(new Set(["a", "b"]));
+  expect([reply, other].map(({ id }) => [...collectEvictedToolCallIds(replyData(id))])).toEqual([
+    ["a"],
+    ["d"],
+  ]);
 });
 
 it("steps through the replies to a message and stores which one is shown", async () => {

@@ -1,15 +1,12 @@
-import type { ChatMessage, CompactMessageData, IntraTurnSummary } from "../../../contract";
+import type { ChatMessage, IntraTurnSummary } from "../../../contract";
 import { attemptStep } from "../attempt";
-import { computeActiveBranchPath, extendPath } from "../messages/branches";
-import { isCompactMessage } from "../messages/messageKinds";
-import { findMessage, replaceMessages } from "../messages/messageList";
+import { extendPath } from "../messages/branches";
 import { chatPersistence } from "../persistence/chatPersistence";
 import { appendNode, hostAppendsNodes } from "./appendNode";
 import type { StoreParts } from "./parts";
 
 export interface CompactActions {
   addCompactMessage(chatId: string, node: ChatMessage, expectedRevision?: number): Promise<void>;
-  setCompactTranscriptMaxEntries(chatId: string, value: number): Promise<void>;
   setIntraTurnSummary(chatId: string, messageId: string, summary: IntraTurnSummary | null): Promise<void>;
 }
 
@@ -72,20 +69,6 @@ export function createCompactActions({ chats, history }: StoreParts): CompactAct
         expectedRevision: expectedRevision ?? historyRevision,
       });
       chats.get().updateChatState(UNMEASURED, chatId);
-    },
-
-    setCompactTranscriptMaxEntries: async (chatId, value) => {
-      const builder = history.mutationBuilder(chatId);
-      const transcriptMaxEntries = Math.max(0, Math.floor(value));
-      chats.get().updateChatState({ compactTranscriptMaxEntries: transcriptMaxEntries }, chatId);
-      const messages = chats.messagesOf(chatId) ?? [];
-      const path = computeActiveBranchPath(messages, chats.stateOf(chatId)?.branchSelections);
-      const node = path.flatMap((id) => findMessage(messages, id) ?? []).findLast(isCompactMessage);
-      if (!node || node.messageData.transcriptMaxEntries === transcriptMaxEntries) return;
-      const messageData: CompactMessageData = { ...node.messageData, transcriptMaxEntries };
-      const changed = { ...node, messageData };
-      chats.install(chatId, { messages: replaceMessages(messages, changed) });
-      await attemptStep(() => history.saveMessages(chatId, [changed], builder, { immediate: true }));
     },
 
     setIntraTurnSummary: async (chatId, messageId, summary) => {

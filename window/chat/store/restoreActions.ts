@@ -3,7 +3,6 @@ import { getHostErrorMessage, LogCategory, logger, useGlobalStore } from "../../
 import { attemptStep } from "../attempt";
 import { acknowledgeSnapshot, mutationBuilderFromSnapshot } from "../history/buildMutation";
 import { hostAPI } from "../hostAPI";
-import { isCompactMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
 import { upgradeStoredMessage } from "../messages/upgradeStored";
 import { needs } from "../needs";
@@ -44,7 +43,6 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
     if (stored) acceptConversationSnapshot(sessionId, stored);
     else setMessages(sessionId, upgraded);
-    restoreTranscriptCap(sessionId, upgraded);
   }
 
   /** Whether this window has changes that the host's answer can't contain yet. */
@@ -73,16 +71,6 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
       return chatPersistence.saveMessagesForPath(projectPath, sessionId, upgraded, { mutation, onCommitted });
     });
     return committed;
-  }
-
-  function restoreTranscriptCap(sessionId: string, messages: ChatMessage[]): void {
-    if (chats.stateOf(sessionId)?.compactTranscriptMaxEntries !== undefined) return;
-    const cap = messages
-      .filter(isCompactMessage)
-      .findLast(({ messageData }) => Number.isFinite(messageData.transcriptMaxEntries))
-      ?.messageData.transcriptMaxEntries;
-    if (cap !== undefined)
-      chats.get().updateChatState({ compactTranscriptMaxEntries: Math.max(0, Math.floor(cap)) }, sessionId);
   }
 
   async function restoreState(sessionId: string, projectPath: string): Promise<void> {

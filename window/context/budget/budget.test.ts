@@ -1,15 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import type { ProviderMessage } from "../../../contract";
 import { replyData, said, sized, summaryOf, thought, used } from "../testing/replies";
 import { latestToolRunIds, listContextUnits } from "./contextUnits";
-import { dropOldestUnprotectedMessages } from "./dropOldestMessages";
 import { estimateTokensForTextCached } from "./hostEstimates";
 import { estimateOpenAIImageTokens } from "./imageEstimates";
 import { resolveIntraTurnCutIndex, selectIntraTurnContentSplit } from "./intraTurnCut";
 import { selectTailFloorToolCallIds, tailFloorBudget } from "./tailFloor";
 import { estimateTokensForProvider } from "./textEstimates";
-import { getCalibratedTokenRatio, recordTokenRatioSample } from "./tokenRatio";
 import { collectToolCallsOfMessage } from "./toolCalls";
 import { stripAppendedContextSections } from "./userText";
 
@@ -66,8 +63,8 @@ it("counts a call that is recorded twice by where it stands first", () => {
   expect(ids(replyData([], stored("a", "b")))).toEqual(["a", "b"]);
   expect(ids(replyData([used("r", "context_recovery"), said("")]))).toEqual([]);
   expect(collectToolCallsOfMessage(replyData([used("a", ""), used("a")], stored("a", "b")))).toMatchObject([
-    { toolCallId: "a", toolName: "Read", ordinal: 0 },
-    { toolCallId: "b", toolName: "Read", ordinal: 3, args: { path: "b" }, resultPayload: "x" },
+    { toolCallId: "a", toolName: "Read" },
+    { toolCallId: "b", toolName: "Read", args: { path: "b" }, resultPayload: "x" },
   ]);
 });
 
@@ -121,35 +118,7 @@ it("estimates by each provider's ways", () => {
   ]).toEqual([765, 1659, 2406]);
 });
 
-it("learns how the provider's counts differ from the estimates", () => {
-  expect(recordTokenRatioSample(3000, 1000)).toBe(2.5);
-  recordTokenRatioSample(Number.NaN, 1);
-  recordTokenRatioSample(500, 1000);
-  expect(getCalibratedTokenRatio()).toBeCloseTo(1.8);
-});
-
 it("shows only what the user typed", () => {
   expect(stripAppendedContextSections("Why?\n\n---\n[Terminal Output]\n$ ls")).toBe("Why?");
   expect(stripAppendedContextSections("[Terminal Output] ")).toBe("[Terminal Output] ");
-});
-
-it.each([
-  [0, "first,summary,x,call,result,y,z", 0],
-  [1.7, "first,summary,call,result,y,z", 1],
-  [2, "first,summary,y,z", 3],
-  [9, "first,summary,y,z", 3],
-])("drops the %d oldest messages, but never half of a tool call", (count, kept, dropped) => {
-  const text = (content: string): ProviderMessage => ({ role: "user", content });
-  const messages: Record<string, ProviderMessage> = {
-    first: text("1"),
-    summary: text("<conversation_summary>"),
-    x: text("2"),
-    call: { role: "assistant", content: [{ type: "tool_use", id: "a", name: "Read", input: {} }] },
-    result: { role: "user", content: [{ type: "tool_result", tool_use_id: "a", content: "" }] },
-    y: text("3"),
-    z: text("4"),
-  };
-  const { messages: left, droppedCount } = dropOldestUnprotectedMessages(Object.values(messages), count);
-  const names = Object.keys(messages).filter((name) => left.includes(messages[name]));
-  expect([names.join(), droppedCount]).toEqual([kept, dropped]);
 });

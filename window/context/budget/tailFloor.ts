@@ -21,7 +21,7 @@ export function selectTailFloorToolCallIds(
   const covered = new Set(data.intraTurnSummary?.coveredToolCallIds);
   const eligible = collectToolCallsOfMessage(data).filter(
     ({ toolCallId, toolName, evicted }) =>
-      toolCallId && !evicted && !covered.has(toolCallId) && toolName !== CONTEXT_RECOVERY_TOOL,
+      !evicted && !covered.has(toolCallId) && toolName !== CONTEXT_RECOVERY_TOOL,
   );
   const candidates = new Set([
     ...latestToolRunIds(data),
@@ -29,7 +29,7 @@ export function selectTailFloorToolCallIds(
   ]);
   let size = 0;
   for (const { toolCallId, toolName, args, resultPayload } of eligible.reverse()) {
-    if (!toolCallId || !candidates.has(toolCallId)) continue;
+    if (!candidates.has(toolCallId)) continue;
     size += estimateToolCallTokens(toolName ?? "unknown", args, toolResultPayloadToText(resultPayload));
     if (size > floor.budgetTokens) break;
     kept.add(toolCallId);

@@ -1,61 +1,37 @@
-import {
-  type AssistantMessageData,
-  isRecord,
-  type StoredToolResult,
-  type ToolEventContent,
-} from "../../../contract";
-import type { ToolCallOfReply } from "../../chat";
-import { isToolResultError } from "../tools/toolErrors";
+import { type AssistantMessageData, isRecord, type ToolEventContent } from "../../../contract";
 import { toolUsesById } from "./contextUnits";
 
-export type ToolCallRecord = ToolCallOfReply;
-
-const callLists = new WeakMap<AssistantMessageData, ToolCallRecord[]>();
-
-/** The reply's tool calls with their results, in the order in which they stand there. */
-export function collectToolCallsOfMessage(data: AssistantMessageData): ToolCallRecord[] {
-  const known = callLists.get(data);
-  if (known) return known;
-  const calls = readToolCalls(data);
-  callLists.set(data, calls);
-  return calls;
+interface AnsweredCall {
+  toolCallId: string;
+  toolName?: string;
+  args?: Record<string, unknown>;
+  resultPayload?: unknown;
+  evicted: boolean;
 }
 
-function readToolCalls(data: AssistantMessageData): ToolCallRecord[] {
+/** The reply's tool calls that have a result, in the order in which they stand there. */
+export function collectToolCallsOfMessage(data: AssistantMessageData): AnsweredCall[] {
   const uses = toolUsesById(data);
-  const stored = new Map((data.toolResults ?? []).map((result) => [result.tool_use_id, result]));
-  const inputOf = (id: string) => {
-    const input = uses.get(id)?.input;
-    return input && (isRecord(input) ? input : {});
+  const calls = new Map<string, AnsweredCall>();
+  const add = (toolCallId: string, { toolName, args, resultPayload, evicted }: Partial<AnsweredCall>) => {
+    const known = calls.get(toolCallId);
+    const use = uses.get(toolCallId);
+    const input = isRecord(use?.input) ? use.input : undefined;
+    if (known) known.evicted ||= evicted === true;
+    else if (toolCallId)
+      calls.set(toolCallId, {
+        toolCallId,
+        toolName: toolName || use?.name,
+        args: args ?? input,
+        resultPayload,
+        evicted: evicted === true,
+      });
   };
-  const fromEvent = (event: ToolEventContent): Omit<ToolCallRecord, "ordinal"> => ({
-    toolCallId: event.toolCallId || undefined,
-    toolName: event.toolName || uses.get(event.toolCallId)?.name,
-    args: event.payload?.args ?? inputOf(event.toolCallId),
-    resultPayload: event.payload,
-    evicted: event.evicted === true,
-    isError: isToolResultError(event.payload),
-  });
-  const fromStored = (result: StoredToolResult): Omit<ToolCallRecord, "ordinal"> => ({
-    toolCallId: result.tool_use_id || undefined,
-    toolName: uses.get(result.tool_use_id)?.name,
-    args: inputOf(result.tool_use_id),
-    resultPayload: result.content,
-    outputFile: result.outputFile,
-    evicted: result.evicted === true,
-    isError: result.is_error === true,
-  });
-
-  const seen = new Set<string>();
-  return [...resultEvents(data).map(fromEvent), ...(data.toolResults ?? []).map(fromStored)]
-    .map((call, ordinal) => ({ ...call, ordinal }))
-    .filter(({ toolCallId }) => {
-      if (!toolCallId) return true;
-      const isNew = !seen.has(toolCallId);
-      seen.add(toolCallId);
-      return isNew;
-    })
-    .map((call) => completed(call, stored.get(call.toolCallId ?? "")));
+  for (const { toolCallId, toolName, payload, evicted } of resultEvents(data))
+    add(toolCallId, { toolName, args: payload?.args, resultPayload: payload, evicted });
+  for (const { tool_use_id, content, evicted } of data.toolResults ?? [])
+    add(tool_use_id, { resultPayload: content, evicted });
+  return [...calls.values()];
 }
 
 const resultEvents = (data: AssistantMessageData): ToolEventContent[] =>
@@ -68,15 +44,3 @@ const resultEvents = (data: AssistantMessageData): ToolEventContent[] =>
           : [];
     return events.filter((event) => event !== undefined).filter(({ eventType }) => eventType === "result");
   });
-
-/** Adds what the call's event lacks, from the result that was stored in the provider's own form. */
-const completed = (call: ToolCallRecord, stored: StoredToolResult | undefined): ToolCallRecord =>
-  stored
-    ? {
-        ...call,
-        outputFile: call.outputFile || stored.outputFile,
-        evicted: call.evicted || stored.evicted === true,
-        isError: call.isError || stored.is_error === true,
-        resultPayload: call.resultPayload ?? stored.content,
-      }
-    : call;

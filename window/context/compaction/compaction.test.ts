@@ -243,7 +243,9 @@ it("summarises the older part of a long reply, and goes on from there the next t
 
   const grown = [...stored("m2").responseContent, ...calls(20, 1000).slice(10)];
   await useChatStore.getState().replaceAssistantResponseContent("c", "m2", grown);
-  expect(await runIntraTurnCompaction({ ...inTurn, forceMaxCover: true })).toMatchObject({ kind: "applied" });
+  expect(
+    await runIntraTurnCompaction({ ...inTurn, lastRoundPromptTokens: 20, usableWindow: 10 }),
+  ).toMatchObject({ kind: "applied" });
   expect(questions[1]).toContain(
     "[Previous intra-turn summary]:\n## CURRENT STATE\nBegun.\n\n## WORKING RULES\nR1: Use tabs.",
   );

@@ -1,4 +1,4 @@
-import type { ChatMessage, CondensedTranscriptEntry, ModelPreset, ProviderMessage } from "../../../contract";
+import type { ChatMessage, CondensedTranscriptEntry, ModelPreset } from "../../../contract";
 import type { CompactMessage } from "../../chat";
 import type { BranchSelections } from "../prompt/types";
 
@@ -131,14 +131,12 @@ export interface InterTurnRun {
   compactionPreset: ModelPreset;
   preserveTailTurns?: number;
   reasonPrefix?: string;
-  beforeCompact?(range: { messages: ChatMessage[] }): unknown;
 }
 
 /** How full the model's window was; more is covered the fuller it was. */
 export interface PromptPressure {
   lastRoundPromptTokens?: number | null;
   usableWindow?: number;
-  forceMaxCover?: boolean;
 }
 
 export interface IntraTurnRun extends PromptPressure {
@@ -165,16 +163,4 @@ export interface HousekeepingOutcome {
   applied: boolean;
   /** why the reply's own older part wasn't summarised */
   gateStatus?: IntraTurnSkip;
-}
-
-export interface PromptEstimateOptions {
-  /** the chat's own when absent */
-  messages?: ChatMessage[];
-  branchSelections?: BranchSelections;
-  stripToolResults?: boolean;
-  activeAssistantMessageId?: string;
-  systemMessages?: ProviderMessage[];
-  toolSchemaTokens?: number;
-  /** false for the plain estimate */
-  applyCalibration?: boolean;
 }

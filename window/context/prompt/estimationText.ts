@@ -8,7 +8,6 @@ import {
   resolveUserMessageVariant,
   type UserMessage,
 } from "../../chat";
-import { transcriptBudgetOfChat } from "../compaction/summaryText/transcriptBudget";
 import { chatMediaRelPath } from "../tools/chatFolders";
 import { jsonText } from "../tools/jsonText";
 import { attachedFileRefTag, inlineAttachedFileText } from "./attachments/attachedFileTags";
@@ -39,11 +38,10 @@ export function createEstimator(
   { chatId, activeAssistantMessageId }: { chatId?: string; activeAssistantMessageId?: string } = {},
 ): (message: ChatMessage) => string {
   const full = selectFullParts(history.filter(isAssistantMessage), { activeAssistantMessageId });
-  const budget = transcriptBudgetOfChat(chatId);
   return (message) => {
     if (isCompactMessage(message)) return message.messageData.compactText;
     if (isUserMessage(message)) return userText(message, branchSelections, chatId);
-    return isAssistantMessage(message) ? writeReply(message, full, budget).map(textOf).join("\n") : "";
+    return isAssistantMessage(message) ? writeReply(message, full).map(textOf).join("\n") : "";
   };
 }
 

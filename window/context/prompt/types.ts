@@ -1,17 +1,15 @@
 import type { ChatMessage } from "../../../contract";
 import type { MediaCapabilities } from "../../catalogue";
-import type { TailFloor } from "../budget/types";
 import type { AttachmentInput } from "./attachments/types";
 
 /** For each message the child that is shown. */
 export type BranchSelections = Readonly<Record<string, string>>;
 
 export interface HistoryOptions {
-  /** only the running turn keeps whole tool results, and only the newest, as far as `activeTailFloor` says */
+  /** leaves out all whole tool results */
   stripToolResults?: boolean;
   /** the reply that the running turn writes */
   activeAssistantMessageId?: string;
-  activeTailFloor?: TailFloor | null;
   /** the user's messages that the running turn works on */
   requestIds?: ReadonlySet<string>;
 }

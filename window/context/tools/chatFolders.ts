@@ -1,7 +1,4 @@
-import {
-  chatsDirSegments as chatsDirSegmentsOf,
-  isEvictableToolResult as isEvictable,
-} from "../../../contract";
+import { chatsDirSegments as chatsDirSegmentsOf } from "../../../contract";
 
 /** Where a project keeps the chats of this window's data profile. */
 
@@ -24,6 +21,3 @@ export const chatMediaRelPath = (chatId: string, mediaRef: string): string =>
 /** Where a chat's attached media lies, with slashes. */
 export const mediaRefPath = (file: { projectPath: string; chatId: string; mediaRef: string }): string =>
   `${file.projectPath}/${chatMediaRelPath(file.chatId, file.mediaRef)}`.replaceAll("\\", "/");
-
-export const isEvictableToolResult = (call: Parameters<typeof isEvictable>[0]): boolean =>
-  isEvictable(call, currentDataProfile());

@@ -1,17 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import {
-  ANSWER_CUT,
-  ANSWER_MISSING,
-  type ModelPreset,
-  type ProviderMessage,
-  WINDOW_TOO_SMALL,
-} from "../../../contract";
+import { ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
 import { sentMessages, steerQueuedIntoTurn } from "../../context";
 import { useNotificationQueueStore } from "../../notices";
 import { openTurn } from "../testing/openTurn";
-import { called, cutOff, ended, playModel } from "../testing/playModel";
+import { called, ended, playModel } from "../testing/playModel";
 import { createLoop } from "./createLoop";
 
 const preset: ModelPreset = {
@@ -76,43 +70,22 @@ it.each([
   expect(turn.replyData().stopReason).toBe(isMissing ? "error" : "response_finish");
 });
 
-it("writes the answer, and adds up what its requests cost", async () => {
-  const requests = playModel(
-    turn.transport,
-    ["The quick bro", cutOff()],
-    ["wn fox.", ended({ last_round_prompt_tokens: 120 })],
-  );
-  expect(await run()).toBe("wn fox.");
+it("writes an answer that was cut off and goes on without a seam, and what it cost", async () => {
+  const rest: Parameters<typeof playModel>[1] = [{ textGoesOn: true }, thought, "wn fox."];
+  const requests = playModel(turn.transport, [
+    "The quick bro",
+    ...rest,
+    ended({ last_round_prompt_tokens: 120 }),
+  ]);
+  expect(await run()).toBe("The quick brown fox.");
   expect(texts()).toEqual(["The quick brown fox."]);
   expect(turn.replyData()).toMatchObject({
     stopReason: "response_finish",
-    cost: { amount: 0.02 },
-    usage: { promptTokens: 200, completionTokens: 20, lastRoundPromptTokens: 120 },
+    cost: { amount: 0.01 },
+    usage: { promptTokens: 100, completionTokens: 10, lastRoundPromptTokens: 120 },
   });
-  expect(requests[0]).toMatchObject({ preparationToken: turn.turnToken, turnHasToolCalls: false });
-  expect(requests[1].messages).toEqual([
-    system,
-    expect.objectContaining({ content: [{ type: "text", text: "Do it", isRequest: true }] }),
-    expect.objectContaining({ role: "assistant", content: "The quick bro" }),
-    { role: "user", content: expect.stringContaining("cut off at the output length limit") },
-  ]);
+  expect(requests).toMatchObject([{ preparationToken: turn.turnToken, turnHasToolCalls: false }]);
   expect(streamRegistry.list()).toEqual([]);
-});
-
-it.each([
-  ["goes round in circles", "And so it goes on, as I said before. ".repeat(400), 1],
-  ["never gets from its thoughts to an answer", thought, 6],
-])("ends an answer that %s, however often it is cut at its limit", async (_, said, rounds) => {
-  const requests = playModel(turn.transport, ...Array.from({ length: 50 }, () => [said, cutOff()]));
-  expect(await run()).toEqual(new Error(ANSWER_CUT));
-  expect(requests).toHaveLength(rounds);
-});
-
-it("lets a model work on that is cut in its thoughts between its calls", async () => {
-  const cuts = Array.from({ length: 8 }, (_, round) => [...called(`${round}`), thought, cutOff()]);
-  const requests = playModel(turn.transport, ...cuts, ["Done.", ended()]);
-  await run();
-  expect(requests).toHaveLength(9);
 });
 
 it("keeps what the run has summarised, with the files that were written, and needs no summary of its own", async () => {
@@ -185,29 +158,6 @@ it.each([
   expect(turn.replyData().responseContent.map(({ content }) => content)).toEqual(
     Array(count).fill("Now I read it. "),
   );
-});
-
-describe("a prompt that leaves no room for the answer", () => {
-  const starved = cutOff({ last_round_prompt_tokens: 39_999, last_round_completion_tokens: 1 });
-  const read = (id: string) => called(id, "Read", "x".repeat(20_000));
-  const reads = ["a", "b", "c", "d", "e", "f"].flatMap(read);
-
-  it("loses old results, and the turn goes on", async () => {
-    const requests = playModel(turn.transport, [...reads, starved], ["Done."]);
-    expect(await run({ max_tokens: 40_000 })).toBe("Done.");
-    expect(JSON.stringify(requests[1].messages).length).toBeLessThan(80_000);
-    expect(requests[1].messages.at(-1)?.role).toBe("user");
-    expect(turn.replyData().stopReason).toBe("response_finish");
-  });
-
-  it("fails with the host's word when that can't make it fit", async () => {
-    const needs = { window: 40_000, needed: 50_000, fixed: 2000, hasTools: true };
-    const refusal = WINDOW_TOO_SMALL + JSON.stringify(needs);
-    const requests = playModel(turn.transport, [...reads, starved], [{ error: refusal }]);
-    expect(await run({ max_tokens: 40_000 })).toEqual(new Error(refusal));
-    expect(requests).toHaveLength(2);
-    expect(turn.replyData()).toMatchObject({ stopReason: "error", errorMessage: refusal });
-  });
 });
 
 it("goes on in a new reply below a message that the model took meanwhile", async () => {

@@ -3,10 +3,6 @@ import type { LLMResult } from "../../context";
 import { i18n } from "../../i18n";
 import { failureText } from "../stream/readFailure";
 import { failUnfinishedAnswer } from "./failUnfinishedAnswer";
-import { runOverflowLadder } from "./overflow/runOverflowLadder";
-import { prepareOpening } from "./prepareOpening";
-import { continueCutAnswer } from "./recovery/continueCutAnswer";
-import { recoverStarvedAnswer } from "./recovery/recoverStarvedAnswer";
 import { reissueCorruptedToolCall, reissueTextualToolCall } from "./recovery/reissueToolCall";
 import { retryLostConnection, retryWithoutImages } from "./recovery/resendRequest";
 import { clearWaits, sendRequest } from "./sendRequest";
@@ -14,21 +10,8 @@ import { TurnCall } from "./turnCall";
 import type { LoopConfig, LoopRequest, LoopResult } from "./types";
 
 /** Tried in this order after a failed request. Each does nothing about a failure that it can't mend. */
-const WHILE_FAILED = [
-  async (call: TurnCall) => {
-    if (call.failure?.isOverflow) await runOverflowLadder(call);
-  },
-  retryWithoutImages,
-  retryLostConnection,
-];
-const ONCE_ANSWERED = [
-  recoverStarvedAnswer,
-  continueCutAnswer,
-  reissueTextualToolCall,
-  reissueCorruptedToolCall,
-];
-
-const MOST_TRANSCRIPT_CHARS = 4096;
+const WHILE_FAILED = [retryWithoutImages, retryLostConnection];
+const ONCE_ANSWERED = [reissueTextualToolCall, reissueCorruptedToolCall];
 
 /**
  * Makes the function that carries a turn from its prompt to a finished reply. It throws when the turn has
@@ -67,12 +50,13 @@ const NO_ANSWER: LLMResult = { text: "", reasoning: "", cost: 0, tokens_per_seco
 
 async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall> {
   const { sessionId, messageId } = request;
-  const { finalizeAssistantMessage, setCompactTranscriptMaxEntries } = chatStore.getState();
+  const { finalizeAssistantMessage } = chatStore.getState();
   try {
-    const opening = await prepareOpening(config, request);
-    await setCompactTranscriptMaxEntries(sessionId, MOST_TRANSCRIPT_CHARS);
-    const call = new TurnCall(config, request, opening);
-    streamRegistry.register({ requestId: call.requestId, sessionId, messageId, preset: opening.preset });
+    const messages = await config.promptBuilder(request);
+    const preset = config.getModelPreset();
+    if (!preset) throw new Error(`[${config.name}] No model preset configured`);
+    const call = new TurnCall(config, request, { preset, messages });
+    streamRegistry.register({ requestId: call.requestId, sessionId, messageId, preset });
     return call;
   } catch (error) {
     const stopContext = { error: failureText(error, i18n.t("chat:errors.notPrepared")) };

@@ -1,11 +1,10 @@
-import { ANSWER_CUT, ANSWER_EMPTY, ANSWER_MISSING, type ResponseContentItem } from "../../../contract";
+import { ANSWER_EMPTY, ANSWER_MISSING, type ResponseContentItem } from "../../../contract";
 import { chatStore, isUserMessage } from "../../chat";
 import { isExplorationToolName } from "../../context";
 import type { TurnCall } from "./turnCall";
 
-/** Requests that ended in order can still leave the user without an answer, or with half of one. */
+/** Requests that ended in order can still leave the user without an answer. */
 export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
-  if (call.result?.finish_reason === "length") return call.fail(new Error(ANSWER_CUT));
   await call.processor.flushPartial();
   // With "tool_calls" a tool or the user has ended the turn, so no answer is missing.
   if (call.result?.finish_reason === "tool_calls" || !answersUser(call)) return;

@@ -112,9 +112,8 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
   handle.onRateLimitWait(rateLimitWaitToChatState(store, chatId, replyId));
   handle.onTransientRetry((retry) => {
     store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId);
-    // Attempt 1 only tells of a long silence. Later ones go on after what the last attempt wrote.
-    if (retry.attempt > 1) delivery.push(() => call.processor.goOn({ withinText: true }));
   });
+  handle.onTextGoesOn(() => delivery.push(() => call.processor.goOn({ withinText: true })));
   handle.onLiveRoundUsage(liveRoundUsageToChatState(store, chatId));
   handle.onToolResultsEvicted(({ toolCallIds }) => {
     store

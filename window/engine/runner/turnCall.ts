@@ -5,7 +5,7 @@ import type {
   ResponseContentItem,
 } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
-import { isContextWindowExceededError, type LLMResult } from "../../context";
+import type { LLMResult } from "../../context";
 import { LogCategory, logChatDiagnostic, logger } from "../../core";
 import type { BaseStreamProcessor } from "../stream/baseStreamProcessor";
 import { CodeEditsStreamProcessor } from "../stream/codeEdits/codeEditsStreamProcessor";
@@ -19,12 +19,6 @@ export interface TurnOpening {
   preset: ModelPreset;
   /** the first request's; later ones begin with the same system messages */
   messages: ProviderMessage[];
-}
-
-export interface TurnFailure {
-  error: unknown;
-  /** the prompt doesn't fit into the model's window */
-  isOverflow: boolean;
 }
 
 /** One turn on its way through its requests: what they share, and how far they have come. */
@@ -50,11 +44,7 @@ export class TurnCall {
   /** of the last request that ended well */
   result: LLMResult | undefined;
   /** what ends the turn, unless a recovery finds a way on */
-  failure: TurnFailure | undefined;
-  /** how many of the oldest messages every further request leaves out */
-  droppedMessages = 0;
-  /** of the last shortened request, if that was still too long */
-  refusedSize: string | undefined;
+  failure: { error: unknown } | undefined;
 
   constructor(
     readonly config: LoopConfig,
@@ -110,9 +100,7 @@ export class TurnCall {
   }
 
   fail(error: unknown): void {
-    const isOverflow =
-      isContextWindowExceededError(error) || isContextWindowExceededError(failureText(error, ""));
-    this.failure = { error, isOverflow };
+    this.failure = { error };
   }
 
   /** in the host's log too */

@@ -7,7 +7,6 @@ import type { StreamProcessorContext } from "../stream/types";
 export interface LoopConfig {
   /** begins each line in the log and the requests' ids */
   name: string;
-  /** called again when the history was shortened before the first request */
   promptBuilder(request: LoopRequest): Promise<ProviderMessage[]>;
   getModelPreset(): ModelPreset | null;
   projectDir: string;

@@ -1,5 +1,6 @@
+import type { MessageUsage } from "../../../contract";
 import type { LLMResult } from "../../context";
-import type { CompletionStats, TurnUsage } from "../stream/types";
+import type { CompletionStats } from "../stream/types";
 
 /** What the requests of one turn cost together. */
 export class UsageTotals {
@@ -41,13 +42,12 @@ function buildCompletionStats(result: LLMResult): CompletionStats {
   };
 }
 
-function lastRounds(result: LLMResult): Partial<TurnUsage> {
-  const { first_round_prompt_tokens: first = 0, last_round_prompt_tokens: last = 0 } = result;
+function lastRounds(result: LLMResult): Partial<MessageUsage> {
+  const { last_round_prompt_tokens: last = 0 } = result;
   const completion = result.last_round_completion_tokens;
   return {
     ...(result.promptCutAt && { promptCutAt: result.promptCutAt }),
     ...(last > 0 && { lastRoundPromptTokens: last }),
-    ...(first > 0 && { firstRoundPromptTokens: first }),
     ...(Number.isFinite(completion) && { lastRoundCompletionTokens: completion }),
   };
 }

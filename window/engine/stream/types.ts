@@ -14,14 +14,10 @@ export interface StreamProcessorContext {
   turnToken?: string;
 }
 
-export interface TurnUsage extends MessageUsage {
-  firstRoundPromptTokens?: number;
-}
-
 /** What a finished request cost. */
 export interface CompletionStats {
   cost?: number;
   cacheMetrics?: CacheMetrics;
-  usage?: TurnUsage;
+  usage?: MessageUsage;
   usageIsEstimated?: boolean;
 }

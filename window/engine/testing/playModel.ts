@@ -37,7 +37,6 @@ export const ended = (usage: RequestUsage = {}): Event => ({
   done: true,
   usage: { prompt_tokens: 100, completion_tokens: 10, cost: 0.01, finish_reason: "stop", ...usage },
 });
-export const cutOff = (usage: RequestUsage = {}): Event => ended({ finish_reason: "length", ...usage });
 
 /** A tool call with its result. */
 export const called = (toolCallId: string, name = "Bash", raw = `result of ${toolCallId}`): Event[] => [

@@ -9,7 +9,6 @@ import {
   statusCodeInText,
 } from "../../context";
 import { isCommandOutcome } from "../../engine";
-import { i18n } from "../../i18n";
 
 /** What a reply cost, and why it failed. */
 
@@ -75,9 +74,7 @@ export function isBillingNotice(errorText: string | undefined, providerName: str
 
 /** The conversation is too long for the model; a shorter one helps. */
 export function isContextOverflowNotice(errorText: string | undefined): boolean {
-  // This text comes after summarising has failed, so a summary wouldn't help.
-  if (!errorText || isOwnNotice(errorText) || errorText === i18n.t("chat:errors.contextWindowIrreducible"))
-    return false;
+  if (!errorText || isOwnNotice(errorText)) return false;
   const { message } = splitAttemptsSuffix(errorText);
   return statusCodeInText(message) !== "429" && isContextWindowExceededError(message);
 }

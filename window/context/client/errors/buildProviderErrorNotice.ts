@@ -112,7 +112,6 @@ function noticeOfConversation(
   attempts: number | null,
   { streamedPartialResponse }: ProviderNoticeOptions,
 ): string | undefined {
-  if (errorText === i18n.t("chat:errors.contextWindowIrreducible")) return errorText;
   if (isPreviousResponseMissingText(message)) return i18n.t("chat:errors.notice.previousResponseMissing");
   // Waiting doesn't help an account that has no credit left.
   if (status === "429" && message.includes("insufficient_quota"))

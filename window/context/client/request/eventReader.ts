@@ -9,6 +9,7 @@ type Handlers = { [Name in HandlerNames]?: Parameters<LLMStreamHandle[Name]>[0] 
 const FOLLOW_TEXT = [
   "rateLimitWait",
   "transientRetry",
+  "textGoesOn",
   "toolCallStart",
   "toolCallArgUpdate",
   "toolCall",
@@ -79,6 +80,7 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
       const { toolCallStart, toolCallDiscard, toolCallArgUpdate, contextCompacting, toolResultsEvicted } =
         event;
       if (event.contextSummarised) handlers.onContextSummarised?.(event.contextSummarised);
+      if (event.textGoesOn) handlers.onTextGoesOn?.();
       if (toolCallStart) tell("start", toolCallStart);
       if (contextCompacting !== undefined) handlers.onContextCompacting?.(contextCompacting);
       if (toolResultsEvicted) handlers.onToolResultsEvicted?.(toolResultsEvicted);
@@ -104,6 +106,7 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
         };
       },
       onContextSummarised: setter("onContextSummarised"),
+      onTextGoesOn: setter("onTextGoesOn"),
       onToolResultsEvicted: setter("onToolResultsEvicted"),
       onToolCallDiscard: setter("onToolCallDiscard"),
       onUserInjectionApplied: setter("onUserInjectionApplied"),

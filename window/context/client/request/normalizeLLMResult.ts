@@ -17,7 +17,6 @@ type LastRound = Pick<LLMResult, "last_round_prompt_tokens" | "last_round_comple
 
 export function normalizeLLMResult(raw: RawResult): LLMResult {
   const { text, reasoning, usage = {} } = raw;
-  const { first_round_prompt_tokens = 0 } = usage;
   return {
     text,
     reasoning,
@@ -30,7 +29,6 @@ export function normalizeLLMResult(raw: RawResult): LLMResult {
     silentEosCorrectiveIssued: usage.silentEosCorrectiveIssued,
     cacheMetrics: usage.cacheMetrics,
     ...(usage.usageIsEstimated === true && { usageIsEstimated: true as const }),
-    ...(first_round_prompt_tokens > 0 && { first_round_prompt_tokens }),
     ...lastRoundOf(raw),
   };
 }

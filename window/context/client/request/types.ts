@@ -55,7 +55,6 @@ export interface LLMResult {
   silentEosCorrectiveIssued?: boolean;
   cacheMetrics?: CacheMetrics;
   usageIsEstimated?: true;
-  first_round_prompt_tokens?: number;
   last_round_prompt_tokens?: number;
   last_round_completion_tokens?: number;
 }
@@ -98,6 +97,8 @@ export interface LLMStreamHandle {
   /** answers a function that takes the handler away again */
   onContextCompacting(handler: (isActive: boolean) => void): () => void;
   onContextSummarised(handler: (summary: RunSummary) => void): void;
+  /** the next text continues the last one, which was cut off */
+  onTextGoesOn(handler: () => void): void;
   onToolResultsEvicted(handler: (evicted: { toolCallIds: string[] }) => void): void;
   onToolCallDiscard(handler: (discarded: { toolCallIds: string[] }) => void): void;
   /** the ids of the messages that the model took; none given means all that were sent into the request */

@@ -70,7 +70,6 @@ async function summarize(request: CompactRequest): Promise<CompactResult> {
     metrics,
     modelUsed: preset.model_id || preset.model,
     condensedTranscript: mergeTranscriptEntries(priorTranscript(messages), transcripts.flat()),
-    sessionId,
   });
   onProgress?.("Compaction completed successfully");
   return { success: true, compactMessage, metrics };

@@ -1,7 +1,6 @@
 import type { ChatMessage, CondensedTranscriptEntry } from "../../../../contract";
 import { type CompactMessage, computeActiveBranchPath, isCompactMessage } from "../../../chat";
 import type { BranchSelections } from "../../prompt/types";
-import { resolveTranscriptCharBudget, transcriptBudgetOfChat } from "../summaryText/transcriptBudget";
 import type { CompactionMetrics } from "../types";
 
 interface NewCompactNode {
@@ -12,26 +11,15 @@ interface NewCompactNode {
   metrics: CompactionMetrics;
   modelUsed: string;
   condensedTranscript: CondensedTranscriptEntry[];
-  sessionId?: string;
 }
 
 /** The messages that this one stands for: a summary's are those that it covers, and never itself. */
 const coveredBy = (message: ChatMessage): string[] =>
   isCompactMessage(message) ? message.messageData.compactedRange.compactedMessageIds : [message.id];
 
-function resolveTranscriptBudget(sessionId: string | undefined, messages: readonly ChatMessage[]): number {
-  const previous = messages
-    .filter(isCompactMessage)
-    .findLast(({ messageData }) => Number.isFinite(messageData.transcriptMaxEntries));
-  return resolveTranscriptCharBudget(
-    transcriptBudgetOfChat(sessionId),
-    previous?.messageData.transcriptMaxEntries,
-  );
-}
-
 /** Makes the message that holds a summary. The store then moves it to the end of the shown branch. */
 export function createCompactNode(node: NewCompactNode): CompactMessage {
-  const { messages, branchSelections, condensedTranscript, sessionId, ...data } = node;
+  const { messages, branchSelections, condensedTranscript, ...data } = node;
   const ids = messages.flatMap(coveredBy);
   const now = new Date();
   return {
@@ -45,7 +33,6 @@ export function createCompactNode(node: NewCompactNode): CompactMessage {
     messageData: {
       ...data,
       ...(condensedTranscript.length > 0 && { condensedTranscript }),
-      transcriptMaxEntries: resolveTranscriptBudget(sessionId, messages),
       compactedRange: {
         fromMessageId: ids[0] ?? "",
         toMessageId: ids.at(-1) ?? "",

@@ -9,7 +9,6 @@ import type { IntraTurnGateStatus, IntraTurnGateVerdict } from "../types";
 const SUMMARY_COST_FLOOR = 2000;
 
 interface GateOptions {
-  transcriptBudget?: number;
   coverFraction?: number;
   protectedToolCallIds?: ReadonlySet<string>;
 }
@@ -17,7 +16,7 @@ interface GateOptions {
 /** Whether summarising the older part of a reply would save more than the summary takes. */
 export function evaluateIntraTurnGate(
   data: AssistantMessageData,
-  { transcriptBudget, coverFraction, protectedToolCallIds }: GateOptions = {},
+  { coverFraction, protectedToolCallIds }: GateOptions = {},
 ): IntraTurnGateVerdict {
   const summary = data.intraTurnSummary;
   const priorCut = summary ? resolveIntraTurnCutIndex(data, summary) : 0;
@@ -39,13 +38,13 @@ export function evaluateIntraTurnGate(
     newlyCoveredSize,
     sizeToJudge: newlyCoveredSize,
     cutSegmentIndex,
-    summaryCostFloor: summary ? costOfSummary(data, transcriptBudget) : SUMMARY_COST_FLOOR,
+    summaryCostFloor: summary ? costOfSummary(data) : SUMMARY_COST_FLOOR,
   };
   return { status: judge(measured, summary), ...measured };
 }
 
-const costOfSummary = (data: AssistantMessageData, transcriptBudget?: number): number =>
-  estimateMessagesTokens([{ role: "user", content: intraTurnSummaryBlock(data, transcriptBudget) }]);
+const costOfSummary = (data: AssistantMessageData): number =>
+  estimateMessagesTokens([{ role: "user", content: intraTurnSummaryBlock(data) }]);
 
 function judge(
   {

@@ -5,12 +5,7 @@ import type { PromptPressure } from "../types";
 const TRIGGER = 0.8;
 const SLOPE = 2;
 
-export function chooseCoverFraction({
-  lastRoundPromptTokens,
-  usableWindow,
-  forceMaxCover,
-}: PromptPressure): number {
-  if (forceMaxCover) return MAX_COVER_FRACTION;
+export function chooseCoverFraction({ lastRoundPromptTokens, usableWindow }: PromptPressure): number {
   if (!lastRoundPromptTokens || !usableWindow || usableWindow <= 0) return DEFAULT_COVER_FRACTION;
   const overage = Math.max(0, lastRoundPromptTokens - TRIGGER * usableWindow) / usableWindow;
   return Math.min(MAX_COVER_FRACTION, DEFAULT_COVER_FRACTION + SLOPE * overage);

@@ -2,10 +2,8 @@ import type { ChatMessage } from "../../../../contract";
 import { useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { estimateMessagesTokens } from "../../budget/messageEstimates";
-import { getCalibratedTokenRatio } from "../../budget/tokenRatio";
 import { buildChatHistory } from "../../prompt/history/buildChatHistory";
 import type { BranchSelections } from "../../prompt/types";
-import type { PromptEstimateOptions } from "../types";
 
 /** The store's own messages: what was built and measured of them before isn't done again. */
 export const messagesOfChat = (chatId: string): readonly ChatMessage[] =>
@@ -42,32 +40,6 @@ export async function estimateHistoryTokensForReclaim(estimate: ReclaimEstimate)
       LogCategory.CHAT,
       `[${label}] ${context}: could not estimate intra-turn reclaim (${message})`,
     );
-    return null;
-  }
-}
-
-/** The size of a whole prompt, as the provider will about count it. Null when it can't be told. */
-export async function estimatePromptTokensCalibrated(
-  chatId: string,
-  projectPath: string | null | undefined,
-  options: PromptEstimateOptions = {},
-): Promise<number | null> {
-  const { stripToolResults, activeAssistantMessageId, systemMessages = [], toolSchemaTokens = 0 } = options;
-  try {
-    const history = await buildChatHistory(
-      options.messages ?? messagesOfChat(chatId),
-      options.branchSelections ?? useChatStore.getState().getBranchSelections(chatId),
-      projectPath,
-      chatId,
-      null,
-      { stripToolResults, activeAssistantMessageId },
-    );
-    const size =
-      estimateMessagesTokens(systemMessages) +
-      estimateMessagesTokens(history) +
-      Math.max(0, toolSchemaTokens);
-    return options.applyCalibration === false ? size : Math.ceil(size * getCalibratedTokenRatio());
-  } catch {
     return null;
   }
 }

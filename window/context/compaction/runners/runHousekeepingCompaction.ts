@@ -32,13 +32,12 @@ export async function runHousekeepingCompaction(run: HousekeepingRun): Promise<H
   }
   const why = older.status === "nothing-new" ? "nothing new" : "no compactable range";
   log(`Housekeeping compaction: ${why} (inter-turn) — trying intra-turn`);
-  const { targetMessageId, lastRoundPromptTokens, usableWindow, forceMaxCover } = run;
+  const { targetMessageId, lastRoundPromptTokens, usableWindow } = run;
   const reply = await runIntraTurnCompaction({
     ...common,
     targetMessageId,
     lastRoundPromptTokens,
     usableWindow,
-    forceMaxCover,
     logContext: "Housekeeping intra-turn",
   });
   return {

@@ -23,7 +23,6 @@ export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTu
       status: answer.status,
     };
   const { messages } = answer.range;
-  await run.beforeCompact?.({ messages });
 
   const { getChatStateBySession, addCompactMessage } = useChatStore.getState();
   const revision = getChatStateBySession(sessionId)?.historyRevision;

@@ -38,10 +38,7 @@ export async function runIntraTurnCompaction(run: IntraTurnRun): Promise<IntraTu
   const { messageData: data } = message;
   const coverFraction = chooseCoverFraction(run);
   const protectedToolCallIds = selectTailFloorToolCallIds(data, tailFloorBudget(run.usableWindow));
-  const transcriptBudget = useChatStore
-    .getState()
-    .getChatStateBySession(sessionId)?.compactTranscriptMaxEntries;
-  const gate = evaluateIntraTurnGate(data, { transcriptBudget, coverFraction, protectedToolCallIds });
+  const gate = evaluateIntraTurnGate(data, { coverFraction, protectedToolCallIds });
   const summary = data.intraTurnSummary;
   log(
     `existingSummary=${Boolean(summary)} ${countsOf(gate, summary)} cutSegmentIndex=${gate.cutSegmentIndex} coverFraction=${coverFraction.toFixed(3)} tailFloor=${protectedToolCallIds.size}`,

@@ -13,22 +13,17 @@ import { callsOfReply, hasCallsWithoutIds } from "./toolEvents";
 const memo = createMemo<AssistantMessage, ProviderMessage[]>();
 
 /** A reply as the model reads it. Only what changed since the last time is written anew. */
-export function writeReply(
-  message: AssistantMessage,
-  { results, thoughts }: FullParts,
-  transcriptBudget?: number,
-): ProviderMessage[] {
+export function writeReply(message: AssistantMessage, { results, thoughts }: FullParts): ProviderMessage[] {
   const { id, messageData: data } = message;
   const hasThoughts = thoughts.has(message);
   const key = [
     hasThoughts,
-    data.intraTurnSummary && transcriptBudget,
     ...callsOfReply(data).map(({ toolCallId }) => (results.has(toolCallId) ? toolCallId : "")),
     ...proposalsIn(data.responseContent).map(({ filepath }) => needs.editOutcome(id, filepath)),
   ].join();
   return memo(message, key, () => {
     const written = writeParts(message, (toolCallId) => results.has(toolCallId));
-    const summary = intraTurnSummaryBlock(data, transcriptBudget);
+    const summary = intraTurnSummaryBlock(data);
     return [
       ...(summary ? [{ role: "user" as const, content: summary }] : []),
       ...written.map(({ reasoning_content: thought, ...one }) => ({

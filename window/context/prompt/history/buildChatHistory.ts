@@ -2,10 +2,6 @@ import type { ChatMessage, ProviderMessage } from "../../../../contract";
 import type { MediaCapabilities } from "../../../catalogue";
 import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
 import { buildConversationSummaryBlock } from "../../compaction/summaryText/conversationSummaryBlock";
-import {
-  resolveTranscriptCharBudget,
-  transcriptBudgetOfChat,
-} from "../../compaction/summaryText/transcriptBudget";
 import { createPacer } from "../../pacing";
 import type { BranchSelections, HistoryOptions } from "../types";
 import { writeReply } from "./assistantTurn";
@@ -34,7 +30,6 @@ export async function buildChatHistory(
   const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
   const branch = readBranch(messages, reader.branchSelections);
   const { all, earlier, kept } = branch;
-  const transcriptBudget = transcriptBudgetOfChat(chatId);
   const newest = kept.findLast(isUserMessage);
   const resumedId = newest?.messageData.toolResultForCallId ? newest.parent_id : undefined;
   const full = selectFullParts(all.filter(isAssistantMessage), options, resumedId);
@@ -46,11 +41,11 @@ export async function buildChatHistory(
       await pause();
       if (isUserMessage(message))
         history.push(await writeUserMessage(message, reader, options.requestIds?.has(message.id)));
-      else if (isAssistantMessage(message)) history.push(...writeReply(message, full, transcriptBudget));
+      else if (isAssistantMessage(message)) history.push(...writeReply(message, full));
     }
   };
   await write(earlier);
-  history.push(...writeSummary(branch, transcriptBudget));
+  history.push(...writeSummary(branch));
   await write(kept);
   logHistory(history, branch, messages.length);
   return history;
@@ -76,11 +71,10 @@ async function writeUserMessage(
   return written.message;
 }
 
-function writeSummary({ anchor }: PromptBranch, transcriptBudget?: number): ProviderMessage[] {
+function writeSummary({ anchor }: PromptBranch): ProviderMessage[] {
   if (!anchor) return [];
-  const { compactText, condensedTranscript, transcriptMaxEntries } = anchor.messageData;
-  const budget = resolveTranscriptCharBudget(transcriptBudget, transcriptMaxEntries);
-  const text = buildConversationSummaryBlock(compactText, condensedTranscript, budget);
+  const { compactText, condensedTranscript } = anchor.messageData;
+  const text = buildConversationSummaryBlock(compactText, condensedTranscript);
   // The beginning of a chat stays the same for many requests, so the provider is asked to cache it.
   return [{ role: "user", content: [{ type: "text", text, cache_control: { type: "ephemeral" } }] }];
 }

@@ -1,6 +1,5 @@
 import { isOutlineTool, type ToolEventContent } from "../../../../contract";
 import type { AssistantMessage } from "../../../chat";
-import { selectTailFloorToolCallIds } from "../../budget/tailFloor";
 import { getChatTextContent } from "../text/messageText";
 import type { HistoryOptions } from "../types";
 import { callsOfReply, readCall } from "./toolEvents";
@@ -34,7 +33,7 @@ export interface FullParts {
  */
 export function selectFullParts(
   replies: readonly AssistantMessage[],
-  { activeAssistantMessageId: activeId, stripToolResults, activeTailFloor }: HistoryOptions,
+  { activeAssistantMessageId: activeId, stripToolResults }: HistoryOptions,
   /** a call of this reply was answered after its turn, so the model hasn't read the result yet */
   resumedId?: string | null,
 ): FullParts {
@@ -54,7 +53,7 @@ export function selectFullParts(
     readCall(event).short !== readCall(event).whole &&
     (event === outline || !isOutlineTool(event.toolName));
   const results = stripToolResults
-    ? running.flatMap(({ messageData }) => [...selectTailFloorToolCallIds(messageData, activeTailFloor)])
+    ? []
     : [...callsOf(running), ...callsOf(before).filter(isLong).slice(-KEPT_LAST)].map(
         ({ toolCallId }) => toolCallId,
       );

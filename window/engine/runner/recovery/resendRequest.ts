@@ -24,7 +24,7 @@ const MOST_RETRIES = 2;
 export async function retryLostConnection(call: TurnCall): Promise<void> {
   for (let retry = 0; retry < MOST_RETRIES; retry++) {
     const { failure, hasActed } = call;
-    if (!failure || failure.isOverflow || hasActed || !isTransientNetworkError(failure.error)) return;
+    if (!failure || hasActed || !isTransientNetworkError(failure.error)) return;
     await new Promise((resolve) => setTimeout(resolve, FIRST_WAIT_MS * 2 ** retry));
     if (call.isStopped) return;
     await resend(call, getLiveDispatchPreset(call));
@@ -37,7 +37,7 @@ const holdsImage = ({ content }: ProviderMessage): boolean =>
 /** For a provider that refused pictures, when it wasn't known whether the model takes any. */
 export async function retryWithoutImages(call: TurnCall): Promise<void> {
   const { failure, hasActed, preset, opening } = call;
-  if (!failure || failure.isOverflow || hasActed || !opening.messages.some(holdsImage)) return;
+  if (!failure || hasActed || !opening.messages.some(holdsImage)) return;
   if (getMediaCapabilities(preset).image !== "unknown" || !isMediaRefusal(failure.error, "image")) return;
   useGlobalStore.getState().recordMediaRejection(preset.provider_id, preset.model_id, "image");
   const text = failureText(failure.error, "unknown");
