@@ -120,7 +120,7 @@ export interface RunSummary {
 /** Every event carries the request's id and one more field; the last one is `done` or `error`. */
 export interface LLMResponseEvent {
   id: string;
-  delta?: { type: "content" | "reasoning" | "keep-alive"; text: string };
+  delta?: { type: "content" | "reasoning"; text: string };
   /** the next text continues the last one, which was cut off */
   textGoesOn?: true;
   toolCallStart?: ToolPayload;

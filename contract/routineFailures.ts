@@ -44,7 +44,10 @@ const FAILURE_NOTE_PATTERNS: [RegExp, RunFailureReason][] = [
   ],
   [/chat system wasn.t ready|finish getting ready in time/i, "didntFinishStartup"],
   [/creating the run.s chat failed|couldn.t set up its workspace/i, "workspaceFailed"],
-  [/stream was aborted|stopped responding mid-turn|round produced no output/i, "modelQuiet"],
+  [
+    /stream was aborted|stopped responding mid-turn|timed out: no output|round produced no output/i,
+    "modelQuiet",
+  ],
   [/the run stalled/i, "noProgress"],
   [/session could not be found|conversation couldn.t be found/i, "conversationMissing"],
 ];

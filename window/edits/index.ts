@@ -1,4 +1,3 @@
-export { isKeepAliveEvent } from "./chatData/isKeepAliveEvent";
 export * from "./chatData/mediaObjectUrls";
 export { CodeBlockView, type CodeBlockViewProps } from "./codeView/CodeBlockView";
 export * from "./codeView/languages";

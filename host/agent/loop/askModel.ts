@@ -3,7 +3,7 @@ import { startAwakeTimer } from "../../../contract/awakeTimer";
 import { linkedAbort, pause } from "../../async/linkedAbort";
 import { type CallModel, ModelCallError, type ModelMessage, type ModelTool } from "../../models/modelCall";
 import { Answer } from "./answer";
-import type { KeptAlive } from "./keepAlive";
+import type { Emit } from "./events";
 import { failureText, isRateLimit, passingTrouble } from "./providerFailure";
 
 export interface Question {
@@ -11,7 +11,7 @@ export interface Question {
   preset: ModelPreset;
   messages: ModelMessage[];
   tools: ModelTool[];
-  alive: KeptAlive;
+  emit: Emit;
   signal: AbortSignal;
   /** tries for longer, since a failure would cost work or nobody is there to try again */
   isPatient: boolean;
@@ -63,8 +63,7 @@ const LONG_SILENCE_MS = 60_000;
  * a `reason`. The caller decides how to go on.
  */
 export async function askModel(question: Question): Promise<Answer> {
-  const { alive, signal } = question;
-  const { emit } = alive;
+  const { emit, signal } = question;
   let emptyOnce = false;
   /** Tries are counted apart, since a busy provider may refuse now for a rate limit and now for an error. */
   const tries = { limit: question.brokenOff, trouble: question.brokenOff };
@@ -88,11 +87,8 @@ export async function askModel(question: Question): Promise<Answer> {
       }
       if (delay.kind) {
         const { kind, ms, maxAttempts } = delay;
-        const tell = () => emit({ transientRetry: { attempt: tried + 1, maxAttempts, kind, retryInMs: ms } });
-        tell();
-        alive.afterBeat = tell;
+        emit({ transientRetry: { attempt: tried + 1, maxAttempts, kind, retryInMs: ms } });
         await pause(ms, signal).catch(() => {});
-        alive.afterBeat = undefined;
       } else await waitForRateLimit(delay.ms, tried + 1, question).catch(() => {});
       if (signal.aborted || answer.isShown) return answer;
     }
@@ -103,19 +99,15 @@ export async function askModel(question: Question): Promise<Answer> {
     const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`, {
       passing: "silent",
     });
-    const watch = startAwakeTimer(SILENCE_MS, () => call.abort(late));
-    let heardAt = performance.now();
-    const listen = () => {
-      heardAt = performance.now();
-      watch.refresh();
-    };
-    alive.afterBeat = () => {
-      if (performance.now() - heardAt >= LONG_SILENCE_MS)
-        emit({ transientRetry: { kind: "silent", attempt: 1, maxAttempts: 1, retryInMs: 0 } });
-    };
+    const silences = [
+      startAwakeTimer(LONG_SILENCE_MS, () =>
+        emit({ transientRetry: { kind: "silent", attempt: 1, maxAttempts: 1, retryInMs: 0 } }),
+      ),
+      startAwakeTimer(SILENCE_MS, () => call.abort(late)),
+    ];
     try {
       for await (const part of callModel({ preset, messages, tools, signal: call.signal })) {
-        listen();
+        for (const silence of silences) silence.refresh();
         answeringServers.add(preset.apiEndpoint);
         if (part.type === "protocol-found") {
           preset.apiCompatibility = part.apiCompatibility;
@@ -132,8 +124,7 @@ export async function askModel(question: Question): Promise<Answer> {
       if (answer.reason === undefined && !signal.aborted)
         throw new ModelCallError("premature close: the answer has no end", { connectionLost: true });
     } finally {
-      watch.stop();
-      alive.afterBeat = undefined;
+      for (const silence of silences) silence.stop();
       call.release();
     }
   }
@@ -175,20 +166,14 @@ function retryDelay(
 }
 
 /** Waits, and counts the seconds down on the screen. */
-async function waitForRateLimit(ms: number, attempt: number, { alive, signal }: Question): Promise<void> {
+async function waitForRateLimit(ms: number, attempt: number, { emit, signal }: Question): Promise<void> {
   const until = performance.now() + ms;
   const left = () => Math.max(0, Math.ceil((until - performance.now()) / 1000));
-  const tick = () => alive.emit({ rateLimitCountdown: { remaining: left() } });
-  alive.emit({
+  emit({
     rateLimitWait: { retryIn: left(), remaining: left(), attempt, maxAttempts: MOST_RATE_LIMIT_TRIES },
   });
-  alive.afterBeat = tick;
-  try {
-    while (performance.now() < until) {
-      await pause(Math.min(1000, until - performance.now()), signal);
-      if (performance.now() < until) tick();
-    }
-  } finally {
-    alive.afterBeat = undefined;
+  while (performance.now() < until) {
+    await pause(Math.min(1000, until - performance.now()), signal);
+    if (performance.now() < until) emit({ rateLimitCountdown: { remaining: left() } });
   }
 }

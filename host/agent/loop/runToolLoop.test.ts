@@ -284,18 +284,6 @@ it.each([
   expect(asked).toHaveLength(most);
 });
 
-it("goes on giving signs of life when the clock is put back", async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const { end, events, abort } = play([["wait"]]);
-  await vi.advanceTimersByTimeAsync(1000);
-  vi.setSystemTime(Date.now() - 3_600_000);
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(kinds(events).filter((kind) => kind === "delta")).toHaveLength(3);
-  abort.abort();
-  await end;
-});
-
 it("waits a minute for the network, but not for a server that nobody has reached yet", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
@@ -370,6 +358,18 @@ it("runs the finished calls of a cut answer, and tells the model that the half-w
   const round = () => [...call("Echo", { say: "a" }), ...call("Echo", null), finish("length")];
   const busy = play([...Array.from({ length: 20 }, round), [text("Done."), finish()]]);
   expect((await busy.end).text).toBe("Done.");
+});
+
+it("tells of a model that is silent for long, and gives it up in the end", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { end, events, asked } = play([["wait"], [text("Half"), "wait"]]);
+  const failure = expect(end).rejects.toThrow("no output for 10 minutes");
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(events).toEqual([{ transientRetry: expect.objectContaining({ kind: "silent", attempt: 1 }) }]);
+  await vi.advanceTimersByTimeAsync(20 * 60_000);
+  await failure;
+  expect(asked).toHaveLength(2);
 });
 
 describe("an answer that was cut at the output limit", () => {

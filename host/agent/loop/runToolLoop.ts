@@ -12,7 +12,6 @@ import { asRequest, Conversation, hasResults, requestsIn, withText } from "./con
 import type { Emit } from "./events";
 import { fitContext, learnWindow } from "./fitContext";
 import { isPromptCut } from "./isPromptCut";
-import { keepAlive } from "./keepAlive";
 import { LoopFailure } from "./loopFailure";
 import { keepOutput } from "./moveLongText";
 import { runCalls } from "./runCalls";
@@ -64,11 +63,10 @@ export interface LoopEnd {
  */
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
-  const alive = keepAlive((event) => {
+  const emit: Emit = (event) => {
     if (event.toolCallStart) loop.warmUp();
     loop.emit(event);
-  });
-  const { emit } = alive;
+  };
   const usage = createUsageTotals(preset);
   const conversation = new Conversation(withRequest(loop.messages), 0);
   let past = NO_PAST;
@@ -121,7 +119,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         preset,
         messages: withNotes(conversation.messages, notes),
         tools: offered,
-        alive,
+        emit,
         isPatient: loop.isUnattended === true || last !== undefined,
         brokenOff: past.counts.brokenOff ?? 0,
         count,
@@ -205,8 +203,6 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   } catch (error) {
     if (signal.aborted) return finish();
     throw new LoopFailure(error, usage.final(undefined));
-  } finally {
-    alive.stop();
   }
 }
 

@@ -113,7 +113,9 @@ async function askForSummary(
       { role: "user", content: text },
     ],
     tools: [],
-    alive: { emit: onSign, stop: () => {} },
+    emit: ({ transientRetry }) => {
+      if (transientRetry?.kind !== "silent") onSign();
+    },
     signal,
     isPatient: true,
     brokenOff: 0,

@@ -136,8 +136,8 @@ export function createSessions(needs: SessionNeeds) {
       | AssistantMessageData
       | undefined;
     if (reply?.stopReason === "user_stop") return;
-    const hasFailed = reply?.stopReason === "error" || reply?.stopReason === "timeout";
-    if (hasFailed) workFailed(session, reply.errorMessage || "The model's request failed.");
+    if (reply?.stopReason === "error")
+      workFailed(session, reply.errorMessage || "The model's request failed.");
     else conclude(session);
   }
 

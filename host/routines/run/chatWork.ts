@@ -81,7 +81,6 @@ export function createChatWork(
       const { messages } = await chats.history(project, chatId);
       const reply = messages.findLast(({ isUser, isCompact }) => !isUser && !isCompact);
       const { stopReason, errorMessage } = (reply?.messageData ?? {}) as Partial<AssistantMessageData>;
-      if (stopReason === "timeout") return errorMessage || ROUTINE_FAILURE_MESSAGES.modelQuiet;
       return stopReason === "error" ? errorMessage || ROUTINE_FAILURE_MESSAGES.endedWithError : null;
     },
     async hasAnswer(project, chatId) {

@@ -56,8 +56,8 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
   const { stopReason, errorMessage } = dataOfLastReply(chatId) ?? {};
   assertWanted(stopReason === "user_stop");
   // A provider that refuses says nothing about the model, and must not end as tests that failed.
-  const hasFailed = stopReason === "error" || stopReason === "timeout";
-  const failure = thrown ?? (hasFailed ? errorMessage || "The model's request failed." : undefined);
+  const failure =
+    thrown ?? (stopReason === "error" ? errorMessage || "The model's request failed." : undefined);
   if (failure && !isModelsFailure(failure)) throw new Error(PROMPT_FAILED + failure);
 }
 

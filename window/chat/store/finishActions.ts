@@ -87,7 +87,6 @@ function finalise(
   if (stopReason === "error") next.errorMessage = stopContext.error;
   else delete next.errorMessage;
   if (stopReason === "response_finish" || stopReason === "user_stop") delete next.rateLimitSnapshot;
-  if (stopReason === "timeout") return next;
 
   const { cost, cacheMetrics, usageIsEstimated } = stopContext;
   const usage = readUsage(stopContext.usage);

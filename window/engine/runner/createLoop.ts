@@ -68,8 +68,7 @@ async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall>
 async function endReply(call: TurnCall, isStopped: boolean): Promise<void> {
   const { processor, failure } = call;
   const stats = call.usage.statsWith(call.result);
-  const hasEnded = ["timeout", "error"].includes(call.replyData?.stopReason ?? "");
-  if (hasEnded) processor.dispose();
+  if (call.replyData?.stopReason === "error") processor.dispose();
   else if (isStopped) await processor.onAbort(stats);
   else if (failure) await processor.onError(explain(call, failure.error), stats);
   else await processor.onComplete(stats);

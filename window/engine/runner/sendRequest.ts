@@ -12,7 +12,6 @@ import {
   takeAppliedInjections,
   trackContextCompacting,
 } from "../../context";
-import { isKeepAliveEvent } from "../../edits";
 import { failureText } from "../stream/readFailure";
 import { splitReply } from "./splitReply";
 import type { TurnCall } from "./turnCall";
@@ -69,7 +68,6 @@ export async function sendRequest(
   streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
   releaseUnappliedSteers(requestId);
   await delivery.settled();
-  call.processor.rest();
   call.hasActed ||= attempt.hasActed;
   return attempt;
 }
@@ -100,7 +98,7 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
   const store = chatStore.getState();
   handle.onDelta((deltas) => {
     clearWaits(chatId);
-    attempt.hasActed ||= !deltas.every(isKeepAliveEvent);
+    attempt.hasActed = true;
     delivery.push(() => {
       for (const delta of deltas) call.processor.onDelta(delta);
     });

@@ -6,10 +6,6 @@ export interface StreamProcessorContext {
   streamJobId: string;
   chatId: string;
   assistantMsgId: string;
-  /** how often the reply is written at most; 120 ms unless given */
-  debounceMs?: number;
-  /** a request that is silent for so long is ended; 0 never ends it */
-  timeoutMs?: number;
   modelType?: "large" | "small";
   turnToken?: string;
 }

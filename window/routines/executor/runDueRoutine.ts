@@ -72,10 +72,9 @@ function failureInChat(chatId: string): string | null {
   const state = chatStore.getState().getChatStateBySession(chatId);
   if (!state) return MESSAGES.conversationMissing;
   const { stopReason, errorMessage } = lastReplyOf(chatId)?.messageData ?? {};
-  if (!state.hasError && stopReason !== "error" && stopReason !== "timeout") return null;
+  if (!state.hasError && stopReason !== "error") return null;
   const text = state.lastErrorMessage || errorMessage;
-  if (text) return tidyRunErrorText(text);
-  return stopReason === "timeout" ? MESSAGES.modelQuiet : MESSAGES.endedWithError;
+  return text ? tidyRunErrorText(text) : MESSAGES.endedWithError;
 }
 
 /** So that the chat, opened later, says why the run ended. */

@@ -41,11 +41,10 @@ it("joins text for 100 ms, but never lets a tool event overtake it", async () =>
   say("b");
   say("c");
   say("hm", "reasoning");
-  send({ delta: { type: "keep-alive", text: "" } });
   say("d");
   expect(log).toEqual(["content: a"]);
   await vi.advanceTimersByTimeAsync(100);
-  expect(log.splice(0)).toEqual(["content: a", "content: bc", "reasoning: hm", "keep-alive: ", "content: d"]);
+  expect(log.splice(0)).toEqual(["content: a", "content: bc", "reasoning: hm", "content: d"]);
   say("e");
   send({ toolResult: { name: "Read", isPlaceholder: true }, toolCall: { name: "Read" } });
   expect(log).toEqual(["content: e", "call"]);
@@ -102,20 +101,6 @@ it("ends a stopped request with what had come, also when the host stays silent",
   expect(await handle.response()).toMatchObject({ text: "kept" });
   expect(errors).not.toHaveBeenCalled();
   expect(log).toEqual(["content: kept"]);
-});
-
-it("never reports a request as answered that it gave up for its silence", async () => {
-  const { handle, send } = await start();
-  const errors = vi.fn();
-  handle.onError(errors);
-  await vi.advanceTimersByTimeAsync(599_000);
-  send({ usageUpdate: { prompt_tokens: 1, completion_tokens: 0 } });
-  await vi.advanceTimersByTimeAsync(599_000);
-  expect(host.callsOf("llm:abort")).toEqual([]);
-  await vi.advanceTimersByTimeAsync(1000);
-  send({ done: true, usage: { cost: 2 } });
-  expect(await handle.response()).toMatchObject({ cost: 2 });
-  expect(errors.mock.calls).toEqual([[{ code: "SAFETY_TIMEOUT" }]]);
 });
 
 it("doesn't send what was stopped before, and stops what is being sent", async () => {

@@ -1,5 +1,4 @@
 import type { LLMResponseEvent, ModelPreset, ProviderMessage, RequestUsage } from "../../../../contract";
-import { startAwakeTimer } from "../../../../contract/awakeTimer";
 import { LogCategory, logger } from "../../../core";
 import { createDeltaBatches } from "./deltaBatches";
 import { createErrorReplay } from "./errorReplay";
@@ -11,7 +10,6 @@ import { listenToResponse } from "./responseListener";
 import type { AbortReason, LLMRequestOptions, LLMResult, LLMStreamHandle } from "./types";
 import { pickWireFormat } from "./wireFormat";
 
-const SILENCE_MS = 600_000;
 /** How long to wait for the host to end a stopped request, which takes it moments. */
 const END_WAIT_MS = 3000;
 
@@ -33,7 +31,6 @@ export function createStream(options: StreamOptions) {
   let text = "";
   let reasoning = "";
   let isAborting = false;
-  let abortReason: AbortReason | undefined;
   let isComplete = false;
   let endTimer: ReturnType<typeof setTimeout> | undefined;
   let resolveResponse: (result: LLMResult) => void;
@@ -44,19 +41,11 @@ export function createStream(options: StreamOptions) {
   const stopListening = listenToResponse(id, receive);
   const onAbortSignal = () => abort({ code: "ABORTED" });
   abortSignal?.addEventListener("abort", onAbortSignal);
-  const silence = startAwakeTimer(SILENCE_MS, () => {
-    logger.warn(
-      LogCategory.CHAT,
-      `Inactivity timeout triggered for LLM request ${id} after ${SILENCE_MS}ms of silence — aborting`,
-    );
-    abort({ code: "SAFETY_TIMEOUT" });
-  });
 
   function letGo(): void {
     isComplete = true;
     stopListening();
     abortSignal?.removeEventListener("abort", onAbortSignal);
-    silence.stop();
     clearTimeout(endTimer);
   }
 
@@ -87,7 +76,6 @@ export function createStream(options: StreamOptions) {
   function abort(reason?: AbortReason): void {
     if (isAborting || isComplete) return;
     isAborting = true;
-    abortReason = reason;
     batches.drop();
     tellHostToStop();
     endTimer = setTimeout(() => complete(reason), END_WAIT_MS);
@@ -95,7 +83,6 @@ export function createStream(options: StreamOptions) {
 
   function receive(event: LLMResponseEvent): void {
     if (event.id !== id || isComplete) return;
-    silence.refresh();
     const { delta, usageUpdate, usage } = event;
     if (isAborting && !event.done && !event.error) {
       // Tools that ran before the host heard of the stop have done their work, so their calls are still reported.
@@ -126,8 +113,7 @@ export function createStream(options: StreamOptions) {
   async function finish(usage?: RequestUsage): Promise<void> {
     logger.info(LogCategory.CHAT, "LLM request {} answered {} characters", id, text.length);
     await batches.flush();
-    // A request that was stopped for its silence has failed, even if the host ends it in order.
-    complete(abortReason?.code === "SAFETY_TIMEOUT" ? abortReason : undefined, usage);
+    complete(undefined, usage);
     const { handleFileRequest, messages } = options;
     const paths = handleFileRequest ? extractFilePathsFromText(text) : [];
     if (paths.length === 0) return;

@@ -72,7 +72,7 @@ export interface LiveRoundUsage {
 
 /** What `onError` gets when the window itself ended the request. */
 export interface AbortReason {
-  code: "ABORTED" | "SAFETY_TIMEOUT";
+  code: "ABORTED";
 }
 
 /**

@@ -73,10 +73,8 @@ export function awaitCompactionResponse(
     };
 
     handle.onDelta((deltas) => {
-      if (deltas.some(({ type }) => type !== "keep-alive")) {
-        hasOutput = true;
-        expectOutput();
-      }
+      hasOutput = true;
+      expectOutput();
       return onDelta?.(deltas);
     });
     handle.onError((error) => onError?.(error));

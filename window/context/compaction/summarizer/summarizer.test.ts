@@ -54,7 +54,6 @@ it("gives up a request that says nothing, and all of them after five minutes", a
   const answer = ask();
   await vi.advanceTimersByTimeAsync(119_000);
   const { id } = host.callsOf("llm:request")[0][0] as { id: string };
-  host.emit("llm:response", { id, delta: { type: "keep-alive", text: "" } });
   expect(host.callsOf("llm:abort")).toEqual([]);
   await vi.advanceTimersByTimeAsync(1000);
   expect(host.callsOf("llm:abort")).toEqual([[id]]);

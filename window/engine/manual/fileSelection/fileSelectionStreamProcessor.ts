@@ -44,12 +44,6 @@ export class FileSelectionStreamProcessor extends BaseStreamProcessor {
     await this.finalise("user_stop");
   }
 
-  protected async handleTimeout(): Promise<void> {
-    await this.finalizeSuccess();
-    this.recordTimeoutState();
-    await this.finalise("timeout");
-  }
-
   private async write(files?: string[], modelName?: string): Promise<void> {
     const { chatId, assistantMsgId } = this.context;
     try {

@@ -203,20 +203,4 @@ describe("an end", () => {
     expect(turn.replyData()).toMatchObject({ stopReason: "error", errorMessage: text });
     expect(state()).toMatchObject({ hasError, lastErrorMessage: text, isGenerating: false });
   });
-
-  it("comes by itself when nothing was heard for five minutes", async () => {
-    say("content", "Half");
-    await vi.advanceTimersByTimeAsync(299_000);
-    processor.onDelta({ type: "keep-alive", text: "" });
-    await vi.advanceTimersByTimeAsync(299_000);
-    expect(turn.transport.sent).not.toContainEqual(["llm:abort", "request"]);
-    await vi.advanceTimersByTimeAsync(1000);
-    expect(turn.transport.sent).toContainEqual(["llm:abort", "request"]);
-    expect(turn.replyData().stopReason).toBe("timeout");
-    expect(state()?.lastErrorMessage).toBe(
-      "Response timed out: no output from the model for 5 minutes. Try again.",
-    );
-    await processor.onComplete({});
-    expect(turn.replyData().stopReason).toBe("timeout");
-  });
 });

@@ -58,7 +58,6 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     this.tools.discard();
     this.isWithinText = withinText;
     if (!withinText) this.text.split();
-    this.watch();
   }
 
   override async cutEnd(pattern: RegExp): Promise<void> {
@@ -195,10 +194,6 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
 
   protected handleAbort(stats?: CompletionStats): Promise<void> {
     return this.breakOff("user_stop", stats);
-  }
-
-  protected handleTimeout(): Promise<void> {
-    return this.breakOff("timeout", {}, () => this.recordTimeoutState());
   }
 
   private async breakOff(
