@@ -8,6 +8,7 @@ import { appBuildingVariables } from "./apps/shippedFiles";
 import { firstUse } from "./channels/firstUse";
 import { clearLeftovers } from "./clearLeftovers";
 import { withCallers } from "./codeMap/withCallers";
+import { staysInside } from "./disk/followLinks";
 import { createFolderPicker } from "./files/folderPicker/folderPicker";
 import { openHooks } from "./hooks/openHooks";
 import { openMcp } from "./mcp/openMcp";
@@ -56,7 +57,9 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const agent = await openAgent({
     ...ground,
     hooks,
-    isOpenToRead: skills.isOpenToRead,
+    // The agent's instructions send it to the documentation.
+    isOpenToRead: async (place, project) =>
+      (await staysInside(place, ground.docsDir)) || skills.isOpenToRead(place, project),
     shellVariables: await appBuildingVariables(dataDir),
     callModel,
     beginAt: localTurns.begin,
