@@ -91,6 +91,7 @@ export const HOST_TEXTS = {
   routineTimePassed: "The time of a single run must lie in the future.",
   routineCronOdd: 'The cron expression "{{cron}}" isn\'t valid, or never fires.',
   runHadToAsk: "The run had to ask “{{question}}”, and nobody was there to answer.",
+  runLacked: "The run needed “{{what}}”, which isn't available to this routine.",
   runFolderGone: "The folder {{folder}} isn't there any more.",
   runFolderReplaced:
     "{{folder}} is another folder than the one that this routine worked in. To have it work here, open the routine and save it.",

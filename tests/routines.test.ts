@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import {
   hostText,
@@ -78,11 +78,32 @@ test("a routine comes due with no window open, and its chat holds the result", a
   ]);
 });
 
-test("a read-only routine can't write", async () => {
-  bed.provider.nextRound(write("forbidden.txt"));
-  bed.provider.nextRound("I couldn't.");
-  expect((await runToEnd(bed.client, await add({ permissionMode: "readonly" }))).status).toBe("done");
-  expect(existsSync(join(bed.project.path, "forbidden.txt"))).toBe(false);
+test.each([
+  ["runs a command", { call: "Bash", input: { command: "git log", description: "Log" } }, "git log"],
+  ["writes", write("forbidden.txt"), "Write forbidden.txt"],
+  ["reads elsewhere", { call: "Read", input: { file_path: "/etc/hosts" } }, "/etc/hosts"],
+  ["asks", { call: "AskUserQuestion", input: { questions: [{ question: "Which?" }] } }, "Which?"],
+  ["says what it lacks", { call: "FailRun", input: { lacks: "the tracker" } }, "the tracker"],
+])("a read-only run that %s fails at once, and names it", async (what, call, named) => {
+  const { client, provider, project } = bed;
+  provider.nextRound(call);
+  const asked = provider.requests.length;
+  const run = await runToEnd(client, await add({ permissionMode: "readonly" }));
+  const note =
+    what === "asks" ? hostText("runHadToAsk", { question: named }) : hostText("runLacked", { what: named });
+  expect(run).toMatchObject({ status: "failed", note });
+  expect(provider.requests).toHaveLength(asked + 1);
+  expect(provider.requests[asked].tools).toContain("FailRun");
+  expect(provider.requests[asked].tools).not.toContain("Bash");
+  expect(existsSync(join(project.path, "forbidden.txt"))).toBe(false);
+});
+
+test("a read-only run reads the documentation that its instructions name", async () => {
+  const { client, provider } = bed;
+  provider.nextRound({ call: "Read", input: { file_path: resolve("docs/routines.md") } });
+  provider.nextRound("I know it now.");
+  expect(await runToEnd(client, await add({ permissionMode: "readonly" }))).toMatchObject({ status: "done" });
+  expect(provider.requests.at(-1)?.messages.at(-1)?.results[0].text).toContain("# Routines");
 });
 
 test.each([

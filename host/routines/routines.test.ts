@@ -6,6 +6,7 @@ import {
   hostText,
   type ModelLadderEntry,
   ROUTINE_FAILURE_MESSAGES as NOTES,
+  PermissionMode,
   type RoutineInput,
   type RunProgress,
 } from "../../contract";
@@ -352,7 +353,10 @@ test.each<[keyof typeof NOTES, (id: string) => unknown]>([
 test("a run that has to ask fails at once, names the question, and lets the next one begin", async () => {
   const id = await add();
   await start(id);
-  host.ask({ permissionInfo: { type: "bash", fullCommand: "npm publish\n  --tag next" } });
+  host.ask({
+    permissionInfo: { type: "bash", fullCommand: "npm publish\n  --tag next" },
+    mode: () => PermissionMode.ConfirmAll,
+  });
   await isOver(id);
   expect(runs(id)).toMatchObject([
     { status: "failed", note: hostText("runHadToAsk", { question: "npm publish --tag next" }) },

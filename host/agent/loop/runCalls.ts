@@ -16,7 +16,14 @@ import type { Consent, Decision } from "../permissions/consent";
 import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
 import { checkArguments } from "../tools/checkArguments";
 import { readTextFile } from "../tools/fileText";
-import { type PreparedCall, type Tool, type ToolContext, ToolError, type ToolResult } from "../tools/tool";
+import {
+  Denied,
+  type PreparedCall,
+  type Tool,
+  type ToolContext,
+  ToolError,
+  type ToolResult,
+} from "../tools/tool";
 import type { AnswerCall } from "./answer";
 import { withText } from "./conversation";
 import type { Emit } from "./events";
@@ -59,15 +66,6 @@ interface Outcome {
   endsRun?: boolean;
   /** the tool did its work, well or badly */
   ran?: boolean;
-}
-
-class Denied extends Error {
-  constructor(
-    reason: string,
-    readonly endsRun?: boolean,
-  ) {
-    super(reason);
-  }
 }
 
 /** What the calls of one answer share. */
@@ -300,9 +298,12 @@ function prepare(
   context: ToolContext,
 ): PreparedCall | Promise<PreparedCall> {
   const tool = tools.get(name);
-  if (!tool && name.startsWith("mcp__") && tools.has("tool_search"))
-    throw new ToolError(`You have no tool "${name}" yet. Find it with tool_search.`);
-  if (!tool) throw new ToolError(`There is no tool "${name}". You have: ${[...tools.keys()].join(", ")}.`);
+  if (!tool) {
+    const listed = [...tools.values()].filter(({ isUnlisted }) => !isUnlisted).map(({ name }) => name);
+    if (name.startsWith("mcp__") && listed.includes("tool_search"))
+      throw new ToolError(`You have no tool "${name}" yet. Find it with tool_search.`);
+    throw new ToolError(`There is no tool "${name}". You have: ${listed.join(", ")}.`);
+  }
   if (!input)
     throw new ToolError(
       "The arguments of this call aren't a JSON object that can be read. Write the call again.",

@@ -163,7 +163,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const tools = new Map((await loop.tools()).map((tool) => [tool.name, tool]));
       if (signal.aborted) break;
       const isFirst = !last;
-      const answer = await ask([...tools.values()]);
+      const answer = await ask([...tools.values()].filter(({ isUnlisted }) => !isUnlisted));
       last = answer;
       begun += answer.text;
       if (answer.text) text = begun;

@@ -64,8 +64,11 @@ export function createConsent(
       const isAllowed = async () =>
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
-      if (ruleFor(actor.mode(), info) === "refused") return { kind: "denied", reason: refusalOf(info) };
-      if (await isAllowed()) return unlessLowered(info, actor);
+      const isRefused = ruleFor(actor.mode(), info) === "refused";
+      // Where nobody is there, what is refused ends the run, as a question does.
+      if (isRefused && !requests.isLeftAlone(ownerChat(actor)))
+        return { kind: "denied", reason: refusalOf(info) };
+      if (!isRefused && (await isAllowed())) return unlessLowered(info, actor);
       if (followsDenial && info.type !== "question") return { kind: "denied", reason: AFTER_DENIAL };
       const answer = await requests.ask(
         {

@@ -40,7 +40,7 @@ export interface GivenAnswer extends PermissionResponse {
   nobodyWasThere?: true;
 }
 
-type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
+type Asked = Pick<NewRequest, "permissionInfo" | "toolCall" | "mode">;
 
 /**
  * Asks the user to allow a tool's call, or to answer a question of the model. Each chat has at most one open question.
@@ -56,6 +56,7 @@ export interface PermissionRequests {
    * this.
    */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
+  isLeftAlone(chatId: string): boolean;
   /** the first answer counts */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
@@ -205,6 +206,7 @@ export async function openPermissionRequests(
       leftAlone.set(chatId, onAsked);
       return () => void leftAlone.delete(chatId);
     },
+    isLeftAlone: (chatId) => leftAlone.has(chatId),
     ask: async (request, signal) => {
       const tellAsked = leftAlone.get(request.parentSessionId ?? request.chatId);
       if (tellAsked) {

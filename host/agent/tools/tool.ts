@@ -18,6 +18,8 @@ export interface Tool {
   readsOnly?: boolean;
   /** offered in chats that may only read, though it isn't `readsOnly` */
   inReadOnlyChats?: boolean;
+  /** left out of the list that the model gets, though a call of it is answered */
+  isUnlisted?: boolean;
   /** sent once to a model that wants to end its turn, though it must still call this tool */
   reminder?: string;
   /** instructions on using this tool; tools with the same text share it, and the model reads it once */
@@ -80,6 +82,16 @@ export class ToolError extends Error {
     readonly raw?: unknown,
   ) {
     super(message);
+  }
+}
+
+/** A call that may not be made. With `endsRun` the model isn't asked again. */
+export class Denied extends Error {
+  constructor(
+    reason: string,
+    readonly endsRun?: boolean,
+  ) {
+    super(reason);
   }
 }
 

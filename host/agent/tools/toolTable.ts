@@ -71,10 +71,13 @@ export function createToolTable(builtIn: ToolSource): ToolTable {
   };
 }
 
+/** Whether a chat in this mode may have the tool. */
+export const isInMode = (mode: PermissionMode, { readsOnly, inReadOnlyChats }: Tool): boolean =>
+  mode !== PermissionMode.ReadOnly || readsOnly === true || inReadOnlyChats === true;
+
 function withinRights(tools: Tool[], { mode, agent, models, preset }: ToolUser): Tool[] {
-  const onlyReads = mode() === PermissionMode.ReadOnly;
   return tools
-    .filter((tool) => !onlyReads || tool.readsOnly || tool.inReadOnlyChats)
+    .filter((tool) => isInMode(mode(), tool))
     .filter(({ name }) => !agent || !NOT_FOR_AGENTS.has(name))
     .filter(({ name }) => name !== "SearchWeb" || preset.enableWebSearch !== false)
     .map((tool) => (models && tool.describe ? { ...tool, description: tool.describe(models) } : tool));

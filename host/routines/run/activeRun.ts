@@ -126,7 +126,7 @@ export class ActiveRun {
     if (permissionMode === undefined) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.badPermission);
     this.chatId = randomUUID();
     const chat = { id: this.chatId, title: this.routine.name, permissionMode };
-    this.begun = this.steps.chatWork.begin(workplace, chat, (note) => this.end({ status: "failed", note }));
+    this.begun = this.steps.chatWork.begin(workplace, chat, (outcome) => this.end(outcome));
     await this.begun;
 
     let outcome = await this.runInNewPage(workplace.folder, this.chatId);

@@ -1,15 +1,16 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import {
   type AssistantMessageData,
-  hostText,
   type PermissionInfo,
   type PermissionMode,
   ROUTINE_FAILURE_MESSAGES,
 } from "../../../contract";
 import type { Agent } from "../../agent/openAgent";
+import { ruleFor } from "../../agent/permissions/modeRules";
 import type { OpenChats } from "../../chats/openChats";
 import type { Project } from "../../storage/knownProjects";
 import type { OpenTurns } from "../../turns/openTurns";
+import { hadToAsk, lacked, type Outcome } from "./outcome";
 
 const POLL_MS = 50;
 /**
@@ -26,13 +27,13 @@ const LAST_WRITES_MS = 5000;
 
 export interface ChatWork {
   /**
-   * Makes the run's chat, before the run's page opens. `fail` is called when the chat would have to ask the user
-   * something.
+   * Makes the run's chat, before the run's page opens. `end` is called when the chat would have to ask the user
+   * something, or wants what it may not do.
    */
   begin(
     project: Project,
     chat: { id: string; title: string; permissionMode: PermissionMode },
-    fail: (note: string) => void,
+    end: (outcome: Outcome) => void,
   ): Promise<void>;
   /** resolves when no turn, no agent and no notification is left, or with the signal */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
@@ -63,10 +64,11 @@ export function createChatWork(
   }
 
   return {
-    async begin(project, chat, fail) {
-      const onAsked = ({ permissionInfo }: { permissionInfo: PermissionInfo }) =>
-        fail(hostText("runHadToAsk", { question: questionOf(permissionInfo) }));
-      allowQuestions.set(chat.id, requests.leaveAlone(chat.id, onAsked));
+    async begin(project, chat, end) {
+      const stopAsking = requests.leaveAlone(chat.id, ({ permissionInfo: info, mode }) =>
+        end(ruleFor(mode(), info) === "refused" ? lacked(wishOf(info)) : hadToAsk(wishOf(info))),
+      );
+      allowQuestions.set(chat.id, stopAsking);
       await chats.create(project, { ...chat, sessionType: "routine" });
     },
     async rests(chatId, signal) {
@@ -102,18 +104,22 @@ export function createChatWork(
   };
 }
 
-const LONGEST_QUESTION = 150;
-
-/** What a call asks for, in one line. */
-function questionOf(info: PermissionInfo): string {
-  const text =
-    info.type === "question"
-      ? (info.questions?.[0]?.question ?? info.question ?? "")
-      : info.type === "bash"
-        ? info.fullCommand
-        : Object.values(info)
-            .filter((value) => typeof value === "string")
-            .join(" ");
-  const line = text.replace(/\s+/g, " ").trim();
-  return line.length > LONGEST_QUESTION ? `${line.slice(0, LONGEST_QUESTION)}…` : line;
+/** What a call would do, or the question that it puts. */
+function wishOf(info: PermissionInfo): string {
+  switch (info.type) {
+    case "question":
+      return info.questions?.[0]?.question ?? info.question ?? "";
+    case "bash":
+      return info.fullCommand;
+    case "file_editing":
+      return info.filepath;
+    case "directory":
+      return info.directory;
+    case "mcp_tool":
+      return `${info.serverName}: ${info.toolName}`;
+    case "browser_script":
+      return `${info.scriptDescription} ${info.scriptPreview}`;
+    default:
+      return info.description;
+  }
 }

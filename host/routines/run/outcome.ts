@@ -1,4 +1,4 @@
-import { ROUTINE_FAILURE_MESSAGES, type RunFailureReason, type RunStatus } from "../../../contract";
+import { hostText, ROUTINE_FAILURE_MESSAGES, type RunFailureReason, type RunStatus } from "../../../contract";
 
 export interface Outcome {
   status: Exclude<RunStatus, "running">;
@@ -11,6 +11,24 @@ export const failed = (reason: RunFailureReason): Outcome => ({
 });
 
 export const stopped = (reason: RunFailureReason): Outcome => ({ ...failed(reason), status: "stopped" });
+
+const LONGEST_NAMED = 150;
+
+function inOneLine(text: string): string {
+  const line = text.replace(/\s+/g, " ").trim();
+  return line.length > LONGEST_NAMED ? `${line.slice(0, LONGEST_NAMED)}…` : line;
+}
+
+export const hadToAsk = (question: string): Outcome => ({
+  status: "failed",
+  note: hostText("runHadToAsk", { question: inOneLine(question) }),
+});
+
+/** The run needed something that it doesn't have or may not do. */
+export const lacked = (what: string): Outcome => ({
+  status: "failed",
+  note: hostText("runLacked", { what: inOneLine(what) }),
+});
 
 /** An error that ends a run: its message becomes the run's note, and its cause goes to the log. */
 export class RunFailure extends Error {}

@@ -1,12 +1,14 @@
-import { onFirstUse, type ToolTable } from "../../agent/tools/toolTable";
+import { Denied, type Tool } from "../../agent/tools/tool";
+import { isInMode, onFirstUse, type ToolTable } from "../../agent/tools/toolTable";
 import type { Routines } from "../openRoutines";
+import type { ActiveRun } from "../run/activeRun";
+import { lacked } from "../run/outcome";
 
 /**
  * Tools that a run doesn't get: nobody is there to answer it or to look, and what runs unwatched mustn't set up or
  * start more routines.
  */
 const NOT_IN_RUNS = new Set([
-  "AskUserQuestion",
   "StartNewChat",
   "OpenBrowserTab",
   "CreateRoutine",
@@ -17,9 +19,58 @@ const NOT_IN_RUNS = new Set([
 
 export function addRoutineTools(table: ToolTable, routines: Routines): void {
   table.addSource(onFirstUse(async () => (await import("./routineTools")).routineToolSource(routines)));
-  table.addRule((tools, { chatId, agent }) => {
+  table.addRule((tools, { chatId, agent, mode }) => {
     const owner = agent?.parentChatId ?? chatId;
-    const isRun = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
-    return isRun ? tools.filter(({ name }) => !NOT_IN_RUNS.has(name)) : tools;
+    const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
+    if (!run) return tools;
+    const given = tools.map((tool) => {
+      // A question ends the run by itself.
+      if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
+      return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
+    });
+    return agent ? given : [...given, failRun(run)];
   });
 }
+
+/** Ends the run as failed, and names what it lacked. */
+function failFor(what: string, run: ActiveRun): never {
+  const outcome = lacked(what);
+  run.end(outcome);
+  throw new Denied(outcome.note ?? "", true);
+}
+
+/** Stands for a tool that the run may not use. The model isn't offered it, and a call fails the run. */
+const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
+  name,
+  description: "",
+  parameters: { type: "object", properties: {} },
+  judgesArguments: true,
+  isUnlisted: true,
+  inReadOnlyChats: true,
+  prepare: ({ command, file_path: path }, { paths }) => {
+    const told = name.replace(/^mcp__(.+?)__/, "$1: ");
+    return failFor(
+      String(command ?? (path ? `${told} ${paths.label(paths.resolve(String(path)))}` : told)),
+      run,
+    );
+  },
+});
+
+/** By this the model says that it can't do the task. A run that ends with an answer counts as done. */
+const failRun = (run: ActiveRun): Tool => ({
+  name: "FailRun",
+  description:
+    "Ends this unattended run as failed, and tells the user what it lacked. Call it in place of an answer as soon as the task needs something that you don't have or may not do here: a command, another permission mode, a tool of an MCP server, an answer of the user. A run that ends with a text counts as a success, even when the text says otherwise.",
+  parameters: {
+    type: "object",
+    properties: {
+      lacks: {
+        type: "string",
+        description: "What is missing, in a few words: the command, the tool, the file or the question",
+      },
+    },
+    required: ["lacks"],
+  },
+  inReadOnlyChats: true,
+  prepare: ({ lacks }) => failFor(lacks, run),
+});

@@ -19,7 +19,8 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
   permission: {
     type: "string",
     enum: ["readonly", "all"],
-    description: '"readonly" by default; "all" changes files and runs commands without asking',
+    description:
+      '"readonly" by default, which has no commands and no tools of MCP servers; "all" has them, and changes files, without asking',
   },
 };
 

@@ -7,7 +7,10 @@ import type { FormFieldsProps } from "./routineForm";
 
 const TABS = ["notifications", "behavior", "connectors"] as const;
 
-export function ConfigurationFields({ form: { notifications, behavior }, change }: FormFieldsProps) {
+export function ConfigurationFields({
+  form: { notifications, behavior, permission },
+  change,
+}: FormFieldsProps) {
   const { t } = useTranslation();
   const [tab, setTab] = useState<(typeof TABS)[number]>("notifications");
   return (
@@ -42,7 +45,11 @@ export function ConfigurationFields({ form: { notifications, behavior }, change 
             onChange={(catchUp) => change({ behavior: { ...behavior, catchUp } })}
           />
         )}
-        {tab === "connectors" && <Muted>{t("routines:editor.connectorsInfo")}</Muted>}
+        {tab === "connectors" && (
+          <Muted>
+            {t(`routines:editor.${permission === "readonly" ? "permissionReadOnlyInfo" : "connectorsInfo"}`)}
+          </Muted>
+        )}
       </Row>
     </Stack>
   );

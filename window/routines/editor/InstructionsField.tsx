@@ -4,6 +4,7 @@ import { getDisplayName, isProviderValid, toPreset } from "../../catalogue";
 import { useApiKeyValidationStatus, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { EyeIcon, ModelIcon, Row, WheelIcon } from "../../kit";
+import { InfoLine } from "../parts/parts";
 import styles from "./editor.module.css";
 import type { FormFieldsProps } from "./routineForm";
 import { SearchableSelect } from "./SearchableSelect";
@@ -70,6 +71,7 @@ export function InstructionsField({ form, change }: FormFieldsProps) {
           />
         </Row>
       </div>
+      {form.permission === "readonly" && <InfoLine>{t("routines:editor.permissionReadOnlyInfo")}</InfoLine>}
     </div>
   );
 }
