@@ -14,7 +14,7 @@ const TAIL = 6000;
 export interface CollectedOutput {
   stdout: string;
   stderr: string;
-  /** the file with the whole output, if that was too long to keep in memory */
+  /** the file with the whole output, if `stdout` and `stderr` hold only parts of it */
   outputFile?: string;
   /** the output was too long even for the file, which holds only its beginning */
   isFileCut?: true;

@@ -7,7 +7,7 @@ import { type Call, readCommand } from "./readCommand";
 
 /** The commands that the user has allowed to run without asking. */
 export interface CommandGrants {
-  /** the first words of a call, such as `git log`; any words may follow */
+  /** the first words of calls, such as `git log`; `isCommandGranted` checks the words after them */
   starts: string[];
   /** whole lines, word for word */
   lines: string[];
@@ -65,7 +65,10 @@ export async function allowablePrograms(
   });
 }
 
-/** What the user's answer "always" allows: the first words of each program's call, or else the whole line. */
+/**
+ * What the user's answer "always" allows: as many first words of each call as the user chose, or the whole line if they
+ * chose none for one of the calls.
+ */
 export function grantsFor(
   command: string,
   programs: AllowableProgram[] = [],

@@ -8,8 +8,8 @@ const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /**
- * Identifies a command's processes: its process group, and those that left the group but not the session, such as
- * programs under `timeout`. A program that starts its own session is meant to keep running.
+ * Identifies a command's processes: its process group and, on Linux, those that left the group but not the session,
+ * such as programs under `timeout`. A program that starts its own session is meant to keep running.
  */
 export interface CommandProcesses {
   group: number;
@@ -24,7 +24,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // Since the command's first process, at most the shell's process for the next command has started. So none is left.
+  // At most one process has started after the command's first: the one that the shell keeps for the next command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
@@ -42,10 +42,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
 
 const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
 
-/**
- * The ids of the processes started from `oldest` to `newest`. Ids rise, and start again from the lowest when they run
- * out.
- */
+/** The processes with ids from `oldest` to `newest`. Ids rise, and start again from the lowest when they run out. */
 async function processesBetween(oldest: number, newest: number): Promise<number[]> {
   const ids = (await readdir("/proc")).map(Number);
   return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
@@ -82,7 +79,7 @@ export async function endProcesses(command: CommandProcesses): Promise<void> {
   await haveEndedWithin(command, LAST_WAIT_MS);
 }
 
-/** Ends the processes that a finished command left running. Returns whether there were any. */
+/** Ends the processes that still run shortly after their command has finished. Returns whether there were any. */
 export async function endLeftProcesses(command: CommandProcesses): Promise<boolean> {
   if (!(await isRunning(command))) return false;
   await sleep(LEFT_PROCESSES_MAY_END_MS);

@@ -1,8 +1,8 @@
 import { PassThrough, type Readable } from "node:stream";
 
 /**
- * Reads one command's output from a stream that carries the outputs of many. The shell writes a mark after each.
- * `marked` becomes false if the stream ends without a mark.
+ * Reads one command's output from a shell's stream, up to the mark that the shell writes after it. The next command's
+ * output may follow. `marked` resolves to false if the stream ends without a mark.
  */
 export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();

@@ -11,7 +11,7 @@ import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
-/** A path whose patterns match more files than this counts as leading out of the project. */
+/** A path whose patterns match more folders or links than this counts as leading out of the project. */
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {

@@ -79,7 +79,7 @@ const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(
 export type Freedom =
   /** `start` words, unless the user chooses another number */
   | { start: number }
-  /** none, unless the user chooses a number: the program isn't in the lists above */
+  /** none, unless the user chooses a number: it isn't known here what the program or its script does */
   | "unknown"
   /** none: the call can only be allowed word for word */
   | "none";

@@ -2,7 +2,7 @@
 export interface Word {
   /** as it was written */
   source: string;
-  /** what the word means to the shell, however it's quoted */
+  /** the word without its quotes; `SPECIAL` marks what isn't plain text */
   meaning: string;
 }
 
@@ -29,7 +29,7 @@ export const SPECIAL = "\0";
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
  * The blanks between words, and a comment. A backslash before a line break is accepted only after a blank. Elsewhere it
- * could join two `&` to one `&&`.
+ * could join two `&` into one `&&`.
  */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;

@@ -6,8 +6,8 @@ import { cutAtMark } from "./cutAtMark";
 
 /**
  * Bash runs this script. It reads commands from descriptor 3 and runs each in its own process group. It writes the
- * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark isn't an argument,
- * since `ps` would show it and a command could print it.
+ * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark also comes through
+ * descriptor 3. If it were an argument, `ps` would show it and a command could print it.
  *
  * The process for the next command starts before that command arrives, to save time.
  */
@@ -58,7 +58,7 @@ export interface Shell {
   /** the shell runs a single command and then ends */
   isForOne?: boolean;
   run(command: string): ShellRun;
-  /** ends the shell once its command has finished */
+  /** ends the shell, which must have no running command */
   close(): void;
   ended: Promise<void>;
 }

@@ -112,8 +112,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting a process blocks the host's event loop. So other work gets its turn before the guard and before the
-      // shell.
+      // Starting a process blocks the host's event loop, so other work gets its turn before each of the two starts.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

@@ -1,11 +1,11 @@
-/** One call of a program: its words without quotes, and its redirections. */
+/** One call of a program. Its words have no quotes, and redirections are among them. */
 interface CommandPart {
   words: string[];
 }
 
 export interface SkimmedCommand {
   parts: CommandPart[];
-  /** the first command or process substitution in the line, such as `$(…)` */
+  /** the form of the first substitution, such as `$(…)`; it can run a command that `parts` doesn't show */
   substitution?: string;
 }
 

@@ -13,7 +13,7 @@ export interface ChatPaths {
   resolve(path: string): string;
   /** the path as the user and the model see it: inside the project it's relative, with forward slashes */
   label(path: string): string;
-  /** where the path leads, or null if that is inside the project or a folder that the user allowed */
+  /** where the path leads, if that counts as outside the project and the folders that the user allowed; else null */
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
@@ -48,8 +48,8 @@ interface ChatPlace {
 }
 
 /**
- * The files of chats, except their media and tool output. They count as outside the project, so that an online model
- * can't read what the user wrote to a local one without asking.
+ * The files of chats, except their media and tool output. They count as outside the project, so that the user is asked
+ * before an online model reads what they wrote to a local one.
  */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 

@@ -59,8 +59,8 @@ export async function startsPrograms(
 }
 
 /**
- * Whether a file lies in a bare repository. Git takes any folder with `HEAD` and `objects` for one, and reads its
- * settings.
+ * Whether a file lies in a bare repository, or could turn its folder into one. Git takes any folder with `HEAD` and
+ * `objects` for one, and reads its settings.
  */
 function isInBareRepository(place: string): boolean {
   if (basename(place).toUpperCase() === "HEAD") return true;

@@ -4,9 +4,12 @@ import type { Project } from "../../storage/knownProjects";
 
 /** Each chat's permission mode. A change applies at once, even to agents that keep running after their turn. */
 export interface ChatModes {
-  /** Sets the mode that a request brings, or the chat's stored mode if the user has lowered that meanwhile. */
+  /**
+   * Sets the mode that a request brings, but never a higher one than the chat's stored mode, since the user may have
+   * lowered that meanwhile.
+   */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
-  /** Loads a chat's stored mode, unless a request has already set one. */
+  /** Loads a chat's stored mode, unless the chat's mode is already known. */
   know(project: Project, chatId: string): Promise<void>;
   of(chatId: string): PermissionMode;
   onChange(listener: () => void): void;

@@ -12,7 +12,7 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** the user denied an earlier call of the same answer, on which this call may depend */
+  /** the user denied an earlier call of the same answer, and this call may depend on that one */
   followsDenial?: boolean;
 }
 
@@ -108,7 +108,7 @@ export function createConsent(
 
 const AFTER_DENIAL = "Not run, since the user denied an earlier call of the same answer.";
 
-/** Lets the call run, unless the chat became read-only while the question was open. */
+/** Lets the call run, unless the chat has become read-only meanwhile. */
 const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 

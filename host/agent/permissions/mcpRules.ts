@@ -6,8 +6,8 @@ import { readRecordFile } from "../../storage/readRecordFile";
 type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
 /**
- * Which tools of MCP servers are switched off, and which may run without asking. Tools are switched off by name, but
- * allowed only for one server.
+ * Which tools of MCP servers are switched off, and which may run without asking. Tools are switched off by their
+ * server's name, but allowed by its id, since another server can take the name.
  */
 export interface McpRules {
   list(): McpPermissionRule[];
@@ -17,7 +17,7 @@ export interface McpRules {
   allow(call: ToolCall): Promise<void>;
   /** removes the rules with this pattern, whether they switch off or allow */
   remove(pattern: string): Promise<void>;
-  /** forgets what was allowed to removed servers, whose ids begin with `idStart` */
+  /** forgets what was allowed to all servers whose ids begin with `idStart` */
   forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }
@@ -29,8 +29,7 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
     readRecordFile(offPath, reportDamage, { "*": "string" }),
     readRecordFile(allowedPath, reportDamage, { "*": ["string"] }),
   ]);
-  // The "allow" rules in older files are ignored: they name a server but hold no id, and another server can take the
-  // name.
+  // The "allow" rules in older files are ignored, since they hold no server's id.
   const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
   /** by a server's id, the patterns of its allowed tools */
   const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));

@@ -21,7 +21,7 @@ export interface CallRecords {
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
 
-/** The most characters of a call's output that are recorded. Output after that is only in the chat's stored reply. */
+/** The most characters recorded of what a running call prints. The chat's stored reply holds the end of the output. */
 const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 

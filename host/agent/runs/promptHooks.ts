@@ -4,7 +4,7 @@ import type { RunningTurn, Turns } from "../../turns/turns";
 import type { AgentHooks } from "../agentHooks";
 import { blocksOf } from "../loop/conversation";
 
-/** Adds the text that the user's hooks return for a prompt to the messages of its turn. */
+/** Runs the user's hooks for a prompt, and adds the text that they return to the messages of its turn. */
 export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
   /** The hooks' text for each turn. Hooks run once in a turn, and its retries and continuations use the same text. */
   const added = new WeakMap<RunningTurn, Promise<string>>();

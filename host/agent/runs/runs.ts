@@ -39,7 +39,7 @@ export interface Runs {
   /** resolves when the stopped runs of a chat have ended */
   waitForStopped(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
-  /** undefined if the request has ended */
+  /** undefined if the request has ended or was stopped */
   steeringOf(requestId: string): Steering | undefined;
 }
 

@@ -32,7 +32,7 @@ export interface AgentRecord {
   name: string;
   session_id: string;
   result?: string;
-  /** a file with the result, since a long conversation is shortened */
+  /** a file with the result, since that may be cut from a long conversation */
   outputFile?: string;
   error?: string;
   tool_history?: unknown[];

@@ -28,8 +28,8 @@ interface Services {
 const LONGEST_ID = 200;
 
 /**
- * Cleans up after each deleted chat. The returned function removes the agents' chats that an earlier run of the program
- * left behind.
+ * Cleans up after each deleted chat. The returned function removes agents' chats that are left from earlier runs of the
+ * program, although the chat that started them is gone.
  */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;

@@ -36,7 +36,7 @@ export interface Errands {
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
   /**
-   * by chat, its errand and the token of the turn that began the errand; a chat that was just started has no turn yet
+   * by chat, its errand and the token of the chat's first turn in it; a chat that was just started has no turn yet
    */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 

@@ -96,7 +96,6 @@ export async function openNotifications(
       if (!hasShape(notification, NOTIFICATION)) throw new Error("This is no notification.");
       const { id, sessionId } = notification;
       const waiting = { notification, isQuiet: quiet };
-      // A notification replaces an earlier one with the same id.
       const others = (queues.get(sessionId) ?? []).filter((other) => other.notification.id !== id);
       queues.set(sessionId, [...others, waiting]);
       await save();

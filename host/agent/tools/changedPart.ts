@@ -1,7 +1,8 @@
 const CONTEXT_LINES = 3;
 
 /**
- * The part between the first and the last different line, with a few lines around it. `line` is where the part begins.
+ * What differs between two texts: all lines from the first to the last difference, with a few around them. `line` is
+ * the number of the first.
  */
 export function changedPart(before: string, after: string): { line: number; before: string; after: string } {
   const [old, now] = [before, after].map((text) => text.split(/(?<=\n)/));

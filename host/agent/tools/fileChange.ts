@@ -36,8 +36,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // The user is asked before the file is read. The later question about the change shows the file's text, and is stored
-  // with the chat even if the user says no.
+  // The user is asked before the file is read, since the later question about the change shows the file's text and is
+  // stored with the chat, even if the user says no.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -52,8 +52,8 @@ export async function withReadingConsent(
 }
 
 /**
- * Prepares the call that writes a file for a chat. It first stores the old text for the review. Changes that somebody
- * else made meanwhile are kept, and the call fails if its own change doesn't fit them.
+ * Prepares the call that writes a file for a chat. The call first stores the old text for the review. It keeps changes
+ * that somebody else made meanwhile, and fails if its own change doesn't fit them.
  */
 export async function prepareFileChange(
   { path, before, after, change, what, why, done }: FileChange,
