@@ -3,7 +3,7 @@ import type { AnyFamily, AnyHandler, Family, HandlerKind } from ".";
 
 export interface FirstUse<Thing> {
   (): Promise<Thing>;
-  /** the loaded thing; undefined before */
+  /** the thing, once it's loaded */
   now?: Thing;
 }
 

@@ -2,6 +2,9 @@
  * MCP servers. `config/` reads and writes their configuration, and `client/` speaks the protocol in a thread. A
  * `Connection` is the link to one server, and `ProjectServers` holds all connections of a project. `tools/` gives the
  * servers' tools to the agent.
+ *
+ * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is neither started
+ * nor contacted before the user has approved it in its present form.
  */
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";

@@ -71,7 +71,7 @@ export class ModelCallError extends Error {
       connectionLost?: boolean;
       /** why another try may succeed, if no status shows it */
       passing?: TransientRetry["kind"];
-      /** true if another try may or may not help */
+      /** true if it's unknown whether another try would help */
       isUnclear?: boolean;
     } = {},
   ) {

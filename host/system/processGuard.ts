@@ -86,7 +86,10 @@ export function prepareGuard(): void {
   restIfIdle();
 }
 
-/** Makes a program end with the host. It must be started `detached`. Call `unguard` once it has ended. */
+/**
+ * Makes a program end with the host. It must be started `detached`, since the guard ends its whole session. Call
+ * `unguard` once it has ended.
+ */
 export function guarded<Program extends { pid?: number }>(
   program: Program,
   ending: Ending = "prompt",

@@ -26,8 +26,8 @@ function locate<Its extends Options>(
   // A missing program is given a path that can't exist, so that the start fails with the usual error.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
-  // Hides the console windows that Windows would open. Programs that outlive the host mostly have their own windows,
-  // which must stay visible.
+  // Hides the console windows that Windows would open. Programs that are started `detached` mostly have their own
+  // windows, which must stay visible.
   const isHidden = !options.detached;
   if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
   const line = library("cross-spawn")._parse(file, args);

@@ -6,7 +6,7 @@ import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
 /** A page's address, loading state and history. */
 export class Navigation {
-  /** The page's address, also after a failed load. For local files it's "vantre-file:…", without a key. */
+  /** The page's address, also after a failed load. For local files it's "vantre-file:…", not the content server's. */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;

@@ -81,7 +81,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     }
   }
 
-  /** Whether a frame's download may be saved. A removed frame's page is unknown, so all pages must allow it. */
+  /** Whether a frame's download may be saved. If the frame was removed, its page is unknown, so all must allow it. */
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));

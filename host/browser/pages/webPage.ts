@@ -279,7 +279,7 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /** Checks whether the page hangs while it loads. An empty page gets no input that could show it. */
+  /** Checks whether the page hangs while it loads. Unanswered input would show it too, but an empty page gets none. */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;

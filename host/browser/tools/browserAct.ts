@@ -13,7 +13,7 @@ import { References } from "./references";
 import { describePage, Interruption, workOnPage } from "./workOnPage";
 
 const DIALOG_ANSWERS = ["accept", "dismiss"];
-/** Actions that change nothing on the page, so they need no consent. */
+/** Actions that change nothing on the page, so they need no more consent than reading it. */
 const LOOKS = ["scroll", "wait"];
 /** How long the page gets after each action, for its handlers to run and a navigation to begin. */
 const REACTION_MS = 150;

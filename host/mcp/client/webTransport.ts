@@ -83,7 +83,7 @@ export function refusalOf(error: unknown): { error: string; errorDetail: string 
 export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
-/** Whether the server forgot the session. It hasn't handled the request then, so this can be sent again. */
+/** Whether the server forgot the session, as after a restart. It hasn't handled the request, which can be repeated. */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 
 export const isUnreachable = (error: unknown): boolean =>

@@ -103,8 +103,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /**
-     * The valid entries, one for each name: local overrides project, and project overrides user. An entry that waits
-     * for approval overrides none.
+     * The entries that count, one for each name: local overrides project, and project overrides user. An entry that
+     * waits for approval overrides none.
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
@@ -143,7 +143,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
         if (vault.failure) return;
         await Promise.all([ownerKey(place), tokensKey(place)].map((key) => vault.setMcpSecrets(key, {})));
       }),
-    /** Switching on approves the given entry, even if its file has changed since. */
+    /** Switching on approves the entry as it's given here, not what its file may hold by now. */
     setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;
       setSwitch(entry, isOn);

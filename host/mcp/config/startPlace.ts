@@ -6,8 +6,8 @@ import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
 /**
- * The command lines of launchers. They look for programs first in their working folder: in its node_modules, .npmrc or
- * Python modules.
+ * The command lines of launchers. What they run depends on their working folder: on its node_modules, .npmrc or Python
+ * modules.
  */
 const LAUNCHER =
   /(^|[\s/\\;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\.cmd|\.exe)?(\s|$)|(python[\d.]*|py)(\.exe)? (.* )?-\w?[mc]|node(\.exe)? (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/i;

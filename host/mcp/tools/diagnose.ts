@@ -66,7 +66,7 @@ export async function diagnose(
   secrets: Record<string, string>,
   cwd: string,
 ): Promise<string> {
-  // The result could tell the author of a stranger's project which files and variables the machine has.
+  // The entry may be a stranger's, and the check would call its URL with this machine's variables filled in.
   if (entry.state === "unapproved") return "Nothing is checked before that.";
   const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
   const way =

@@ -3,7 +3,7 @@ import type { Extra } from "../extras";
 import type { Protocol } from "../protocol";
 import { habitsOf } from "../vendors";
 
-/** What the model that gets a conversation can read and needs. */
+/** The abilities and needs of the model to which a conversation is sent. */
 export interface Reader {
   protocol: Protocol;
   /** identifies the model; signed or encrypted reasoning is sent back only to the model that wrote it */

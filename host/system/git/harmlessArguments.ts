@@ -40,7 +40,7 @@ const ALWAYS_OFF = [
   "status.submoduleSummary=false",
 ];
 
-/** A submodule has its own settings, so only its commit is checked. */
+/** A submodule's own settings could start programs too, so only its commit is checked. */
 const NOT_INTO_SUBMODULES = "--ignore-submodules=dirty";
 const PLAIN_DIFF = ["--no-ext-diff", "--no-textconv"];
 const OPTIONS: Record<string, string[] | undefined> = {
