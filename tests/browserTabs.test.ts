@@ -240,6 +240,17 @@ describe("a tab of its own", () => {
     await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe("pasted日");
   });
 
+  it("keeps what was typed there when the window reloads", async () => {
+    await clickRow(0);
+    await page.keyboard.type("a");
+    await told("text a");
+    await page.reload();
+    await expect.poll(hasPicture).toBe(true);
+    await clickRow(0);
+    await page.keyboard.type("b");
+    await told("text ab");
+  });
+
   it("shows what no picture holds: a list, the file picker, a dialog", async () => {
     await clickRow(1);
     await page.getByRole("menuitemradio", { name: "Two" }).waitFor();

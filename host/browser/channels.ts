@@ -51,7 +51,7 @@ export function browserChannels({ windows, projects, known, browserTabs }: Needs
     "browser:view:drawn": (caller, viewId) => views.find(caller, viewId)?.drawn(),
     "browser:view:close": (caller, viewId) => views.close(caller, viewId),
     "browser:viewport:set": (caller, { tabId, ...size }) => views.setViewport(caller, tabId, size),
-    "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetViewport(caller, tabId),
+    "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetTab(caller, tabId),
     "browser:bridge:response": (caller, answer) => agentPages.takeAnswer(caller, answer),
     // The pages run in the host, so it needs no reports about them from the window.
     ...ignore([

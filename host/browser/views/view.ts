@@ -20,6 +20,8 @@ export interface ViewNeeds {
   tabId: string;
   handovers: Handovers;
   openPage(): Promise<WebPage>;
+  /** the page that the tab showed before its window reloaded, if it's still at this address */
+  takeLeftPage(url: string): WebPage | undefined;
   /** throws a `LoadError` for an address that mustn't be loaded */
   loadableAddress(url: string): string;
   viewport(): Viewport | null;
@@ -59,7 +61,7 @@ export class View {
 
   async load(url: string, correlationId = ""): Promise<{ error?: string }> {
     const { handovers, report } = this.needs;
-    const handed = handovers.take(correlationId);
+    const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
     if (handed) return this.adopt(handed);
     // A load that no agent requested counts as the user's, unless it only restores an agent's page.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
@@ -199,6 +201,17 @@ export class View {
     }
     this.pictures?.hurry();
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
+  }
+
+  /** Ends the view without its page. A page that hangs or has crashed is closed. */
+  release(): WebPage | undefined {
+    const page = this.page?.isHung || this.page?.isGone ? undefined : this.page;
+    if (page) {
+      this.leavePage();
+      this.page = undefined;
+    }
+    this.close();
+    return page;
   }
 
   close(): void {

@@ -21,6 +21,8 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   const views = new Map<string, View>();
   /** A tab's viewport outlives its view, which is created anew when the tab is docked. */
   const viewports = new Map<string, Viewport>();
+  /** The pages of reloading windows, by tab. They stay open for the tab's next view, with what was typed there. */
+  const leftPages = new Map<string, WebPage>();
   const handovers = createHandovers();
   let lastContentsId = 0;
 
@@ -36,8 +38,19 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
     views.get(key)?.close();
     views.delete(key);
   }
+  function leave(tab: string, page?: WebPage): void {
+    void leftPages.get(tab)?.close();
+    if (page) leftPages.set(tab, page);
+    else leftPages.delete(tab);
+  }
   windows.onPageGone((page) => {
-    for (const [key] of viewsOf(page)) close(key);
+    for (const [key, view] of viewsOf(page)) {
+      leave(tabKey(page, view.needs.tabId), view.release());
+      views.delete(key);
+    }
+  });
+  windows.onWindowClosed((windowId) => {
+    for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);
   });
   // The next picture waits for the window's message that it drew the last one. An interruption can lose that message.
   windows.onPageInterrupted((page) => {
@@ -69,6 +82,13 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
         tabId,
         handovers,
         openPage: browser.openPage,
+        takeLeftPage(url) {
+          const tab = tabKey(owner, tabId);
+          const page = leftPages.get(tab);
+          if (page?.navigation.url !== url) return undefined;
+          leftPages.delete(tab);
+          return page;
+        },
         loadableAddress: (url) => loadableAddress(url, projects.of(owner.windowId)?.folder ?? null, content),
         viewport: () => viewportOf(owner, tabId),
         isUntouched: () => untouchedTabs.has(tabKey(owner, tabId)),
@@ -85,7 +105,10 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
       return view;
     },
     close: (caller: Caller, viewId: string) => close(viewKey(caller, viewId)),
-    forgetViewport: (caller: Caller, tabId: string) => void viewports.delete(tabKey(caller, tabId)),
+    forgetTab(caller: Caller, tabId: string): void {
+      viewports.delete(tabKey(caller, tabId));
+      leave(tabKey(caller, tabId));
+    },
     showing: (page: WebPage) => [...views.values()].find((view) => view.shows(page)),
   };
 }
