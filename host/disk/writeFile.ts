@@ -72,7 +72,7 @@ export const writeProjectFile = async (
 /** Overwrites a file. Additional bytes are appended first, so that a full disk fails before old text is lost. */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
-  // If another program locked the file, it would be left half written. No lock is possible while this handle is open.
+  // On Windows, another program could lock the half-written file. That is impossible while this handle is open.
   const file = await patiently(() => open(path, constants.O_WRONLY));
   try {
     if (bytes.length > size)

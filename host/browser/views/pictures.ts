@@ -57,7 +57,7 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   const stopListening = session.on("Page.screencastFrame", ({ data, sessionId, metadata }) => {
     page.scale = metadata.pageScaleFactor;
     ignoreFailure(session.send("Page.screencastFrameAck", { sessionId }));
-    // While a screenshot is taken, the page draws at another size, and then as before. Neither frame is sent.
+    // On dense screens, a screenshot makes the page draw at another size, and then as before. Neither frame is sent.
     if ((isDense && page.shutter.isOpen) || data === newest) return;
     newest = data;
     if (!isDense) return offer(data);
