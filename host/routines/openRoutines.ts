@@ -1,6 +1,7 @@
 /**
- * Routines: prompts that an agent runs unattended. `schedule/` knows when one is due, `place/` makes the folder
- * that a run works in, `run/` has a page carry it out and stores how it ended, and `tools/` lets agents manage them.
+ * Routines are prompts that an agent runs unattended. `schedule/` finds when a routine is due, `place/` prepares the
+ * folder in which it works, `run/` carries it out in a browser page and stores the outcome, and `tools/` lets agents
+ * manage routines.
  */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
@@ -57,14 +58,14 @@ export interface RoutinesNeeds {
   tellUser(what: string): void;
 }
 
-/** The routines and their runs. Errors are texts for the user, and a change resolves when it's on disk. */
+/** The routines and their runs. Thrown errors have texts for the user, and a change resolves when it's on disk. */
 export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
-  /** also stops the routine if it runs now, and forgets its earlier runs and their chats */
+  /** also stops the routine's current run, and removes its earlier runs and their chats */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
-  /** a run has begun, changed or ended */
+  /** calls `listener` when a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
   setEnabled(routineId: string, enabled: boolean): Promise<void>;
   /** `project`: where the run works if the routine names no project */
@@ -81,7 +82,7 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // The path without links, since windows know a worktree by that.
+  // Open projects have paths without symbolic links, and worktrees' paths are compared with them.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -89,8 +90,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * A routine without a model gets the present default one, and keeps it. The default is what the user last chose in a
-   * chat, so a later choice would send the routine's project to another provider.
+   * A routine without a model gets the current default model and keeps it. The default is the model that the user last
+   * chose in a chat, so following it could send the routine's project to another provider.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);
@@ -132,7 +133,10 @@ export async function openRoutines(
     reportFailure,
   });
 
-  /** Deletes the chat of a run that isn't listed any more. If the user has it open, it becomes an ordinary chat. */
+  /**
+   * Deletes the chat of a run that isn't listed any more. A chat that the user has open becomes an ordinary chat
+   * instead.
+   */
   async function forgetChat(run: RoutineRun): Promise<void> {
     const { target_project: folder } = readRunConfigSnapshot(run);
     if (!folder || !run.chat_session_id) return;
@@ -148,20 +152,20 @@ export async function openRoutines(
     tidying = tidying.then(() => worktrees.tidy(inUse, reportFailure)).catch(reportFailure);
   }
 
-  // A due routine may have waited for a project, or for a window that can carry it out.
+  // A due routine may be waiting for a project, or for a window that can carry it out.
   projects.onBind((windowId) => {
     lastBound = projects.of(windowId)?.folder ?? lastBound;
     scheduler?.wake();
-    // The window's project may have been renamed, which Git has to be told for its worktrees.
+    // If the project's folder was renamed, Git's links to its worktrees need a repair.
     tidyWorktrees();
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // Only a stop from elsewhere ends the run: its own page stops a turn that has stalled, and reports that itself.
+    // The run's own page stops a turn that has stalled, and then reports the outcome itself.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({
-    // When the user writes in a run's chat, it becomes an ordinary chat and is listed among the others.
+    // When the user writes in the chat of an ended run, it becomes an ordinary chat and is listed with the others.
     admitted({ project, chatId, userPrompt }) {
       if (userPrompt === undefined || runner.isChat(chatId)) return;
       const makeOwn = async () => {
@@ -172,7 +176,7 @@ export async function openRoutines(
     },
     ended: () => {},
   });
-  // Stops a run whose chat was deleted: it would work on and leave no record of it.
+  // Stops a run whose chat was deleted. Otherwise its work would go on without a record.
   chats.onChange(({ project, chatId, isListChanged }) => {
     const run = isListChanged && runner.find((record) => record.chat_session_id === chatId);
     if (run && run.workplace?.id === project.id)
@@ -200,7 +204,7 @@ export async function openRoutines(
     scheduler?.wake();
   }
 
-  /** Changes a routine. If that can't be saved it's taken back, since the user is told that it wasn't saved. */
+  /** Changes a routine. If saving fails, the change is undone, since the user is told that it wasn't saved. */
   async function change(
     stored: StoredRoutine,
     fields: Partial<Routine>,
@@ -214,7 +218,7 @@ export async function openRoutines(
       store.save().catch((error) => {
         Object.assign(stored.routine, before.routine);
         stored.projectId = before.projectId;
-        // If the scheduler has moved the triggers on meanwhile, they stay as they are.
+        // New times that the scheduler has set meanwhile stay.
         if (stored.triggers === triggers) stored.triggers = before.triggers;
         throw error;
       }),
@@ -240,7 +244,7 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = check(input, stored.triggers);
-      // Another project may lie in this folder by now. The routine works for that one from here on.
+      // If another project lies in this folder by now, the routine works for that project from here on.
       await change(stored, fields, triggers, idOf(fields));
       return stored.routine;
     },

@@ -16,10 +16,7 @@ export interface CheckedInput {
   triggers: RoutineTrigger[];
 }
 
-/**
- * The fields that must be texts. Every window draws them, so a stored value of another type would break the list for
- * good.
- */
+/** The fields that must be strings. A stored value of another type would break the list of routines in every window. */
 const TEXTS = [
   "name",
   "description",
@@ -64,7 +61,7 @@ function withoutKey(json: string | null): string | null {
   return preset && JSON.stringify({ ...preset, apiKey: undefined });
 }
 
-/** Turns a model chosen in the settings into a routine's model preset, whose fields have other names. */
+/** Turns the setting `selectedModelPreset` into a routine's model preset, whose fields have other names. */
 export function modelOfChoice(choice: unknown): string | null {
   const { providerId, modelId, reasoningEffort } = (choice ?? {}) as Partial<ModelLadderEntry>;
   return providerId && modelId
@@ -72,7 +69,7 @@ export function modelOfChoice(choice: unknown): string | null {
     : null;
 }
 
-/** The input that would leave a routine as it is. */
+/** Turns a stored routine back into the input that describes it. */
 export const inputOf = ({ routine, triggers }: RoutineWithTriggers): RoutineInput => ({
   name: routine.name,
   description: routine.description,

@@ -13,7 +13,7 @@ import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
 
 export interface StoredRoutine extends RoutineWithTriggers {
-  /** failed runs in a row since the routine was switched on */
+  /** failed runs in a row that count towards pausing the routine */
   failedTries: number;
   /** when the last failed run was counted */
   failedAt?: number;
@@ -27,7 +27,7 @@ export interface RoutineStore {
   all(): StoredRoutine[];
   get(routineId: string): StoredRoutine | undefined;
   add(stored: StoredRoutine): Promise<void>;
-  /** with its runs */
+  /** also removes the routine's runs */
   remove(routineId: string): Promise<void>;
   /** the worktrees made for runs; they stay when their routine is removed */
   worktrees: Set<Worktree>;
@@ -114,7 +114,7 @@ export async function openRoutineStore(
     }),
   );
 
-  /** Enters the project's present folder, by which windows know the project. It may have been renamed. */
+  /** Updates the folder of the routine's project, which may have been renamed. */
   function withFolder(stored: StoredRoutine): StoredRoutine {
     if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
     return stored;
@@ -139,7 +139,7 @@ export async function openRoutineStore(
       try {
         await save();
       } catch (error) {
-        // The user is told that it wasn't saved, so it must not run.
+        // The user is told that the routine wasn't saved, so it must not run.
         routines.delete(stored.routine.id);
         histories.delete(stored.routine.id);
         throw error;

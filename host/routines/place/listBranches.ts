@@ -1,7 +1,7 @@
 import type { ProjectBranches } from "../../../contract";
 import { runGit } from "../../system/git/runGit";
 
-/** Throws for a folder outside of a repository. */
+/** Throws if the folder isn't in a Git repository. */
 export async function listBranches(project: string): Promise<ProjectBranches> {
   const [names, current] = await Promise.all([
     runGit("unasked", project, ["for-each-ref", "--format=%(refname:lstrip=2)", "refs/heads"]),

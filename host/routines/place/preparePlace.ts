@@ -7,8 +7,8 @@ import type { Worktrees } from "./worktrees";
 export type Place = RunConfigSnapshot & { target_project: string };
 
 /**
- * Finds where a run works: in the project, or in a worktree if the routine wants that or a branch that isn't checked
- * out. If the worktree can't be made, the run fails and never works in the project instead.
+ * Chooses the folder in which a run works: the project, or a new worktree if the routine wants one or names a branch
+ * that isn't checked out. If the worktree can't be made, the run fails rather than work in the project.
  */
 export async function preparePlace(
   routine: Routine,

@@ -10,33 +10,32 @@ import type { RoutineStore } from "../routineStore";
 
 export interface Worktree {
   routineId: string;
-  /** of the project that it was made of */
   projectId: string;
-  /** the project's folder as Git has noted it for this worktree */
+  /** the project's folder when Git last linked the worktree to it */
   project?: string;
   path: string;
   branch: string;
-  /** the project's folder in the worktree: a project can be a subfolder of its repository */
+  /** the project's folder inside the worktree; the project can be a subfolder of its repository */
   workFolder?: string;
   usedAt: number;
-  /** when its removal was last tried: it failed, mostly because the worktree holds work */
+  /** when removing the worktree last failed, mostly because it holds work */
   triedAt?: number;
-  /** it's still being made */
+  /** the worktree is still being made */
   isBegun?: true;
 }
 
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_OF_A_ROUTINE = 10;
 /**
- * How long a worktree that holds work is left alone before its removal is tried again: Git takes its time for each,
- * and there may be thousands.
+ * How long to wait before trying again to remove a worktree that holds work. Each try takes Git a while, and there may
+ * be thousands of worktrees.
  */
 const TRY_AGAIN_MS = 24 * 60 * 60_000;
 /** The user is told when this many worktrees hold work, and again whenever their number has doubled. */
 const MANY_HELD = 10;
-/** A line of `git status` for the program's own files, which are deleted with the worktree. */
+/** Matches a line of `git status` for Vantre's own files, which are deleted with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
-/** The single line for all files in `.vantre`, where the project ignores that whole folder. */
+/** Matches the single line that `git status` prints if the project ignores the whole `.vantre` folder. */
 const OWN_FOLDER = /^!! ((?:.*\/)?\.vantre\/)$/;
 
 async function isOwn(entry: string, path: string): Promise<boolean> {
@@ -46,16 +45,19 @@ async function isOwn(entry: string, path: string): Promise<boolean> {
   return names.every((name) => OWN_FILES.test(`${entry}${name}${name === "chats" ? "/" : ""}`));
 }
 
-/** Installed packages, which a tool makes anew. */
+/** Folders of installed packages, which can be installed again. */
 const PACKAGES = /(^|\/)(node_modules|__pycache__|\.?venv)$/;
 
-/** "a" and "a/b" for the line "!! a/b/" of `git status` */
+/** Returns "a" and "a/b" for the line "!! a/b/" of `git status`. */
 function placesOf(entry: string): string[] {
   const names = entry.slice("!! ".length).replace(/\/$/, "").split("/");
   return names.map((_, index) => names.slice(0, index + 1).join("/"));
 }
 
-/** Most characters of paths in one command: Windows allows 32,767 in all, and `git clean` reads no list from a file. */
+/**
+ * The most characters of paths in one command. Windows allows 32,767 for the whole command, and `git clean` can't read
+ * paths from a file.
+ */
 const LONGEST_LIST = 20_000;
 
 function inPieces(paths: Iterable<string>): string[][] {
@@ -74,12 +76,12 @@ function inPieces(paths: Iterable<string>): string[][] {
 
 const LITERAL = { GIT_LITERAL_PATHSPECS: "1" };
 
-/** Finds the folders with ignored files that hold only what a tool can make again, such as installed packages. */
+/** Finds the folders of ignored files that tools can make again, such as caches and installed packages. */
 async function findRemakeable(ignored: string[], path: string): Promise<Set<string>> {
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // An environment of Python can be marked as a cache too, but its folder may also hold somebody's own files.
+    // A Python environment can be marked as a cache too, but it may also hold the user's own files.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -91,14 +93,15 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * Writes a new worktree's files once it's added, since only then `runGit` can read its settings, and switch off the
- * programs they name. Hooks never run, and the repository's filters only for a routine that may run commands.
+ * Writes the files of a new worktree. `git worktree add` doesn't, because `runGit` can switch off the programs named in
+ * a worktree's Git settings only once the worktree exists. Hooks never run, and the repository's filters run only if
+ * the routine may run commands.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
   const limitMs = LONG_LIMIT_MS;
   if (runsCommands) await runGit("asked", path, ["-c", "core.hooksPath=/dev/null", ...reset], { limitMs });
-  // Git LFS would fetch through the programs that the repository names.
+  // Git LFS would download files through programs that the repository names.
   else await runGit("unasked", path, reset, { limitMs, env: { GIT_LFS_SKIP_SMUDGE: "1" } });
 }
 
@@ -116,8 +119,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Clears away what tools make anew, and answers whether anything is left that may be somebody's work, since
-   * `git worktree remove` would delete ignored files, and commits that are on no branch.
+   * Deletes files that tools can make again, and returns whether the rest may be somebody's work. `git worktree remove`
+   * alone would delete ignored files, and lose commits that are on no branch.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -142,13 +145,13 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
     return head.includes("(no branch)") || own.includes(false) ? "holds work" : "empty";
   }
 
-  /** worktrees that an earlier host was still making when it ended */
+  /** worktrees that were still being made when the host last ended */
   const leftBegun = new Set([...store.worktrees].filter(({ isBegun }) => isBegun));
 
   async function discard(worktree: Worktree): Promise<void> {
     const { path, branch } = worktree;
     const project = projectOf(worktree);
-    // Git locks a worktree that it's still making, and removing that takes a second "-f".
+    // Git locks a worktree while it makes it, and removing a locked worktree takes a second "-f".
     await runGit("unasked", project, ["worktree", "remove", "-f", "-f", "--", path]).catch(() => {});
     await rm(path, { recursive: true, force: true });
     await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
@@ -157,18 +160,19 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
 
   async function remove(worktree: Worktree): Promise<void> {
     const project = projectOf(worktree);
-    // The user may have deleted its folder.
+    // The user may have deleted the worktree's folder.
     if (!existsSync(worktree.path))
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
-      // Git looks for changes first. `settingsOf` keeps it from running programs that the worktree's settings name.
+      // Git looks for changes first, which could run programs that the worktree's settings name. `settingsOf` prevents
+      // that.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(known.at(worktree.workFolder ?? worktree.path), () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
       );
     }
-    // Git refuses this while the branch has commits that are nowhere else, and then the branch stays.
+    // Git refuses to delete a branch with unmerged commits. Such a branch stays.
     await runGit("unasked", project, ["branch", "-d", worktree.branch]).catch(() => {});
     store.worktrees.delete(worktree);
   }
@@ -182,8 +186,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
 
   return {
     /**
-     * Makes a worktree for a run and answers the project's folder in it. `start` is the branch that it begins from;
-     * null for what is checked out.
+     * Makes a worktree for a run, and returns the project's folder in it and its new branch. The worktree starts from
+     * the branch `start`, or from the checked-out commit if that's null.
      */
     async add(
       { id: routineId, permission_mode }: Pick<Routine, "id" | "permission_mode">,
@@ -198,8 +202,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
       const workFolder = resolve(path, below);
-      // This has to fail before the worktree is noted, or a folder or branch that was there already would be
-      // discarded.
+      // This check comes before the worktree is stored, since `discard` would delete a folder or branch that existed
+      // before.
       const named = await runGit("unasked", project, ["for-each-ref", `refs/heads/${branch}`]);
       if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
@@ -216,14 +220,14 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         throw error;
       }
       worktree.isBegun = undefined;
-      // Git doesn't make the project's folder if it knows no file in it.
+      // Git doesn't make the project's folder if the commit has no file in it.
       await Promise.all([store.save(), mkdir(workFolder, { recursive: true })]);
       return { folder: workFolder, branch };
     },
 
     /**
-     * Removes old worktrees that hold nobody's work, and mends Git's links to those whose project has moved. `inUse`
-     * answers the folders that windows and runs work in.
+     * Removes old worktrees that hold nobody's work, and repairs Git's links to worktrees whose project has moved.
+     * `inUse` returns the folders in which windows and runs work.
      */
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;
@@ -238,7 +242,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         const project = projectOf(worktree);
         if (worktree.project === project) continue;
         const repair = runGit("unasked", project, ["worktree", "repair", "--", path]);
-        // A worktree that can't be repaired now is tried again the next time.
+        // If the repair fails, it's tried again the next time.
         await repair.then(() => Object.assign(worktree, { project })).catch(() => {});
       }
       const isInUse = ({ path }: Worktree) => inUse().some((used) => `${used}${sep}`.startsWith(path + sep));

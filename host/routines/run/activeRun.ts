@@ -49,7 +49,7 @@ export class ActiveRun {
   readonly finished: Promise<void>;
   /** the project in which the run works, once its folder is made */
   workplace: Project | undefined;
-  /** the run's chat, which is made before the page that shows it */
+  /** the id of the run's chat, which is made before the page opens */
   chatId: string | undefined;
   private readonly ending = new AbortController();
   private decide: (outcome: Outcome) => void = () => {};
@@ -137,10 +137,11 @@ export class ActiveRun {
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
-    // The page stays open until the chat's agents are done, since only this page takes up their results.
+    // The page stays open until the chat's agents are done, since only this page starts the turns that use their
+    // results.
     this.isTurnDone = true;
     await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), (await this.opened)?.gone]);
-    // The page doesn't report the turns that took up these results, so a failure is looked for in the chat.
+    // The page doesn't report how those turns ended, so a failure is looked for in the chat.
     const note = await this.steps.chatWork.lastFailure(workplace, chatId);
     return note ? { status: "failed", note } : DONE;
   }
@@ -183,7 +184,10 @@ export class ActiveRun {
     this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
-  /** Ends what the run has left running, even if it succeeded: the servers that runs start would pile up. */
+  /**
+   * Ends the commands and agents that the run has left running, even after a success. Otherwise the servers that runs
+   * start would pile up.
+   */
   private async cleanUp(): Promise<void> {
     const { id: runId, chat_session_id: chatId } = this.record;
     if (this.page && (this.takeReport || this.record.status === "stopped"))

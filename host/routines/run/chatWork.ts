@@ -14,30 +14,30 @@ import { hadToAsk, lacked, type Outcome } from "./outcome";
 
 const POLL_MS = 50;
 /**
- * How long a chat with tasks must be quiet before it counts as done: there are pauses between a task's end, its
- * notification and the turn that takes it up.
+ * How long a chat with tasks must be quiet before it counts as done. There are pauses between a task's end, its
+ * notification and the turn that handles the notification.
  */
 const REST_MS = 1500;
 /**
- * How long a chat waits for a turn that takes up its notifications. A page holds them back for up to a minute; after
- * that, no such turn will come.
+ * How long to wait for a turn that handles a chat's notifications. A page holds notifications back for up to a minute,
+ * so after this time no turn will come.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
 
 export interface ChatWork {
   /**
-   * Makes the run's chat, before the run's page opens. `end` is called when the chat would have to ask the user
-   * something, or wants what it may not do.
+   * Makes the run's chat, before the run's page opens. `end` is called when the chat has to ask the user something, or
+   * needs something that the run may not do.
    */
   begin(
     project: Project,
     chat: { id: string; title: string; permissionMode: PermissionMode },
     end: (outcome: Outcome) => void,
   ): Promise<void>;
-  /** resolves when no turn, no agent and no notification is left, or with the signal */
+  /** resolves when the chat has no turn, agent or notification left, or when `signal` aborts */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
-  /** why the last reply failed; null when it didn't */
+  /** why the last reply failed; null if it didn't */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
   /**
@@ -52,7 +52,7 @@ export function createChatWork(
   { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
   chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
-  /** by chat: lets it ask the user again. During the run, its questions are denied. */
+  /** By chat id: a function that allows questions to the user again. During the run they're denied. */
   const allowQuestions = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||
@@ -104,7 +104,7 @@ export function createChatWork(
   };
 }
 
-/** What a call would do, or the question that it puts. */
+/** Describes what a call would do, or returns the question that it asks the user. */
 function wishOf(info: PermissionInfo): string {
   switch (info.type) {
     case "question":

@@ -4,7 +4,7 @@ import type { Chromium } from "../../chromium/startChromium";
 const IDLE_MS = 60_000;
 
 interface BrowserPage {
-  /** settles when it has crashed, or is closed */
+  /** settles when the page has crashed or is closed */
   gone: Promise<void>;
   close(): Promise<void>;
 }
@@ -17,12 +17,13 @@ export interface ExecutorBrowser {
 }
 
 /**
- * The unseen browser for the pages that run routines. It starts with the first page and ends a while after the last.
- * These pages can use the host and the user's keys, so they never share a browser with the pages that agents visit.
+ * The invisible browser for the pages that run routines. It starts with the first page, and ends a while after the last
+ * page has closed. These pages can use the host and the user's keys, so they never share a browser with the pages that
+ * agents visit.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;
-  /** settles when the profile is free again */
+  /** settles when the previous browser has ended, so that the next one can use the profile */
   let ended: Promise<unknown> = Promise.resolve();
   let pages = 0;
   let idleTimer: NodeJS.Timeout | undefined;
@@ -55,7 +56,7 @@ export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
     return {
       gone: Promise.race([crashed, page.ended]),
       close: async () => {
-        // The browser refuses this only when it's gone.
+        // This fails only if the browser has ended.
         await browser.send("Target.disposeBrowserContext", { browserContextId }).catch(() => {});
         release();
       },

@@ -10,10 +10,10 @@ import type { Windows } from "../../windows/windows";
 
 export type Notices = ReturnType<typeof createNotices>;
 
-/** What the user's windows are told of routines. */
+/** Shows notices about routines in the user's windows. */
 export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageReady">) {
   const kept: RoutineNotice[] = [];
-  /** by routine id: the obstacle that the user was told of, which isn't repeated until the routine has run */
+  /** By routine id: what kept the routine from running. The user is told this only once, until the routine has run. */
   const obstacles = new Map<string, RoutineNotice["code"]>();
 
   function tell(notice: RoutineNotice): void {

@@ -24,7 +24,7 @@ export const hadToAsk = (question: string): Outcome => ({
   note: hostText("runHadToAsk", { question: inOneLine(question) }),
 });
 
-/** The run needed something that it doesn't have or may not do. */
+/** The outcome of a run that needed something it doesn't have or may not do. */
 export const lacked = (what: string): Outcome => ({
   status: "failed",
   note: hostText("runLacked", { what: inOneLine(what) }),

@@ -9,10 +9,10 @@ import { RunFailure } from "./outcome";
 
 /** The page in which one run of a routine takes place. */
 export interface RunPage {
-  /** settles when it can take the run */
+  /** resolves when the page can take the run */
   ready: Promise<Caller>;
   gone: Promise<void>;
-  /** closes the page, unless it's a window of the user's */
+  /** closes the page, unless it's one of the user's windows */
   close(): Promise<void>;
 }
 
@@ -28,8 +28,8 @@ interface RunPagesNeeds {
 export type RunPages = ReturnType<typeof createRunPages>;
 
 /**
- * Opens an unseen page for each run. None is used twice, since a page keeps the settings that it loaded with. If no
- * browser can be started, one of the user's windows carries the run out.
+ * Opens an invisible page for each run. No page is used twice, since a page keeps the settings with which it was
+ * loaded. If the browser can't be started, one of the user's windows carries out the run.
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();

@@ -22,17 +22,17 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * Of the failed runs in which the model never answered, only one in this time counts towards the routine's pause, since
- * a provider or disk may be away for a while. It's just under an hour, so that every run of an hourly routine counts,
- * and the user soon hears of a key that isn't valid any more.
+ * A routine is paused after several failed runs. Failures in which the model never answered count only once in this
+ * time, since a provider or disk may be away for a while. The time is just under an hour, so that every run of an
+ * hourly routine counts, and the user soon hears of an invalid key.
  */
 const OUTAGE_MS = 55 * 60_000;
 
-/** What routines have to know of the studio's projects and of apps. */
+/** What the runner needs to know about studio projects and apps. */
 export interface RoutineOwners {
-  /** null for a folder that is no project of the studio */
+  /** null if the folder isn't a studio project */
   studioState(project: string): "active" | "archived" | null;
-  /** null for an app that isn't installed */
+  /** null if the app isn't installed */
   appState(appId: string): "enabled" | "disabled" | null;
 }
 
@@ -58,15 +58,15 @@ export type Runner = ReturnType<typeof createRunner>;
 /** Starts runs, one of each routine and a few in all at a time, and pauses a routine that fails again and again. */
 export function createRunner(needs: RunnerNeeds) {
   const { store, windows, pages, notices, owners, reportFailure } = needs;
-  /** by routine */
+  /** by routine id */
   const active = new Map<string, ActiveRun>();
 
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
 
   /**
-   * Whether the routine's own project is there. Another folder may be in its place, in which the user never wanted
-   * the routine to work.
+   * Whether `folder` still holds the routine's project. If another project has taken its place, the routine mustn't
+   * work there.
    */
   const isProjectThere = ({ projectId }: StoredRoutine, folder: string) =>
     !projectId || needs.known.at(folder).id === projectId;
@@ -105,7 +105,7 @@ export function createRunner(needs: RunnerNeeds) {
     await Promise.all([store.saveRun(record), store.save()]);
   }
 
-  /** Starts a run as soon as its record and `alsoStored` are on the disk, so that a crash never repeats one. */
+  /** Starts a run once its record and `alsoStored` are on disk, so that a crash can't make the run happen twice. */
   function start(
     stored: StoredRoutine,
     project: string | null,
@@ -165,10 +165,10 @@ export function createRunner(needs: RunnerNeeds) {
   return {
     find: (isIt: (record: RoutineRun) => boolean) => [...active.values()].find(({ record }) => isIt(record)),
     all: () => [...active.values()],
-    /** whether a run works in this chat, also before its page has reported that */
+    /** whether a run works in this chat, even if its page hasn't reported the chat yet */
     isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
-    /** Starts a routine at once, even a paused one. `project`: where it works if it names no project. */
+    /** Starts a routine at once, even a paused one. It works in `project` if it names no project itself. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
@@ -182,7 +182,7 @@ export function createRunner(needs: RunnerNeeds) {
       return { started: true };
     },
 
-    /** Starts a due routine if that's possible now. It stays due until `spend` is called. */
+    /** Starts a due routine if that's possible now. The routine stays due until `spend` is called. */
     async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
       const { routine } = stored;
       const project = routine.target_project ?? (await needs.currentProject());

@@ -17,7 +17,7 @@ export function isTimeZone(timeZone: string): boolean {
  */
 export function nextTimes({ kind, cron, runAt, tz }: Schedule, after: number, count: number): number[] {
   if (kind === "once") return runAt !== null && runAt > after ? [runAt] : [];
-  // The library would take a text with a colon for a date.
+  // croner reads a text with a colon as a date.
   if (!cron?.trim() || cron.includes(":")) return [];
   const { Cron } = library("croner");
   try {

@@ -3,7 +3,8 @@ import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { moveOn, withoutSkipped } from "./triggers";
 
 /**
- * The longest time for a timer. Timers stand still while the machine sleeps, and don't notice when the clock is set.
+ * The longest time for a timer. A longer timer could fire late, since timers stop while the machine sleeps and ignore
+ * changes of the clock.
  */
 const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;
@@ -11,8 +12,8 @@ const MISSED_AFTER_MS = 2 * 60_000;
 export interface SchedulerNeeds {
   store: Pick<RoutineStore, "all" | "save" | "savedAt">;
   /**
-   * Starts a due routine, or skips it, and calls `spend` before either: that moves its triggers on, and resolves
-   * when their new times are on disk. A routine that can't start yet stays due and is offered again.
+   * Starts or skips a due routine, and calls `spend` first. `spend` sets the triggers to their next times, and resolves
+   * when these are on disk. A routine that can't start yet stays due and is offered again.
    */
   offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void>;
   timesMoved(): void;
@@ -20,19 +21,19 @@ export interface SchedulerNeeds {
 }
 
 export interface Scheduler {
-  /** looks at what is due now; call it when times have changed, or when a waiting routine may be able to start */
+  /** starts what is due now; call it when times have changed, or when a waiting routine may be able to start */
   wake(): void;
   stop(): void;
 }
 
-/** One timer for all routines, and none while nothing is scheduled. */
+/** Offers each routine when it's due. One timer serves all routines. */
 export function startScheduler({ store, offer, timesMoved, reportFailure }: SchedulerNeeds): Scheduler {
   /** routines that are due but couldn't start yet; however late they start, they don't count as missed */
   let waiting = new Set<StoredRoutine>();
   let timer: NodeJS.Timeout | undefined;
   let looking = Promise.resolve();
   let isStopped = false;
-  /** when routines were last looked at; this lies in the future if the clock was set back since */
+  /** when due routines were last looked for; this lies in the future if the clock was set back since */
   let lookedAt = store.savedAt;
 
   const dueAt = ({ routine, triggers }: StoredRoutine) =>

@@ -28,7 +28,7 @@ const isTime = (value: unknown): value is number =>
 
 /**
  * Turns a row into a trigger to store; throws if it would never fire. An unchanged row keeps its next time, so that
- * renaming the routine neither loses a due run nor repeats one that was to happen once.
+ * renaming the routine neither loses a due run nor repeats a run that was planned only once.
  */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";

@@ -5,8 +5,8 @@ import type { ActiveRun } from "../run/activeRun";
 import { lacked } from "../run/outcome";
 
 /**
- * Tools that a run doesn't get: nobody is there to answer it or to look, and what runs unwatched mustn't set up or
- * start more routines.
+ * Tools that a run doesn't get. Some need a user at the screen, and an unwatched run must not set up or start more
+ * routines.
  */
 const NOT_IN_RUNS = new Set([
   "StartNewChat",
@@ -24,7 +24,7 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
     const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
     if (!run) return tools;
     const given = tools.map((tool) => {
-      // A question ends the run by itself.
+      // Asking the user a question ends the run anyway.
       if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
       return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
     });
@@ -39,7 +39,7 @@ function failFor(what: string, run: ActiveRun): never {
   throw new Denied(outcome.note ?? "", true);
 }
 
-/** Stands for a tool that the run may not use. The model isn't offered it, and a call fails the run. */
+/** Replaces a tool that the run may not use. The model isn't offered the tool, and a call of it fails the run. */
 const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
   name,
   description: "",
@@ -56,7 +56,7 @@ const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
   },
 });
 
-/** By this the model says that it can't do the task. A run that ends with an answer counts as done. */
+/** Lets the model report that it can't do the task, since a run that ends with an answer counts as done. */
 const failRun = (run: ActiveRun): Tool => ({
   name: "FailRun",
   description:

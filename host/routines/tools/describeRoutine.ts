@@ -8,7 +8,7 @@ const timeIn = (time: number, timeZone: string) =>
 
 const WEEKDAYS = ["Sundays", "Mondays", "Tuesdays", "Wednesdays", "Thursdays", "Fridays", "Saturdays"];
 
-/** The usual expressions in words. All others are shown as they are. */
+/** Puts common cron expressions into words, and shows all others as they are. */
 function describeCron(cron: string, tz: string): string {
   const [, minute, hour, days] = cron.match(/^(\d+) (\d+) \* \* (\*|1-5|[0-7])$/) ?? [];
   if (!days) return `cron ${cron} (${tz})`;
@@ -44,10 +44,12 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
   );
 }
 
-/** Removes line breaks, with which a name could fake the lines that follow it and push the true ones out of sight. */
+/**
+ * Removes line breaks. With them, a routine's name could fake the lines below it and push the real ones out of sight.
+ */
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 
-/** Names all that the routine may do, since it will run unwatched. */
+/** Describes all that the routine may do, since it will run unwatched. */
 export const describeForConsent = (action: string, { fields, triggers }: CheckedInput): string =>
   [
     `${action} the routine ${JSON.stringify(oneLine(fields.name))}`,

@@ -25,8 +25,8 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
 };
 
 /**
- * The trigger for a cron expression. If one of the editor's simple kinds says the same, such as "daily", it's stored
- * as that.
+ * Turns a cron expression into a trigger. If one of the editor's simple kinds means the same, such as "daily", the
+ * trigger gets that kind.
  */
 export function rowOfCron(text: string): TriggerRow {
   const cron = text.trim().split(/\s+/).join(" ");
@@ -43,7 +43,8 @@ export function rowOfCron(text: string): TriggerRow {
 }
 
 function rowOfTime(text: string, tz: string): TriggerRow {
-  // `Date.parse` reads a time without an offset in this machine's time zone, so that must be the routine's.
+  // `Date.parse` reads a time without an offset in this machine's time zone, so the routine must use that time zone
+  // too.
   const isPlaced = /(?:Z|[+-]\d\d:?\d\d)$/i.test(text) || tz === localTimeZone();
   const runAt = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(text) && isPlaced ? Date.parse(text) : Number.NaN;
   if (Number.isNaN(runAt)) throw new ToolError('"run_at" must be an ISO 8601 date and time with its offset.');

@@ -28,7 +28,8 @@ function routineTools(routines: Routines): Tool[] {
     `The routine is saved with the id ${id}. Next runs: ${describeNextTimes(routines.get(id), 3)}.`;
 
   /**
-   * Keeps what the user is asked about: `checkUnchanged` throws if the routine has changed by the time they say yes.
+   * Remembers the routine that the user is asked about. `checkUnchanged` throws if it has changed by the time they
+   * agree.
    */
   function pin(id: string) {
     const stored = routines.get(id);
