@@ -1,4 +1,3 @@
-import { crc32 } from "node:zlib";
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import UTIF from "utif2";
 import { beforeAll, expect, it } from "vitest";
@@ -25,25 +24,9 @@ beforeAll(async () => {
     "hex",
   );
   files.turned = Buffer.concat([files.jpeg.subarray(0, 2), turned, files.jpeg.subarray(2)]);
-  const orientation = turned.subarray(10);
-  const chunk = Buffer.concat([Buffer.alloc(4), Buffer.from("eXIf"), orientation, Buffer.alloc(4)]);
-  chunk.writeUInt32BE(orientation.length);
-  chunk.writeUInt32BE(crc32(chunk.subarray(4, -4)), chunk.length - 4);
-  const head = files.png.subarray(0, 33);
-  files["turned png"] = Buffer.concat([head, chunk, files.png.subarray(33)]);
   const pixels = context.getImageData(0, 0, WIDTH, 100).data;
   files.tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100));
-  files["turned tiff"] = new Uint8Array(
-    UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100, { t274: [6] } as unknown as UTIF.IFD),
-  );
-  // Such a file has cyan, magenta, yellow and black where this one has red, green, blue and what covers.
-  files["printer's tiff"] = new Uint8Array(
-    UTIF.encodeImage(pixels.map((value) => 255 - value) as unknown as Uint8Array, WIDTH, 100, {
-      t262: [5],
-    } as unknown as UTIF.IFD),
-  );
   files.heic = HEIC;
-  files.bmp = Buffer.from("Qk0eAAAAAAAAABoAAAAMAAAAAQABAAEAGAAAAP8A", "base64");
   const clear = Buffer.alloc(126);
   clear.write("BM");
   const sizes = { 2: 126, 10: 122, 14: 108, 18: 1, 22: 1, 26: 0x200001, 30: 3, 34: 4 };
@@ -62,10 +45,6 @@ it.each([
   ["png", "image/png", 2000, 50],
   ["gif", "image/png", 2000, 50],
   ["tiff", "image/png", 2000, 50],
-  ["printer's tiff", "image/png", 2000, 50],
-  ["turned tiff", "image/png", 100, 1374],
-  ["turned png", "image/png", 100, 1374],
-  ["bmp", "image/png", 1, 1],
   ["see-through bmp", "image/png", 1, 1],
   ["jpeg", "image/jpeg", 2000, 50],
   ["turned", "image/jpeg", 100, 1374],
@@ -115,9 +94,6 @@ it("refuses what was cut off, isn't a picture or claims too many pixels", async 
       "unreadable",
     ]);
   expect(await preparePicture(Buffer.from("<svg/>"))).toBe("unreadable");
-  const changed = Buffer.from(files.png);
-  changed[changed.length >> 1] ^= 255;
-  expect(await preparePicture(changed)).toBe("unreadable");
   const bomb = Buffer.from(files.png);
   bomb.writeUInt32BE(100_000, 20);
   expect(await preparePicture(bomb)).toBe("too large");
@@ -127,6 +103,7 @@ it.each([
   ["its colours apart", { t284: [2] }],
   ["differences of numbers with a point", { t317: [3] }],
   ["an unknown compression", { t259: [50_000] }],
+  ["the colours of printers", { t262: [5] }],
 ])("refuses a TIFF with %s, which would come out garbled or black", async (_, tags) => {
   const pixels = new Uint8Array(4 * 4 * 4).fill(200);
   const tiff = UTIF.encodeImage(pixels, 4, 4, tags as unknown as UTIF.IFD);

@@ -1,5 +1,4 @@
 import { readFile } from "node:fs/promises";
-import { crc32 } from "node:zlib";
 import { type Canvas, createCanvas, ImageData, loadImage } from "@napi-rs/canvas";
 import { imageSize } from "image-size";
 import UTIF from "utif2";
@@ -28,36 +27,11 @@ const LOSSLESS = ["png", "gif", "bmp", "tiff"];
 
 /** Checks by format whether a file is complete. The decoder wouldn't report a missing part, but leave it blank. */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
-  png: isWholePng,
+  png: (bytes) => bytes.includes("IEND"),
   gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
   webp: (bytes) => bytes.readUInt32LE(4) + 8 <= bytes.length,
   bmp: (bytes) => bytes.readUInt32LE(2) <= bytes.length,
 };
-
-interface PngChunk {
-  type: string;
-  content: Buffer;
-  checksum: number;
-}
-
-function* chunksOf(png: Buffer): Generator<PngChunk> {
-  for (let at = 8; at + 12 <= png.length; ) {
-    const end = at + 8 + png.readUInt32BE(at);
-    const type = png.toString("latin1", at + 4, at + 8);
-    if (end + 4 > png.length) return;
-    yield { type, content: png.subarray(at + 8, end), checksum: png.readUInt32BE(end) };
-    at = end + 4;
-  }
-}
-
-/** Whether the file is complete, and its pixels match their checksums. */
-function isWholePng(bytes: Buffer): boolean {
-  for (const { type, content, checksum } of chunksOf(bytes)) {
-    if (type === "IEND") return true;
-    if (type === "IDAT" && crc32(content, crc32(type)) !== checksum) return false;
-  }
-  return false;
-}
 
 /**
  * Converts a picture to PNG or JPEG, which all models and browsers accept. It's turned upright and made no larger than
@@ -67,7 +41,7 @@ function isWholePng(bytes: Buffer): boolean {
 export async function preparePicture(source: string | Uint8Array): Promise<Picture[] | PictureProblem> {
   const bytes = typeof source === "string" ? await readFile(source) : Buffer.from(source);
   try {
-    const { type = "", width, height } = sizeOf(bytes);
+    const { type = "", width, height } = imageSize(bytes);
     if (!(width * height <= MOST_PIXELS)) return "too large";
     if (!(IS_WHOLE[type]?.(bytes) ?? true)) return "unreadable";
     const pieces = cut(await decode(bytes, type));
@@ -86,27 +60,13 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
   }
 }
 
-function sizeOf(bytes: Buffer): ReturnType<typeof imageSize> {
-  const size = imageSize(bytes);
-  // The library reads the wrong size from the oldest kind of BMP, which has a shorter header.
-  if (size.type !== "bmp" || bytes.readUInt32LE(14) !== 12) return size;
-  return { ...size, width: bytes.readUInt16LE(18), height: bytes.readUInt16LE(20) };
-}
-
 type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
-  if (type === "tiff") return readTiff(bytes);
+  if (type === "tiff") return drawn(readTiff(bytes));
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
-  // The library turns pictures upright itself, except for PNGs.
-  const picture = await loadImage(bytes);
-  return type === "png" ? turnUpright(picture, orientationOf(bytes)) : picture;
-}
-
-function orientationOf(png: Buffer): number | undefined {
-  for (const { type, content } of chunksOf(png))
-    if (type === "eXIf") return UTIF.decode(content).flatMap(({ t274 }) => (t274 as number[]) ?? [])[0];
-  return undefined;
+  // The library turns pictures upright itself.
+  return loadImage(bytes);
 }
 
 function drawn(pixels: ImageData): Canvas {
@@ -115,16 +75,14 @@ function drawn(pixels: ImageData): Canvas {
   return canvas;
 }
 
-function readTiff(bytes: Buffer): Drawable {
+function readTiff(bytes: Buffer): ImageData {
   const [page] = UTIF.decode(bytes);
   if (!isReadTiff(page)) throw new Error("Its pixels are stored in an unknown way.");
   UTIF.decodeImage(bytes, page);
-  const [colors] = (page.t262 as number[] | undefined) ?? [];
-  const pixels = colors === CMYK ? readCmyk(page) : new Uint8ClampedArray(UTIF.toRGBA8(page));
+  const pixels = new Uint8ClampedArray(UTIF.toRGBA8(page));
   // The picture stays blank if the library doesn't know its colour format.
   if (!pixels.some(Boolean)) throw new Error("Its colours are of an unknown kind.");
-  const [orientation] = (page.t274 as number[] | undefined) ?? [];
-  return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
+  return new ImageData(pixels, page.width, page.height);
 }
 
 /** Whether the library can read a TIFF's pixels. If not, it gives a black or garbled picture instead of an error. */
@@ -139,48 +97,6 @@ function isReadTiff(page: UTIF.IFD): boolean {
     (samples === 1 || arrangement === 1) &&
     (isFloat || (depth <= 16 && format === 1 && difference <= 2))
   );
-}
-
-const CMYK = 5;
-
-/** Converts CMYK pixels to RGBA. The library can do this only in a browser. */
-function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray<ArrayBuffer> {
-  const [depth, samples] = [tags.t258, tags.t277].map((tag) => (tag as number[])[0]);
-  const size = depth / 8;
-  const pixels = new Uint8ClampedArray(width * height * 4).fill(255);
-  for (let pixel = 0; pixel < width * height; pixel++) {
-    // The last byte of each sample is its most significant one.
-    const first = (pixel * samples + 1) * size - 1;
-    const light = 255 - data[first + 3 * size];
-    for (let color = 0; color < 3; color++)
-      pixels[pixel * 4 + color] = ((255 - data[first + color * size]) * light) / 255;
-  }
-  return pixels;
-}
-
-/** For each orientation that a file can name: the directions of its x axis and its y axis in the upright picture. */
-const TURNS: Record<number, [number, number, number, number] | undefined> = {
-  2: [-1, 0, 0, 1],
-  3: [-1, 0, 0, -1],
-  4: [1, 0, 0, -1],
-  5: [0, 1, 1, 0],
-  6: [0, 1, -1, 0],
-  7: [0, -1, -1, 0],
-  8: [0, -1, 1, 0],
-};
-
-function turnUpright(picture: Drawable, orientation = 1): Drawable {
-  const turn = TURNS[orientation];
-  if (!turn) return picture;
-  const { width, height } = picture;
-  const canvas = turn[0] ? createCanvas(width, height) : createCanvas(height, width);
-  const context = canvas.getContext("2d");
-  const [across, acrossDown, down, downDown] = turn;
-  const left = across + down < 0 ? canvas.width : 0;
-  const top = acrossDown + downDown < 0 ? canvas.height : 0;
-  context.setTransform(across, acrossDown, down, downDown, left, top);
-  context.drawImage(picture, 0, 0);
-  return canvas;
 }
 
 async function readHeic(bytes: Buffer): Promise<ImageData> {
