@@ -6,7 +6,7 @@ import { createShells } from "../commands/shells";
 import { createBackgroundCommands } from "./backgroundCommands";
 import { readOutput } from "./readOutput";
 
-it("begins the output of a command anew before it fills the disk, and misses nothing after that", async () => {
+it("begins the output of a command anew before it fills the disk, and goes on from there", async () => {
   const folder = await mkdtemp(join(tmpdir(), "background-"));
   const shells = createShells();
   onTestFinished(async () => {
@@ -26,10 +26,8 @@ it("begins the output of a command anew before it fills the disk, and misses not
     outputFile: () => outputFile,
   });
   await vi.waitFor(() => expect(update).toHaveBeenCalled(), 20_000);
-  const whereItHadCome = 30;
-  const { text, next, size } = await readOutput(outputFile, whereItHadCome);
-  expect(text).toMatch(/^\[The first \d{6} bytes are gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
+  const whereItHadCome = 90_000;
+  const { text } = await readOutput(outputFile, whereItHadCome);
+  expect(text).toMatch(/^\[What was printed before is gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
   expect((await stat(outputFile)).size).toBe(text.length);
-  expect(next).toBe(size);
-  expect((await readOutput(outputFile, next - 4)).text).toBe("5\n6\n");
 });

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, stat, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, stat, truncate, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { TaskStatus } from "../../../contract";
 import { MOST_STORED_BYTES, type Shells } from "../commands/shells";
 import type { Notifications } from "./notifications";
-import { beginAnew, readOutput } from "./readOutput";
+import { readOutput } from "./readOutput";
 import type { Tasks } from "./tasks";
 
 interface BackgroundCommand {
@@ -29,7 +29,9 @@ const LOOK_MS = 2000;
 function keepShort(outputFile: () => string, mostBytes: number): () => void {
   const look = async () => {
     const file = outputFile();
-    if ((await stat(file)).size > mostBytes) await beginAnew(file);
+    if ((await stat(file)).size <= mostBytes) return;
+    await truncate(file);
+    await appendFile(file, "[What was printed before is gone, since the output had grown too long.]\n");
   };
   const timer = setInterval(() => look().catch(() => {}), LOOK_MS).unref();
   return () => clearInterval(timer);
