@@ -1,7 +1,5 @@
 import type { WorkUnderWay } from "./application";
 
-/** Sign-in and accounts. */
-
 export interface AuthResult {
   /** "authenticated" when a user is signed in */
   state: string;

@@ -1,4 +1,4 @@
-/** What a text typed as an address, or the target of a link, stands for. */
+/** How the browser understands a typed address or the target of a link. */
 export type AddressInput =
   { kind: "url"; url: string } | { kind: "search"; query: string } | { kind: "blocked"; reason: string };
 
@@ -29,7 +29,7 @@ export function classifyAddressInput(input: string): AddressInput {
 export const isLoopbackHost = (host: string): boolean =>
   LOOPBACK.test(host.toLowerCase().replace(/^\[|\]$/g, ""));
 
-/** Machines on the user's own network rarely offer an encrypted connection. */
+/** Returns "http" for machines on the user's own network, since few of them offer an encrypted connection. */
 export function defaultSchemeForHost(hostName: string, hasPort: boolean): "http" | "https" {
   const host = hostName.toLowerCase();
   const isNear =

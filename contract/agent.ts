@@ -27,7 +27,7 @@ export interface LLMRequestPayload {
   subagentModelMode?: "helper" | "custom" | "llm";
   subagentModelPreset?: ModelPreset | null;
   helperModelPreset?: ModelPreset | null;
-  /** for side work: the chat's own model, which does it when the provider no longer has `modelPreset` */
+  /** the chat's own model, which does side work if the provider no longer has `modelPreset` */
   standInPreset?: ModelPreset | null;
   vantreMediumPreset?: ModelPreset | null;
   availableProviders?: AvailableProvider[];
@@ -48,7 +48,7 @@ export interface AvailableProvider {
 export interface RequestUsage {
   /** absent for a model without prices */
   cost?: number;
-  /** the server read only so many tokens of a longer prompt */
+  /** how many tokens of a longer prompt the server read */
   promptCutAt?: number;
   prompt_tokens?: number;
   completion_tokens?: number;
@@ -61,63 +61,69 @@ export interface RequestUsage {
   last_round_completion_tokens?: number;
 }
 
-/** Begins the error of a request that the provider wouldn't answer, or not to the end; its explanation may follow a colon. */
+/**
+ * Start of the error text when a provider declined to answer, or to finish its answer. The provider's explanation may
+ * follow after a colon.
+ */
 export const PROVIDER_DECLINED = "The provider declined to answer";
-/** The errors of requests that ended in order, with no answer or half of one. They are worded when shown. */
+/** The errors of requests that ended normally, but with no answer or half of one. The window translates these texts. */
 export const ANSWER_EMPTY = "Provider round produced no output";
 export const ANSWER_CUT = "Output cut off by max_tokens";
-/** The error of a model that thought or used tools, and then had nothing to say. */
+/** The error when a model thought or used tools, but then wrote no answer. */
 export const ANSWER_MISSING = "The model stopped without an answer";
-/** The error of a model that went on calling tools in vain. */
+/** The error when a model kept calling tools without success. */
 export const GETS_NOWHERE = "The model was stopped: its last tool calls all failed or repeated themselves";
-/** The error of a chat that went on without its user for too long. */
+/** The error when a chat went on without its user for too long. */
 export const WENT_ON_ALONE = "The chat was stopped: it went on by itself for too long";
-/** Whether the model itself brought its answer to nothing. Every other failure of a request says nothing about it. */
+/** Whether the model itself caused the failure, and not the connection or the server. */
 export const isModelsFailure = (error = ""): boolean =>
   [ANSWER_CUT, ANSWER_MISSING, GETS_NOWHERE, WENT_ON_ALONE].includes(error) ||
   error.startsWith(PROVIDER_DECLINED);
-/** What answered isn't a provider, such as the sign-in page of a network. */
+/** The error when something else than a provider answered, such as a network's sign-in page. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
-/** The server took the request and sent nothing, or something else than a stream. */
+/** The error when a server accepted the request, but sent nothing or no stream. */
 export const ANSWER_UNREADABLE = "The server sent nothing that can be read as an answer";
-/** Begins the error of a server that has moved. The address that it names follows. */
+/** Start of the error text when a server redirects requests. The new address follows. */
 export const SERVER_MOVED = "The server sends its requests on to ";
-/** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */
+/**
+ * Start of the error text when a server doesn't answer in the protocol that the user has set. That protocol's name
+ * follows.
+ */
 export const PROTOCOL_REFUSED = "The server doesn't answer in the protocol that is set: ";
-/** Begins the error of a prompt that can't be made shorter; a `WindowNeeds` follows as JSON. */
+/** Start of the error text when a prompt is too long and can't be shortened. A `WindowNeeds` follows as JSON. */
 export const WINDOW_TOO_SMALL = "The model's window is too small: ";
 
-/** In tokens, with the room for the answer. */
+/** Sizes in tokens, including the room for the answer. */
 export interface WindowNeeds {
   window: number;
   needed: number;
-  /** what the instructions and tools need by themselves */
+  /** the part that the instructions and tools need */
   fixed: number;
   hasTools: boolean;
-  /** the server has only refused, and named no window: it's smaller than what was needed */
+  /** the server refused the prompt without naming its window, which must be smaller than `needed` */
   isGuessed?: boolean;
 }
 
 export interface TransientRetry {
   attempt: number;
   maxAttempts: number;
-  /** "silent": nothing is sent again yet, but nothing has come for a while either */
+  /** "silent": the server hasn't sent anything for a while, but the request isn't repeated yet */
   kind: "overloaded" | "loading" | "serverError" | "timedOut" | "connection" | "silent";
   retryInMs: number;
 }
 
-/** Whether a server that refuses for now says that it's still loading its model. */
+/** Whether a server's error says that it's still loading its model. */
 export const tellsOfLoading = (text: string): boolean => /\bloading\b/i.test(text);
 
-/** What a run wrote in the place of its oldest messages, up to the named one. */
+/** The summary that replaced the oldest messages of a run, up to `messageId`. */
 export interface RunSummary {
   text: string;
   messageId?: string;
-  /** the last call that it stands for, when it ends within a reply */
+  /** the last tool call that the summary covers, if it ends within a reply */
   toolCallId?: string;
 }
 
-/** Every event carries the request's id and one more field; the last one is `done` or `error`. */
+/** Every event has the request's id and one more field. The last event has `done` or `error`. */
 export interface LLMResponseEvent {
   id: string;
   delta?: { type: "content" | "reasoning"; text: string };
@@ -154,14 +160,13 @@ export interface ToolTokensQuery {
 }
 
 export interface AgentRequests {
-  /** resolves once the request is taken, before its first event */
+  /** resolves when the host has accepted the request, before its first event */
   "llm:request"(request: LLMRequestPayload): void;
   "llm:abort"(requestId: string): void;
   "llm:update-model-budget"(
     requestId: string,
     budget: { max_tokens?: number; max_completion_tokens?: number },
   ): void;
-  /** the text comes first */
   "llm:inject-user-message"(
     text: string,
     requestId: string,
@@ -191,11 +196,11 @@ export interface BackgroundTask {
   createdAt: number;
   completedAt?: number;
   toolHistory?: { name: string; preview?: string; ts: number }[];
-  /** an agent's report, or the end of what a command printed */
+  /** an agent's report, or the end of a command's output */
   result?: string;
   outputFile?: string;
   exitCode?: number;
-  /** of an agent */
+  /** the id of the agent's chat; this field and those below are set only for agents */
   childSessionId?: string;
   model?: string;
   currentActivity?: string;
@@ -208,7 +213,7 @@ export interface BackgroundTask {
 export interface TaskRequests {
   "task:list"(): BackgroundTask[];
   "task:get"(taskId: string): BackgroundTask | null;
-  /** answers when the task has really ended */
+  /** resolves when the task has really ended */
   "task:kill"(taskId: string): void;
   "task:cleanup-session"(chatId: string): void;
   "task:background"(taskId: string): void;
@@ -216,7 +221,7 @@ export interface TaskRequests {
 
 export interface TaskNotification {
   id: string;
-  /** the chat to tell */
+  /** the chat that gets the notification */
   sessionId: string;
   taskId: string;
   type: "agent_completed" | "process_completed" | "plan_completed" | "agent_needs_input" | (string & {});
@@ -228,9 +233,9 @@ export interface TaskNotification {
 }
 
 export interface NotificationRequests {
-  /** a quiet one waits for the chat's next turn and wakes nobody */
+  /** a quiet notification waits for the chat's next turn and doesn't start one */
   "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): void;
-  /** answers and removes in one step */
+  /** returns the notifications and removes them in one step */
   "notification:drain"(chatId: string, turnToken: string): TaskNotification[];
   "notification:peek"(chatId: string): TaskNotification[];
   "notification:count"(chatId: string): number;
@@ -248,15 +253,15 @@ export interface SubagentSnapshot {
   reasoning?: string;
 }
 
-/** For the windows that show the agent's chat. */
+/** Sent to the windows that show the agent's chat. */
 export interface SubagentLiveEvent {
   sessionId: string;
-  /** from the last snapshot to the present one; whole for a window that begins to show the chat */
+  /** the change since the last snapshot; a window that has just opened the chat gets the whole snapshot */
   change: import("./valueChange").ValueChange;
 }
 
 export interface AgentMessages {
-  /** the page hears a channel from now on; the host tells it again what it has missed and must know */
+  /** the page now listens to this channel, so the host repeats events that the page missed and still needs */
   "page:listens"(channel: string): void;
 }
 

@@ -10,7 +10,7 @@ interface LogEntry {
   args: unknown[];
 }
 
-/** What a user tells about a problem; the attachments are base64. */
+/** A user's report of a problem. Attachments are base64. */
 export interface ErrorReport {
   description: string;
   userInfo: { appVersion: string; os: string };
@@ -21,9 +21,9 @@ export interface ErrorReport {
   chatSource?: { projectPath: string; chatId: string };
 }
 
-/** What the end of the program would break off. */
+/** The work that would be interrupted if the program ended now. */
 export interface WorkUnderWay {
-  /** chats that get a reply */
+  /** chats in which a reply is being written */
   generations: number;
   /** terminals with a command running */
   terminals: number;
@@ -45,7 +45,7 @@ export interface ApplicationRequests {
     success: boolean;
     issueNumber?: number;
     issueUrl?: string;
-    /** the folder, where the host has nobody to send it to */
+    /** the folder with the report, if the host can't send reports */
     savedIn?: string;
     error?: string;
     errorCode?: string;
@@ -70,13 +70,13 @@ export interface ApplicationRequests {
 }
 
 export interface ApplicationMessages {
-  /** the program is to end, once its windows agree */
+  /** ends the program once its windows agree */
   "app:quit"(): void;
   "app-close-response"(answer: "save" | "discard" | "cancel"): void;
-  /** also unasked, whenever the list changes */
+  /** also sent without a request, whenever the list changes */
   "unsaved-files-response"(answer: { reqId?: number; list: string[] }): void;
   "discard-all-unsaved-files-complete"(answer: { reqId: number }): void;
-  /** each file is written, or couldn't be */
+  /** sent when every file has been written, or couldn't be written */
   "save-all-unsaved-files-complete"(): void;
   "zoom-in"(): void;
   "zoom-out"(): void;
@@ -87,16 +87,16 @@ export interface ApplicationEvents {
   "request-unsaved-files"(request: { reqId: number }): void;
   "request-save-all-unsaved-files"(): void;
   "request-discard-all-unsaved-files"(request: { reqId: number }): void;
-  /** the program or this window is to end, with these unsaved files and this work */
+  /** the program or this window is about to close, with these unsaved files and this running work */
   "show-app-close-unsaved-modal"(
     paths: string[],
     end: { ends: "program" | "window"; work: WorkUnderWay },
   ): void;
-  /** in this window or another */
+  /** the question was answered, in this window or another */
   "app-close-answered"(): void;
   /**
-   * something the user should know that no part of the window is waiting for; it takes the place of the last one about
-   * the same, and one without a text only takes that away
+   * Shows a message to the user. It replaces the earlier message with the same `about`; an empty text only removes that
+   * one.
    */
   "host:notice"(notice: { text: string; about?: string }): void;
   "window-focused"(): void;
@@ -121,11 +121,11 @@ export interface UpdateProgress {
   bytesPerSecond: number;
 }
 
-/** The services behind a host. What needs one of them shows only where the host offers it. */
+/** The online services that the host offers. The window hides what needs a missing one. */
 export interface HostOffers {
   /** signing in, billing and the hosted models */
   account: boolean;
-  /** somebody receives reports; else they are saved on this computer */
+  /** problem reports can be sent; otherwise they're saved on this computer */
   reports: boolean;
   updates: boolean;
   phoneAccess: boolean;

@@ -1,6 +1,5 @@
-/** A plan that the user approved, as it is stored beside a chat. */
+/** Plans that the user approved, as stored beside a chat. */
 
-/** A task of the plan that the user approved. */
 export interface PlanTask {
   id: string;
   title?: string;

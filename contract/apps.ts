@@ -4,9 +4,9 @@ interface AppCapabilities {
   routines: string[];
   events: string[];
   notifications: boolean;
-  /** folders */
+  /** folders that the app may read */
   read: string[];
-  /** names of variables */
+  /** names of the keys and environment variables that the app gets */
   secrets: string[];
 }
 
@@ -33,18 +33,18 @@ export interface AppRecord {
   category: string;
   version?: string;
   status: "ready" | "error";
-  /** why it isn't ready, or why its server was given up */
+  /** why the app isn't ready, or why its server isn't restarted any more */
   error?: string;
-  /** small faults of its manifest */
+  /** minor problems in the app's manifest */
   warnings: string[];
   disabled: boolean;
   /** false for a local copy, which is served from its folder */
   installed: boolean;
   dir: string;
   serveMode?: "static" | "node" | "url";
-  /** of an app that is served from an address of its own */
+  /** only for an app that is served from an address of its own */
   url?: string;
-  /** of an app with a server */
+  /** only for an app with a server */
   runtime?: AppRuntime;
   iconUrl?: string;
   mark: string;
@@ -78,7 +78,7 @@ export type AppUpdate = { updated: true; version: string } | { updated: false; i
 
 export interface AppOpenRequest {
   appId: string;
-  /** where in the app */
+  /** the page of the app to open */
   path?: string;
 }
 
@@ -87,14 +87,14 @@ export interface AppNotification extends AppOpenRequest {
   appName: string;
   title: string;
   body?: string;
-  /** with "in-app" the window shows it itself */
+  /** "in-app" if the window itself shows the notification */
   shownAs: string;
 }
 
-/** On every app's own origin: a page that answers each message, for as long as the app's process does. */
+/** A page on every app's own origin. It answers each message for as long as the app's process runs. */
 export const APP_PING_PATH = "/.vantre/ping";
 
-/** Whether an app's declared hosts, such as `api.example.org` or `*.example.org`, include this one. */
+/** Whether an app's declared hosts, such as `api.example.org` or `*.example.org`, include this host. */
 export const isDeclaredHost = (host: string, domains: string[]): boolean =>
   domains.some((domain) => (domain.startsWith("*.") ? host.endsWith(domain.slice(1)) : host === domain));
 
@@ -102,7 +102,7 @@ export interface AppRequests {
   "apps:list"(): AppRecord[];
   "apps:pickVtr"(): string | null;
   "apps:previewVtr"(packagePath: string): AppPackageInfo | { error: string };
-  /** only the very file that was previewed */
+  /** refuses any file but the one that was previewed */
   "apps:installVtr"(packagePath: string, options?: AppInstallOptions): AppResult;
   "apps:updateFromVtr"(appId: string, packagePath: string): AppResult<AppUpdate>;
   "apps:setEnabled"(appId: string, enabled: boolean): void;

@@ -8,7 +8,7 @@ export interface SlashCommand {
   argumentHint?: string;
   filePath?: string;
   source?: string;
-  /** comes with the program, which has words for it in every language */
+  /** the command comes with the program, so the window translates its description */
   isShipped?: boolean;
   manualOnly?: boolean;
   enabled?: boolean;
@@ -38,23 +38,23 @@ export interface ProjectSuggestions {
 /** Whether phones can reach the chats on this computer. */
 export interface RemoteAccessStatus {
   isEnabled: boolean;
-  /** held on by the environment, so that it can't be switched */
+  /** an environment variable keeps remote access on, so the user can't switch it */
   isForcedByEnv: boolean;
   connection: "connected" | "connecting" | "unregistered" | "unavailable" | "off";
   attachedClientCount: number;
   deviceName: string;
   relayUrl: string;
-  /** why it's off */
+  /** why remote access is off */
   reason?: string;
 }
 
-/** Something that the agent keeps in mind about a project. */
+/** Something that the agent remembers about a project. */
 export interface ProjectMemoryEntry {
-  /** its file, which names it */
+  /** the entry's file, which identifies it */
   file: string;
   title: string;
   description: string;
-  /** the index doesn't list it, so the agent doesn't know of it */
+  /** the index doesn't list the entry, so the agent doesn't know of it */
   orphaned: boolean;
 }
 

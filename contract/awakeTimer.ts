@@ -1,15 +1,15 @@
 const TICK_MS = 5000;
-/** A hidden page's timers run once a minute, so a late tick isn't always a sign of sleep. */
+/** Browsers run a hidden page's timers only once a minute, so a late tick isn't always a sign of sleep. */
 const LONGEST_TICK_MS = 60_000;
 
 export type AwakeTimer = ReturnType<typeof startAwakeTimer>;
 
 /**
- * For whoever waits for a sign of life: calls back after so much time in which the machine was awake. Where a plain
- * timer goes on while it sleeps, that one has run out by the time anybody can say a word.
+ * Calls back after the machine has been awake for `ms`. A plain timer also counts the time asleep, so it would run out
+ * right after waking up, before an awaited answer can arrive.
  */
 export function startAwakeTimer(ms: number, callback: () => void) {
-  // Of a short time, sleep may not take much either.
+  // A late tick counts for at most a fifth of `ms`, so that a sleep can't use up a short wait.
   const longest = Math.min(LONGEST_TICK_MS, ms / 5);
   let left = ms;
   let timer: ReturnType<typeof setTimeout>;

@@ -1,15 +1,15 @@
-/** A run of the polyglot exercises, its cases, and what the host asks of the window that holds their chats. */
+/** Runs of the polyglot exercises, their cases, and the host's requests to the window that holds the cases' chats. */
 
 export const POLYGLOT_LANGUAGES = ["python", "cpp", "go", "java", "javascript", "rust"];
 /** the image in which the exercises' tests run */
 export const BUILDER_IMAGE = "vantre-builder";
-/** in the project: the exercises' clone, and a folder for each run */
+/** a folder in the project, with the exercises' clone and a folder for each run */
 export const BENCHMARKS_FOLDER = "tmp.benchmarks";
 export const EXERCISES_FOLDER = "polyglot-benchmark";
 
 export interface BenchmarkRunConfig {
   runName: string;
-  /** before the host gave the run a name of its own; for one that is begun anew */
+  /** the name that the user gave, before the host made it unique; a restarted run uses it again */
   wantedName?: string;
   runUid: string;
   runTimestamp: number;
@@ -51,14 +51,14 @@ export interface BenchmarkRun {
   /** the folder of the project in whose windows the cases' chats run */
   project: string;
   status: BenchmarkRunStatus;
-  /** what keeps a paused run from its verdicts; absent when the user paused it */
+  /** why the host paused the run; missing if the user paused it */
   pause_reason?: string;
   started_at?: number;
 }
 
-/** The reason of a run whose project no window shows. Windows say so in the user's language. */
+/** The `pause_reason` when no window shows the run's project. Windows translate it. */
 export const NO_WINDOW = "no-window";
-/** Begins the reason when a case's request failed. The provider's words follow, which windows put in plain ones. */
+/** Start of the `pause_reason` when the model request of a case failed. The provider's error follows. */
 export const PROMPT_FAILED = "prompt-failed: ";
 
 export interface BenchmarkCase {
@@ -78,7 +78,7 @@ export interface BenchmarkCaseMetrics {
   passedAttempt?: number;
   /** set once tests have run */
   maxAttempts?: number;
-  /** never set for tests that ran and failed */
+  /** never set if the tests ran and failed */
   error?: string;
   /** in dollars */
   totalPromptCost?: number;
@@ -136,11 +136,11 @@ export interface FollowupPromptRequest extends CaseChat {
   caseId: number;
 }
 
-/** The results find a case's chat by this alone. */
+/** The results view finds a case's chat by this title alone. */
 export const caseChatTitle = (run: BenchmarkRun, { language, problem_slug }: BenchmarkCase): string =>
   `Benchmark Polyglot - ${language || "unknown"} - ${problem_slug || "unknown"} - ${run.run_name || "Run"}`;
 
-/** Inside the run's folder. The model's files lie in its `codes/`, what the tests print in its `log/`. */
+/** A case's folder within the run's folder. Its `codes/` holds the model's files, and its `log/` the tests' output. */
 export const experimentFolder = (language: string, slug: string): string => `experiments/${language}/${slug}`;
 
 interface Spending {

@@ -26,7 +26,7 @@ import type {
 
 /** Benchmark runs, the automation of their chats, and commands run in the background for them. */
 
-/** Of an instance that a window names, the host believes the id alone. */
+/** The host uses only the id that a window sends, and looks up the instance itself. */
 type NamedInstance = Pick<SweBenchInstance, "instance_id">;
 
 export interface BenchmarkRequests {
@@ -100,7 +100,7 @@ export interface BenchmarkMessages {
   "automation:artifact-finished"(artifact: { runUid: string; caseId: number }): void;
   "automation:context-files-ready"(chat: { chatId: string; success: true }): void;
   "automation:followup-finished"(result: { runUid: string; caseId: number; chatId: string }): void;
-  /** the page hears of a session's start from now on */
+  /** the page now listens for "swe-bench:session-started" */
   "swe-bench:listening"(): void;
   "swe-bench:workflow-completed"(result: {
     chatId: string;

@@ -41,11 +41,11 @@ export const isViewportInLimits = (viewport: Viewport): boolean =>
       viewport[side] <= VIEWPORT_LIMITS[side].max,
   );
 
-/** Whether a screen of this size is a phone's or a tablet's, held either way. */
+/** Whether a screen of this size belongs to a phone or tablet, upright or sideways. */
 export const isHandheld = ({ width, height }: Viewport): boolean => width <= (height > width ? 1024 : 1200);
 
 export const BLANK_PAGE = "about:blank";
-/** How the address of the browser's own page for a failed load begins. */
+/** Start of the address of the browser's own error page for a failed load. */
 export const ERROR_PAGE = "chrome-error://";
 
 export interface BrowserBridgeRequest {
@@ -98,7 +98,7 @@ export interface BrowserEvents {
   "file:open-in-editor"(file: OpenInEditorEvent): void;
   "browser:open-internal-tab"(request: OpenBrowserTabRequest): void;
   "browser:bridge:request"(request: BrowserBridgeRequest): void;
-  /** without a path when it failed */
+  /** `path` is missing if the download failed */
   "browser:download-ended"(download: { name: string; path?: string }): void;
   "browser:viewport:changed"(viewport: { tabId: string } & Viewport): void;
 }

@@ -24,7 +24,7 @@ export interface UserMessageData {
   fileMentionContext?: FileMentionContext[];
   modelLabel?: string;
   messageSummary?: MessageSummary;
-  /** the ids under which the user sent it; messages that joined one turn together become one */
+  /** the ids of the user's messages in this one; messages that joined a turn together are merged */
   sentAs?: string[];
 }
 
@@ -45,20 +45,20 @@ export interface FileAttachment {
   fileType: string;
   /** bytes */
   fileSize: number;
-  /** or bare base64 text; only where the host keeps no copy */
+  /** the content as a data URL or bare base64; only if the host has no copy */
   dataUrl?: string;
   /** the copy's name among the chat's media */
   mediaRef?: string;
   projectRelPath?: string;
   textContent?: string;
   extracted?: ExtractedDocument;
-  /** it was too large to take its text out */
+  /** the file was too large to extract its text */
   extractionSkipped?: boolean;
 }
 
 export type DocumentKind = "pdf" | "docx" | "doc" | "pptx" | "ppt" | "xlsx" | "xls";
 
-/** What the host took out of a document when it was attached. Its parts lie among the chat's media. */
+/** What the host extracted from a document when it was attached. The parts are stored among the chat's media. */
 export interface ExtractedDocument {
   originalKind: DocumentKind;
   textRef?: string;
@@ -78,12 +78,12 @@ export interface ExtractedImageRef {
   source?: string;
 }
 
-/** A resource of an MCP server that goes with a message. */
+/** A resource of an MCP server that the user named in a message. */
 export interface McpResourceMention {
   serverName: string;
   uri: string;
   name: string;
-  /** as they were when the user named it */
+  /** the contents when the user named the resource */
   contents: string;
 }
 
@@ -96,7 +96,7 @@ export interface FileMentionContext {
   displayName: string;
   relativePath: string;
   description?: string;
-  /** every file of a folder that isn't ignored */
+  /** all files in the folder that aren't ignored */
   expandedPaths?: string[];
 }
 
@@ -137,7 +137,7 @@ export interface MessageUsage {
   completionTokens: number;
   lastRoundPromptTokens?: number;
   lastRoundCompletionTokens?: number;
-  /** the server read only so many tokens of a longer prompt */
+  /** how many tokens of a longer prompt the server read */
   promptCutAt?: number;
 }
 
@@ -196,7 +196,7 @@ interface ToolGroupEntry {
   [field: string]: unknown;
 }
 
-/** A part of a reply; a text's `commandsRun` are those of its commands that the user ran. */
+/** A part of a reply. `commandsRun` lists the commands in the text that the user has run. */
 export type ResponseContentItem = { turnStart?: boolean } & (
   | { type: "raw_text"; content: string; commandsRun?: string[] }
   | { type: "reasoning_block"; content: ReasoningBlockContent }
@@ -213,13 +213,13 @@ export interface ToolEventContent {
   toolCallId: string;
   payload: ToolPayload;
   timestamp: Date | string;
-  /** made by the window in place of the model */
+  /** created by the window, not by the model */
   synthetic?: boolean;
   /** only on results: the content is replaced by a short stub in prompts */
   evicted?: boolean;
 }
 
-/** The host's record of one tool call; later events of a call lay their fields over the earlier ones. */
+/** The host's record of one tool call. The fields of later events replace those of earlier ones. */
 export interface ToolPayload {
   toolCallId?: string;
   callId?: string;
@@ -237,13 +237,13 @@ export interface ToolPayload {
   output?: unknown;
   error?: unknown;
   liveOutput?: string;
-  /** beside the error of a call that didn't fail by itself */
+  /** set beside `error` if the call was denied or stopped, and didn't fail by itself */
   ending?: "denied" | "stopped";
   /** the end of what a stopped call had printed */
   printed?: string;
-  /** the result in the words that the model read, where those aren't `raw` or `error` themselves */
+  /** the result as the model read it, if that differs from `raw` and `error` */
   told?: string;
-  /** the first call of the model's answer that made this one */
+  /** the id of the first call in the same answer of the model */
   answerId?: string;
   delta?: { type: "partial"; payload: { chunk: string } };
   isPlaceholder?: boolean;
@@ -260,7 +260,7 @@ interface MessageSummary {
   error?: string;
 }
 
-/** Seconds throughout. */
+/** `retryIn` and `remaining` are in seconds. */
 export interface RateLimitSnapshot {
   retryIn: number;
   remaining: number;
@@ -270,7 +270,7 @@ export interface RateLimitSnapshot {
 
 export interface IntraTurnSummary {
   text: string;
-  /** it stands for everything before the reply too, but for the user's own words */
+  /** the summary also covers everything before the reply, except the user's own messages */
   coversEarlier?: true;
   coveredToolCallIds: string[];
   cutSegmentIndex: number;

@@ -7,7 +7,7 @@ const NON_CHAT_MODEL_PATTERNS = [
   /(^|[/_-])(chat)?gpt-image|(^|[/_.-])(dall-e|imagen|stable-diffusion|sdxl|flux|sora)([/_.-]|$)|(^|[/_-])veo-?\d/i,
 ];
 
-/** Tells models that answer with text from those for embeddings, ranking, speech and pictures. */
+/** Whether a model answers with text. Models for embeddings, ranking, speech and pictures don't. */
 export function isChatModel(
   model: Partial<Pick<ProviderModel, "id" | "name" | "outputModalities">>,
 ): boolean {

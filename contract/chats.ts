@@ -8,7 +8,7 @@ import type { SavedTabState } from "./tabLayout";
 import type { SavedDagState } from "./taskGraph";
 import type { WorkspaceMode } from "./workspaceMode";
 
-/** Conversation files: the message history under its revision numbers, chat lists and side records. */
+/** Stored chats: their histories with revision numbers, the lists of chats, and other records beside each history. */
 
 /** The host's copy of one chat's history; the revision grows with every accepted change and never falls. */
 export interface ConversationSnapshot {
@@ -32,8 +32,8 @@ export interface AppendConversationNodeRequest {
 }
 
 /**
- * A chat's history for a window that still has its last copy: the changes that lead from there to
- * `revision`, or everything. Each change is made to { activeBranchPath, messages }.
+ * A chat's history for a window: either the changes that lead from the window's copy to `revision`, or everything. Each
+ * change applies to { activeBranchPath, messages }.
  */
 export type HistoryUpdate =
   | { revision: number; changes: import("./valueChange").ValueChange[] }
@@ -41,13 +41,12 @@ export type HistoryUpdate =
   | { revision: number; activeBranchPath: string[]; lines: Uint8Array };
 
 /**
- * The requests about histories as they really travel. A long chat changes every two seconds while a reply
- * streams in, and must not cross the bridge as a whole each time. `known` is the revision that the window
- * has, if any.
+ * How histories are sent. A long chat changes every two seconds while a reply streams in, so only the changes travel.
+ * `known` is the revision that the window has, if any.
  */
 export interface HistoryTransferRequests {
   "history:read"(project: string, chatId: string, known?: number): HistoryUpdate;
-  /** the change starts from `revision`; answers the new one */
+  /** applies the change to `revision`, and returns the new revision */
   "history:commit"(
     project: string,
     chatId: string,
@@ -88,19 +87,19 @@ export interface ChatModelConfig {
   version: 1;
   mainModel: { provider_id: string; model_id: string } | null;
   reasoningEffort?: string | null;
-  /** names the model while its server is away; the id of a local one says nothing */
+  /** shown while the model's server is away, since a local model's id says nothing to the user */
   mainModelName?: string;
-  /** of a model that the local engine runs: the chat still knows what it was when it's uninstalled */
+  /** the file of a model in the local engine; it identifies the model even after that is uninstalled */
   mainModelFile?: string;
-  /** the model runs on this machine, so the host gives no helper elsewhere the chat's words */
+  /** the model runs on this machine, so the host sends the chat's text to no helper model elsewhere */
   isLocal?: boolean;
 }
 
-/** What a chat's next turn is run with, as far as somebody has chosen it. */
+/** The modes that were chosen for a chat's next turn. */
 export interface ChatModes {
   workflowMode?: string;
   studioMode?: string;
-  /** where the chat lives */
+  /** the workspace to which the chat belongs */
   workspaceMode?: string;
 }
 
@@ -111,9 +110,9 @@ interface ChatUiState {
   [field: string]: unknown;
 }
 
-/** Every request names the project folder first. Side records come back exactly as they were saved. */
+/** Records other than the history come back exactly as they were saved. */
 export interface ChatRequests {
-  /** an unknown chat answers an empty history at revision 0 and creates nothing */
+  /** returns an empty history at revision 0 for an unknown chat, and creates nothing */
   "chat:get-conversation-history"(project: string, chatId: string): ConversationSnapshot;
   /** rejects with STALE_REVISION in the message when `revision` is no longer the host's */
   "chat:commit-conversation-history"(
@@ -129,8 +128,8 @@ export interface ChatRequests {
 
   "chat:ensure-repo"(project: string): void;
   /**
-   * Opens a folder as a project, and answers its real path and the project's id, which stays when the folder is
-   * renamed. What a window keeps under `otherNames` is this project's too.
+   * Opens a folder as a project. Returns its real path and the project's id, which stays the same when the folder is
+   * renamed. What a window has stored under one of the `otherNames` belongs to this project too.
    */
   "chat:settle-project"(path: string): { path: string; id: string; otherNames: string[] };
   "chat:is-available"(project: string): boolean;
@@ -148,7 +147,7 @@ export interface ChatRequests {
   "chat:close-chat"(project: string, chatId: string, forgetsUnsent?: boolean): boolean;
   "chat:delete-chat"(project: string, chatId: string): boolean;
   "chat:rename-chat"(project: string, chatId: string, title: string): boolean;
-  /** the id of the copy */
+  /** returns the id of the copy */
   "chat:fork-chat"(project: string, chatId: string, title: string): string | null;
   "chat:get-chat-messages"(project: string, chatId: string): ChatMessage[];
   "chat:save-chat-messages"(project: string, chatId: string, messages: ChatMessage[]): boolean;
@@ -174,7 +173,7 @@ export interface ChatRequests {
   "chat:save-selected-paths"(project: string, chatId: string, paths: string[]): boolean;
   "chat:get-selected-paths"(project: string, chatId: string): string[];
   "chat:save-chat-file-diffs"(project: string, chatId: string, changes: FileDiffChanges): boolean;
-  /** unchecked: the file may have come with the project */
+  /** not validated, and the file may have come with the project */
   "chat:get-chat-file-diffs"(project: string, chatId: string): Record<string, unknown>;
   "chat:clear-chat-file-diffs"(project: string, chatId: string): boolean;
   /** the key is the chat id, or the chat id followed by "__test_plan" */
@@ -183,7 +182,7 @@ export interface ChatRequests {
     key: string,
     plan: ApprovedPlanRecord | ApprovedTestPlanRecord | null,
   ): boolean;
-  /** plans were once stored in another form */
+  /** not validated, since older plans have another form */
   "chat:get-approved-plan"(project: string, key: string): unknown;
   "chat:save-workflow-state"(
     project: string,
@@ -216,7 +215,7 @@ export interface ChatRequests {
 
 /** A request to open a new chat with a prepared prompt. */
 export interface StartNewChatRequest {
-  /** the host has the chat already, and keeps its message under this id until it's sent */
+  /** the chat exists already; the host keeps its message under the id `sentAs` until it's sent */
   chatId?: string;
   sentAs?: string;
   title?: string;
@@ -225,7 +224,7 @@ export interface StartNewChatRequest {
   sourceChatId?: string;
   sourceProjectDir?: string;
   closeCurrentTab?: boolean;
-  /** an agent's new chat gets no more than its source has */
+  /** a chat that an agent starts is allowed no more than the agent's own chat */
   permissionMode?: PermissionMode;
   paneId?: string;
   mainModelPreset?: ModelPreset | null;

@@ -1,5 +1,3 @@
-/** The map of the code base. */
-
 export type CodeMapPhase = "discovering" | "extracting" | "linking" | "clustering" | "curating" | "saving";
 
 export interface CodeMapBuild {
@@ -9,7 +7,7 @@ export interface CodeMapBuild {
   resumable: boolean;
   phase: CodeMapPhase;
   fraction: number | null;
-  /** files */
+  /** files that are done */
   completed: number | null;
   total: number | null;
   etaSeconds: number | null;
@@ -42,9 +40,9 @@ export interface UnusableHelper {
 export interface CodeMapStatus {
   health: "empty" | "building" | "ready" | "degraded";
   healthReasonCode?: "rebuild_failed";
-  /** changes with every saved change of the map, and not otherwise */
+  /** changes whenever a change of the map is saved, and only then */
   builtAtIso: string | null;
-  /** its areas have names; only then is it drawn */
+  /** the map's areas have names; without them it isn't drawn */
   curated: boolean;
   curationReason: "no_provider" | "budget_exhausted" | "failed" | null;
   curationFailure: CodeMapCurationFailure | null;
@@ -76,10 +74,10 @@ export interface CodeMapEdge {
 }
 
 export interface CodeMapEntry {
-  /** the focus itself, one of its members, or something outside that they have to do with */
+  /** "hull" is the focus itself, "focal" one of its members, "context" something outside that is connected to them */
   role: "hull" | "focal" | "context";
   node: CodeMapNode;
-  /** on the entry that stands for the members there was no room for */
+  /** how many members this entry stands for, since there was no room to show them */
   hiddenCount?: number;
   x?: number;
   y?: number;
@@ -117,7 +115,7 @@ export type CodeMapCode = "NO_PROJECT" | "DB_UNAVAILABLE" | "ALREADY_BUILDING" |
 
 export const SYNTHETIC_ID_PREFIX = "synthetic:";
 
-/** Without a path, the caller's project is meant. */
+/** Without `projectPath`, the request is about the caller's project. */
 interface Project {
   projectPath?: string;
 }

@@ -18,7 +18,7 @@ export function normalizeModelSelection(value: unknown): ModelSelection | null {
   return areTexts && provider_id && model_id ? { provider_id, model_id } : null;
 }
 
-/** Whole cents; what is more than nothing stays at least one. */
+/** Rounds to whole cents. A positive amount stays at least one cent. */
 export function roundUsdLimit(amount: number): number {
   if (!(amount > 0)) return 0;
   return Math.max(1, Math.round(100 * Math.min(amount, MAX_DAILY_LIMIT_USD))) / 100;
@@ -27,7 +27,7 @@ export function roundUsdLimit(amount: number): number {
 export const normalizeDailyLimitUsd = (value: unknown): number =>
   Number.isFinite(value) ? roundUsdLimit(value as number) : DEFAULT_DAILY_LIMIT_USD;
 
-/** Reads the settings from the preferences, where they lie as fields of their own. */
+/** Reads these settings from the preferences, where each one is a separate field. */
 export function normalizeCodeMapSettings(preferences: unknown): CodeMapSettings {
   const stored = isRecord(preferences) ? preferences : {};
   return {

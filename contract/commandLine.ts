@@ -1,7 +1,10 @@
-/** `"one argument"`, `--folder="one argument"` or `/home/me/"My Files"`. Quotes elsewhere belong to the text, as in JSON. */
+/**
+ * Matches `"one argument"`, `--folder="one argument"` or `/home/me/"My Files"`. Quotes elsewhere belong to the text, as
+ * in JSON.
+ */
 const QUOTED = /^([^\s"']*[=/])?(["'])(.*?)\2(?=\s|$)/s;
 
-/** The first argument of a line, and how it stands there. */
+/** Returns a line's first argument, and the same argument as it was typed. */
 export function firstArgument(text: string): { argument: string; typed: string } {
   const [typed, start = "", , inner] = QUOTED.exec(text) ?? [];
   if (typed !== undefined) return { argument: start + inner, typed };
@@ -9,7 +12,7 @@ export function firstArgument(text: string): { argument: string; typed: string }
   return { argument: word, typed: word };
 }
 
-/** Split at blanks outside of quotes. */
+/** Splits a text at blanks outside of quotes. */
 export function argumentsIn(text: string): string[] {
   const args: string[] = [];
   for (let rest = text.trim(); rest; ) {

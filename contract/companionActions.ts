@@ -1,17 +1,17 @@
-// Not among the contract's index: zod is loaded only by those who use the companion.
+// The contract's index doesn't export this file, so that zod is loaded only with the companion.
 import { z } from "zod";
 import { inPlainSight } from "./profile";
 import type { ActionTier } from "./voice";
 
-// The window's policy forbids the code that zod would compile.
+// The page's security policy forbids the code that zod would generate.
 z.config({ jitless: true });
 
 interface CompanionActionRule<Schema extends z.ZodType = z.ZodType> {
   requiresConfirmation: ActionTier;
-  /** for the model; the user reads the window's texts */
+  /** read by the model; the user sees the window's own texts */
   verb: string;
   schema: Schema;
-  /** refused while the active chat answers */
+  /** the action is refused while the active chat is getting a reply */
   requiresIdle?: boolean;
 }
 

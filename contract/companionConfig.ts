@@ -12,7 +12,7 @@ export interface CompanionConfig {
   enableProactiveNudges: boolean;
   enableBackgroundProfiling: boolean;
   enableDestructiveActions: boolean;
-  /** ids of actions that it may take without asking */
+  /** ids of actions that the companion may take without asking */
   alwaysAllowedActions: string[];
   cornerRetired: boolean;
 }

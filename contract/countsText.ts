@@ -1,6 +1,6 @@
 /**
- * Numbers by path, as they travel. A project has too many different names for the socket's usual packing,
- * which remembers the names of every record.
+ * Numbers by path, as one text to send. The socket's usual packing remembers every record's field names, and a project
+ * has too many paths for that.
  */
 const SEPARATOR = "\0";
 

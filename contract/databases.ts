@@ -1,5 +1,3 @@
-/** The database browser. */
-
 export type DbType = "postgres" | "mysql";
 
 /** The statement that creates each table, by the table's name. */
@@ -13,7 +11,7 @@ interface DbSecrets {
 
 export interface DbExecution {
   changedRows: number;
-  /** where the database tells it */
+  /** only if the database reports it */
   insertId?: number;
 }
 
@@ -22,7 +20,7 @@ export interface DatabaseRequests {
     dbType: DbType,
     connectionUrl: string,
   ): { database_name?: string; structure?: DbStructure; error?: string };
-  /** The statements run where the caller last read a structure. */
+  /** This and the next two requests use the database whose structure the caller read last. */
   "db:query"(sql: string, parameters: unknown[]): Record<string, unknown>[];
   "db:exec"(sql: string): DbExecution;
   "db:insert"(sql: string, parameters: unknown[]): DbExecution;

@@ -1,4 +1,4 @@
-/** Dictation: live sessions, the system-wide shortcut, and the history of its holds. */
+/** Dictation: live sessions, the system-wide shortcut, and the history of what was dictated with it. */
 
 export const VoiceErrorCode = {
   INVALID_KEY: "VOICE_INVALID_KEY",
@@ -22,10 +22,10 @@ export const GLOBAL_DICTATION_HOOK_ERRORS = [
 ] as const;
 type GlobalDictationHookError = (typeof GLOBAL_DICTATION_HOOK_ERRORS)[number];
 
-/** Without a code, nothing is wrong. */
+/** Without an `errorCode`, the shortcut works. */
 export interface HookStatus {
   errorCode?: GlobalDictationHookError;
-  /** why there is no hook, where that is known */
+  /** why the shortcut can't be watched, if that is known */
   cause?: "wayland" | "noDisplay";
 }
 
@@ -45,14 +45,14 @@ export interface DictationHistoryEntry {
   durationMs: number;
   status: DictationStatus;
   transcript?: string;
-  /** while the recording is kept */
+  /** only while the recording is kept */
   audioPath?: string;
 }
 
 export interface DictationDeleteResult {
   ok: boolean;
   deleted: number;
-  /** still in progress */
+  /** how many entries stay because they are still in progress */
   kept: number;
   error?: string;
 }
@@ -69,7 +69,7 @@ export interface SessionFailure {
 }
 
 export interface DictationRequests {
-  /** the host has the keys, and ignores this one */
+  /** the host uses its own keys and ignores `apiKey` */
   "realtime-start-session"(
     sessionId: string,
     options?: { apiKey?: string },
@@ -114,7 +114,7 @@ export interface DictationEvents {
   "realtime-speech-started"(payload: OfSession): void;
   "realtime-speech-stopped"(payload: OfSession): void;
   "realtime-transcription"(payload: OfSession & { type: "input" | "output"; transcript: string }): void;
-  /** `delta` is all the text so far */
+  /** `delta` is the whole text so far */
   "realtime-transcription-delta"(payload: OfSession & { type: "input" | "output"; delta: string }): void;
   "realtime-error"(payload: OfSession & SessionFailure): void;
 
@@ -122,7 +122,7 @@ export interface DictationEvents {
   "global-dictation:record-progress"(progress: { tokens: string[] }): void;
   "global-dictation:start"(options?: { vantreApiKey: string }): void;
   "global-dictation:stop"(): void;
-  /** another key joined the hold: its user meant another shortcut */
+  /** another key was pressed during the hold, so the user meant another shortcut */
   "global-dictation:discard"(): void;
   "global-dictation:transcript"(payload: { text: string }): void;
   "global-dictation:partial"(payload: { text: string }): void;

@@ -2,12 +2,15 @@ import type { AcceptedMap, DiffPart } from "./fileDiffs";
 
 export type { AcceptedMap, DiffPart } from "./fileDiffs";
 
-/** What a list of parts consists of, in order. */
+/** The steps of a comparison, in order. */
 export type DiffStep =
   | { kind: "unchanged"; part: DiffPart }
   | { kind: "change"; index: number; removed?: DiffPart; added?: DiffPart };
 
-/** A removed part directly followed by an added one is one change; any other is a change of its own. */
+/**
+ * A removed part directly followed by an added part is one change. Any other removed or added part is a change by
+ * itself.
+ */
 export function diffSteps(parts: readonly DiffPart[]): DiffStep[] {
   const steps: DiffStep[] = [];
   let index = 0;
@@ -28,8 +31,8 @@ export const countChanges = (parts: readonly DiffPart[]): number =>
   diffSteps(parts).filter(({ kind }) => kind === "change").length;
 
 /**
- * The text that the decisions leave of a file. When every change is rejected it is the old one, to the byte.
- * `defaultDecision` counts for what isn't decided.
+ * A file's text after the user's decisions. If every change is rejected, it equals the old text exactly.
+ * `defaultDecision` applies to undecided changes.
  */
 export function mergeDiffParts(
   parts: readonly DiffPart[],
@@ -48,7 +51,7 @@ export function mergeDiffParts(
   );
 }
 
-/** A file's last line may lack its break; when other lines follow now, it gets one. */
+/** Joins pieces of text. A file's last line may lack its line break, so it gets one if other lines follow now. */
 const joinLines = (pieces: readonly string[]): string =>
   pieces.reduce((text, piece) => {
     const isOpen = piece && text && !text.endsWith("\n");

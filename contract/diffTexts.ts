@@ -1,12 +1,12 @@
 import { diffLines } from "diff";
 import type { DiffPart } from "./diffParts";
 
-/** Texts that have less in common are compared as wholes: their line diff would hold up the window. */
+/** Texts with more changed lines are compared as wholes, since a comparison by lines would block the window. */
 const MOST_CHANGED_LINES = 4000;
 
 export const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
 
-/** Compares two texts line by line. White space counts: indentation and line ends are changes like any other. */
+/** Compares two texts line by line. Changes of indentation and line ends count too. */
 export function diffTexts(oldText: string, newText: string): DiffPart[] {
   const found = diffLines(oldText, newText, { maxEditLength: MOST_CHANGED_LINES });
   if (found)

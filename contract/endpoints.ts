@@ -1,8 +1,8 @@
 import { defaultSchemeForHost } from "./addressInput";
 
-/** How a provider's address is read, the same wherever a request to it is made. */
+/** How the address of a provider is read. */
 
-/** Without a scheme only a server nearby is asked unencrypted: a key goes with the request. */
+/** Adds a missing scheme. Only servers on the user's own network get "http", since requests carry the API key. */
 export function normalizeEndpointUrl(text: string): string {
   const address = text.trim().replace(/\/+$/, "");
   if (!address || /^https?:\/\//i.test(address)) return address;
@@ -12,7 +12,7 @@ export function normalizeEndpointUrl(text: string): string {
 
 const API_PATH = /\/(?:model\/info|models|chat\/completions|completions|messages|responses|embeddings)$/i;
 
-/** The base addresses that an endpoint can stand for, the likeliest first: users leave "/v1" out or name a whole path. */
+/** The base addresses that an endpoint can mean, the likeliest first. Users leave out "/v1" or enter a whole path. */
 export function modelInfoUrlCandidates(endpoint: string): string[] {
   const base = normalizeEndpointUrl(endpoint)
     .replace(/[?#].*$/s, "")
@@ -29,7 +29,7 @@ function lastSegment(address: string): string {
 
 const LOCAL_HOSTS = ["localhost", "127.0.0.1", "0.0.0.0", "::1", "[::1]"];
 
-/** Tells an address on the user's own machine. */
+/** Whether an address is on the user's own machine. */
 export function isLocalEndpoint(address: string | undefined): boolean {
   const text = address?.trim();
   if (!text) return false;

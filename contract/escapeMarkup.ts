@@ -5,10 +5,10 @@ export const escapeMarkup = (text: string): string =>
 /** Makes text safe as an attribute's value in double quotes. */
 export const escapeMarkupAttribute = (text: string): string => escapeMarkup(text).replaceAll('"', "&quot;");
 
-/** A foreign text in a reminder mustn't pass for its end, and for the user's words after it. */
+/** Keeps a text inside a reminder from ending the reminder early, and passing the rest for the user's words. */
 export const quoteReminderTags = (text: string): string =>
   text.replace(/<(?=\/?\s*system-reminder)/gi, "&lt;");
 
-/** Nothing that a model writes into a summary may end it there, and go on as the user's words. */
+/** Keeps a model's summary from ending its own frame early, and passing the rest for the user's words. */
 export const withoutSummaryTags = (text: string): string =>
   text.replace(/<\/?(?:conversation_)?summary>/gi, "").trim();

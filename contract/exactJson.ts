@@ -1,6 +1,6 @@
 /**
- * JSON that gives dates and bytes back as they were. Such a value stands as a record whose only field is
- * "$is"; a record of the user's that has this field is wrapped, so that it can't be taken for one.
+ * JSON that restores dates and bytes exactly. Such a value is written as a record whose only field is "$is". If the
+ * data itself has a record with this field, that is wrapped, so that it isn't mistaken for one.
  */
 const TAG = "$is";
 
@@ -13,7 +13,7 @@ export function fromExactJson(text: string): unknown {
   return text.includes(`"${TAG}"`) ? untagged(value) : value;
 }
 
-/** Copies only what holds a value that JSON doesn't know. */
+/** Copies only records that contain a value which JSON doesn't know. */
 function tagged(value: unknown): unknown {
   if (typeof value === "number") return Number.isFinite(value) ? value : { [TAG]: ["number", `${value}`] };
   if (typeof value !== "object" || value === null) return value;
@@ -30,7 +30,7 @@ function tagged(value: unknown): unknown {
   return Object.hasOwn(value, TAG) ? { [TAG]: ["record", copy ?? value] } : (copy ?? value);
 }
 
-/** Changes the value itself, which nobody else has seen yet. */
+/** Changes the value in place, since nothing else uses it yet. */
 function untagged(value: unknown): unknown {
   if (typeof value !== "object" || value === null) return value;
   if (!Object.hasOwn(value, TAG)) return withFieldsUntagged(value as Fields);
@@ -57,7 +57,7 @@ function withFieldsUntagged(fields: Fields): Fields {
   return fields;
 }
 
-/** Plain assignment would take a field called "__proto__" for something else. */
+/** Sets a field. A plain assignment to "__proto__" would replace the record's prototype. */
 function put(fields: Fields, name: string, value: unknown): void {
   if (name === "__proto__")
     Object.defineProperty(fields, name, { value, enumerable: true, writable: true, configurable: true });

@@ -1,4 +1,4 @@
-/** Snapshots of the files a chat changed, so that every change can be reviewed and taken back. */
+/** Snapshots of the files that a chat changed, so that every change can be reviewed and reverted. */
 
 import type { AcceptedMap } from "./fileDiffs";
 import type { DecidedFiles } from "./mergeFileDiffs";
@@ -7,11 +7,11 @@ export interface ReviewSnapshotEntry {
   filePath: string;
   baselineContent: string;
   baselineExisted: boolean;
-  /** as the review first saw it; null when the file was gone */
+  /** the file's text when the review first saw it; null if the file was gone */
   currentContent: string | null;
-  /** on the changes between both texts; they are in the file already */
+  /** decisions on the changes between the two texts; the file already follows them */
   decisions?: AcceptedMap;
-  /** names the two texts that the review compares; a decision holds for these alone */
+  /** identifies the two texts that are compared; decisions hold only for these */
   version?: string;
   added: number;
   removed: number;
@@ -26,7 +26,7 @@ export interface ReviewStats {
   totalRemoved: number;
 }
 
-/** Names the review of a chat's last reply, in the place of the chat's id. */
+/** The id for the review of a chat's last reply, used in place of the chat's id. */
 export const lastReplyOf = (chatId: string): string => `${chatId}.reply`;
 
 interface ChatFiles {
@@ -37,7 +37,7 @@ interface ChatFile extends ChatFiles {
   filePath: string;
 }
 
-/** What brings a deleted snapshot row back. */
+/** The data that restores a deleted snapshot row. */
 export interface DeletedSnapshotRow {
   baselineContent: string;
   baselineExisted: boolean;
@@ -45,33 +45,36 @@ export interface DeletedSnapshotRow {
   snapshotId: string;
 }
 
-/** What the user's decisions leave of a file. */
+/** A file's text after the user's decisions. */
 export interface ReviewedText {
   filePath: string;
   content: string;
   decisions?: AcceptedMap;
-  /** those that the window knew of before; where another window has made others, nothing is written */
+  /** the decisions that the window knew before; if another window has made others, nothing is written */
   knownDecisions?: AcceptedMap;
-  /** of the entry that the user decided on; where the file has another by now, nothing is written */
+  /** the `version` of the entry that the user decided on; if the file has another by now, nothing is written */
   version?: string;
 }
 
-/** Takes one file back to before an action of the review. */
+/** Restores one file to its state before an action in the review. */
 export interface ReviewUndo {
   filePath: string;
-  /** null when there was no file; nothing for what the host has: the file before a revert, or undecided */
+  /**
+   * null if there was no file; if missing, the host restores the text before the revert, or the text with no change
+   * decided
+   */
   previousOnDiskContent?: string | null;
   previousMapping: AcceptedMap;
   knownDecisions: AcceptedMap;
-  /** of the revert that is undone */
+  /** the snapshot of the revert to undo */
   snapshotId?: string;
 }
 
 export interface RevertResult {
   reverted: boolean;
-  /** why it wasn't */
+  /** why the file wasn't reverted */
   reason?: string;
-  /** it was left because somebody else has changed lines that the chat wrote */
+  /** the file was left alone, since somebody else has changed lines that the chat wrote */
   isMixed?: boolean;
   filePath?: string;
   /** null when the file was gone */
@@ -79,25 +82,25 @@ export interface RevertResult {
   deletedRow?: DeletedSnapshotRow;
 }
 
-/** A file that was taken back, as any window can undo it. */
+/** A reverted file. Any window can undo the revert. */
 export interface RevertedFile {
   filePath: string;
   snapshotId: string;
-  /** when; files that were reverted at once have the same time */
+  /** when the file was reverted; files that were reverted together have the same time */
   at: number;
-  /** those that held before */
+  /** the decisions before the revert */
   decisions: AcceptedMap;
-  /** nobody has written the file since */
+  /** the file hasn't been written since */
   isUntouched: boolean;
-  /** the agent's calls of which nothing is left */
+  /** the agent's tool calls whose changes are all gone */
   calls: string[];
 }
 
-/** A change of the chat that the user has taken back or put back since the model was last told. */
+/** A file whose changes by the chat the user has reverted or restored since the model was last told. */
 export interface ReviewNews {
   filePath: string;
   isPutBack: boolean;
-  /** only some of the chat's changes to the file were */
+  /** this is about only some of the chat's changes to the file */
   isPartial?: true;
   /** the file doesn't exist now */
   isGone?: true;
@@ -105,7 +108,7 @@ export interface ReviewNews {
 
 export interface ReviewWriteResult {
   written: boolean;
-  /** why it wasn't */
+  /** why the file wasn't written */
   reason?: string;
   filePath?: string;
   previousOnDiskContent: string | null;
@@ -117,22 +120,25 @@ export interface FileChangeRequests {
   "fcs:delete-chat"(request: ChatFiles): void;
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /**
-   * `isUnseen`: the user doesn't have the changes before them. `isReplaced`: the chat goes on without the reply that
-   * made them, so the model needn't be told.
+   * `isUnseen`: the user doesn't see the changes. `isReplaced`: the chat goes on without the reply that made the
+   * changes, so the model needn't be told.
    */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];
-  /** what the model hasn't been told yet; each is answered until `fcs:noteTold` says that the turn told it */
+  /**
+   * returns what the model hasn't been told yet; it's returned again until "fcs:noteTold" confirms that the turn told
+   * it
+   */
   "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];
   "fcs:noteTold"(request: ChatFiles & { turnToken: string }): void;
-  /** writes what the user chose of a reply's edits; answers for each file nothing, or why it was left as it is */
+  /** writes a reply's edits as the user decided; returns for each file null, or why it wasn't written */
   "fcs:writeDecided"(request: DecidedFiles): (string | null)[];
-  /** answers the paths of the dropped rows */
+  /** returns the paths of the removed rows */
   "fcs:clearCompleted"(request: ChatFiles): string[];
   "fcs:setCompleted"(request: ChatFile & { completed: boolean }): void;
   "fcs:writeReviewMerged"(request: ChatFiles & ReviewedText): ReviewWriteResult;
   "fcs:writeReviewMergedBatch"(request: ChatFiles & { files: ReviewedText[] }): ReviewWriteResult[];
-  /** answers which files were taken back; one that can't be doesn't keep the others */
+  /** returns which files were restored; one that fails doesn't stop the others */
   "fcs:undoReview"(
     request: ChatFiles & { items: ReviewUndo[] },
   ): { filePath: string; restored: boolean; reason?: string }[];
@@ -144,7 +150,7 @@ export interface FileChangeRequests {
 }
 
 export interface FileChangeEvents {
-  /** another window has decided on edits of the chat's replies */
+  /** another window has decided on edits in the chat's replies */
   "fcs:decided"(change: { chatId: string }): void;
   "fcs:updated"(change: { chatId: string }): void;
   "fcs:captured"(change: {

@@ -1,6 +1,6 @@
 /** The file edits of replies and the decisions on them, as they are stored beside a chat. */
 
-/** A run of whole lines. One with neither flag is in both texts. */
+/** Consecutive whole lines. Without `added` or `removed`, they are in both texts. */
 export interface DiffPart {
   /** with line breaks */
   value: string;
@@ -8,17 +8,17 @@ export interface DiffPart {
   added?: boolean;
   /** only in the old text */
   removed?: boolean;
-  /** in chats of earlier versions: an unchanged part as the old text has it, where its white space differs */
+  /** only in chats of earlier versions: the old text of an unchanged part, if its white space differs */
   oldValue?: string;
   /** number of lines */
   count?: number;
-  /** unchanged lines that stand only in the file itself; without a count, the rest of it */
+  /** unchanged lines that are left out here; without a `count`, all lines to the end of the file */
   omitted?: boolean;
 }
 
 /**
- * The user's decisions on the changes of a file: true for accepted, false for rejected, nothing while
- * undecided. Changes are numbered from 0 in the order of the parts.
+ * The user's decisions on the changes of a file: true for accepted, false for rejected, missing while undecided.
+ * Changes are numbered from 0 in the order of the parts.
  */
 export type AcceptedMap = Record<number, boolean>;
 
@@ -27,17 +27,17 @@ export interface SearchReplaceError {
   errorDescription?: string;
   /** the text that the error is about */
   searchString?: string;
-  /** the second text, of a search that overlaps another */
+  /** if two searches overlap, the text of the second one */
   nextFindString?: string;
 }
 
-/** Names one file edit of a reply. */
+/** Identifies one file edit of a reply. */
 export interface FileDiffId {
   chatId: string;
   messageId: string;
   /** as the model or the tool gave it: relative to the project, or absolute */
   filepath: string;
-  /** the tool call that made it; of an edit written in the reply's text an id of its own */
+  /** the tool call that made the edit; an edit written in the reply's text has an id of its own */
   toolCallId?: string;
 }
 
@@ -54,17 +54,17 @@ export interface FileDiff {
   diffId: FileDiffId;
   /** what the edit does */
   fileEditDescription: string;
-  /** what was merged last; empty for the edit of a tool */
+  /** the text that was merged last; empty if a tool made the edit */
   rawSearchReplaceText: string;
-  /** several blocks of a reply may edit one file: their texts by tool call id, in order */
+  /** the texts of all blocks in the reply that edit this file, by tool call id, in order */
   blocks?: Record<string, string>;
-  /** the path that the model gave, where it meant another file */
+  /** the path that the model gave, if it meant another file */
   askedFilepath?: string;
   status: FileDiffStatus;
-  /** nothing until it is known */
+  /** missing until it's known */
   isNewFile?: boolean;
   diffMergeResults?: DiffMergeResults;
-  /** the file had only something like the text to replace */
+  /** the file held only a text similar to the one to replace */
   isGuess?: boolean;
   /** the error that kept the last decision from being saved */
   saveError?: string;
@@ -86,7 +86,7 @@ export interface MessageAction {
   type: "accept" | "undo";
 }
 
-/** `toolCallId` names one of several edits of the same file. */
+/** `toolCallId` selects one of several edits of the same file. */
 export type DiffAction =
   | { level: "chunkAction"; action: ChunkAction; toolCallId?: string }
   | { level: "fileAction"; action: FileAction; toolCallId?: string }
@@ -96,7 +96,7 @@ export type DiffAction =
 export type DecisionMaps = Record<string, AcceptedMap>;
 
 export interface ActionStackEntry {
-  /** as they were before the action */
+  /** the decisions before the action */
   returnState: DecisionMaps;
   actionToUndo: DiffAction;
 }

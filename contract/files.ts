@@ -15,12 +15,12 @@ export interface FileChange {
   path: string;
 }
 
-/** A search answers at most so many hits of a kind. One more than that says that there are others. */
+/** The most hits of each kind that a search returns. One more than this means that there are others. */
 export const MOST_SEARCH_HITS = { names: 2000, lines: 5000 };
-/** A last hit at this line says that the search ran out of time, so that others may be missing. */
+/** The line of an extra last hit. It means that the search ran out of time, so hits may be missing. */
 export const OUT_OF_TIME_LINE = -1;
 
-/** What can be wrong with the name of a new entry. A window has words of its own for each. */
+/** Problems with the name of a new file or folder. The window translates these texts. */
 export const NAME_PROBLEMS = {
   nameEmpty: "Name cannot be empty",
   nameInvalid: "Name contains invalid characters",
@@ -42,11 +42,14 @@ export interface UnsavedText {
   content: string;
   /** milliseconds; 0 for text that is older than the file */
   modifiedAt: number;
-  /** other text, such as from before the file changed on disk, which the user may still want; empty for none */
+  /**
+   * earlier unsaved text that the user may still want, such as from before the file changed on disk; empty if there is
+   * none
+   */
   older?: string;
 }
 
-/** What a window couldn't tell the host, and the browser has kept. */
+/** Unsaved text that a window couldn't send to the host, so that the browser kept it. */
 export interface LeftText extends UnsavedText {
   windowId: string;
 }
@@ -60,7 +63,7 @@ export interface SavedMedia {
   fileSize: number;
   /** a flat name inside the chat's media folder */
   mediaRef: string;
-  /** the other pieces of a picture that is too high for one */
+  /** the other pieces of a picture that was too high for one */
   further?: SavedMedia[];
 }
 
@@ -89,11 +92,11 @@ export interface OpenResult {
   error?: string;
 }
 
-/** Has the picker ask for files in place of a folder. */
+/** Makes the folder picker ask for files instead of folders. */
 export interface FileChoice {
   /** such as ".vtr" */
   extension?: string;
-  /** where to begin; the user's home without it */
+  /** the folder to start in; by default the user's home */
   folder?: string;
   several?: boolean;
 }
@@ -102,7 +105,7 @@ export interface FileChoice {
 export interface FolderListing {
   /** only when files are asked for */
   files?: { name: string; path: string }[];
-  /** the file that was named in place of its folder */
+  /** the file, if its path was given in place of a folder's */
   named?: string;
   path: string;
   /** null at the top of the file system */
@@ -112,7 +115,7 @@ export interface FolderListing {
   truncated: boolean;
 }
 
-/** Why a folder can't be shown. The window has its own words for the usual reasons. */
+/** Why a folder can't be shown. The window translates the usual reasons. */
 export interface FolderFailure {
   path: string;
   reason?: "missing" | "isFile" | "denied";
@@ -124,20 +127,23 @@ export interface FileRequests {
   "read-file-content"(path: string): string | null;
   "read-file-as-data-url"(path: string): string;
   /**
-   * Null deletes the file, an empty text empties it. With `before`, a file that doesn't hold that text any more is
-   * left alone. Answers true, every failure rejects.
+   * A `content` of null deletes the file. With `before`, the file is written only if it still holds that text. Returns
+   * true; every failure rejects.
    */
   "write-file-content"(path: string, content: string | null, before?: string | null): boolean;
-  /** milliseconds; null when there is no such file */
-  /** The first of these paths that exists, in full. They may count from the window's project or the user's home. */
+  /**
+   * Returns the full path of the first file that exists. The paths may be relative to the window's project or the
+   * user's home.
+   */
   "find-file"(paths: string[]): string | null;
+  /** milliseconds; null when there is no such file */
   "get-file-last-modified"(path: string): number | null;
   "get-file-size"(path: string): number | null;
   "directory-exists"(path: string): boolean;
   "read-directory"(path: string): FileTreeNode[];
-  /** the same as text, for a window to read in steps */
+  /** the tree of "read-directory" as text, which a window can read in steps */
   "read-directory-text"(path: string): Uint8Array;
-  /** answered with what the user picks in the window's folder picker; null when cancelled */
+  /** returns what the user picks in the window's folder picker; null if cancelled */
   "open-folder-dialog"(): string | null;
   /** a folder by its path, which may begin with "~"; without one, the user's home */
   "folder-picker:list"(path?: string, files?: FileChoice): FolderListing | FolderFailure;
@@ -173,11 +179,14 @@ export interface FileRequests {
 
   /** which of these files have unsaved text */
   "unsaved-text:find"(project: string, paths: string[]): string[];
-  /** with what the browser has kept of any window, for the host to have from now on */
+  /** `left` is the text that the browser kept for any window; the host takes it over */
   "unsaved-text:read"(project: string, path: string, left: LeftText[]): UnsavedText | null;
-  /** a piece of a large text, in front of what "unsaved-text:keep" brings of this version */
+  /** sends a piece of a large text ahead; "unsaved-text:keep" sends the rest with the same `version` */
   "unsaved-text:part"(project: string, path: string, version: string, part: string): void;
-  /** Null forgets it. Whoever sends the text makes up its version, and says how many pieces went ahead. */
+  /**
+   * Stores an unsaved text; null deletes it. The sender makes up `version`, and `pieces` is how many pieces were sent
+   * ahead.
+   */
   "unsaved-text:keep"(
     project: string,
     path: string,
@@ -201,9 +210,9 @@ export interface FileRequests {
     type: string,
   ): SavedMedia | PictureProblem;
   "media:readBase64"(project: string, chatId: string, mediaRef: string): string;
-  /** whether two files of a chat hold the same */
+  /** whether two files of a chat have the same content */
   "media:isSame"(project: string, chatId: string, mediaRef: string, otherRef: string): boolean;
-  /** A file stays that another window's draft or a waiting message has. */
+  /** Keeps the file if another window's draft or a waiting message uses it. */
   "media:delete"(project: string, chatId: string, mediaRef: string): void;
   "attachment:extract"(request: ExtractionRequest): ExtractionResult;
 }

@@ -4,7 +4,7 @@ const FULL = [
   /(prompt|input|request|messages?) (is |are )?too long/i,
 ];
 
-/** Whether a provider's words say that a prompt doesn't fit the model's context window. */
+/** Whether a provider's error says that a prompt doesn't fit the model's context window. */
 export function tellsOfFullWindow(text: string): boolean {
   if (/\b429\b/.test(text) && /rate.?limit|too many requests|quota/i.test(text)) return false;
   return (
@@ -14,7 +14,7 @@ export function tellsOfFullWindow(text: string): boolean {
   );
 }
 
-/** The window that such words name, if they do. */
+/** The size of the context window that the error names, if any. */
 export function toldWindow(text: string): number | undefined {
   const [, after, before] =
     /(?:maximum|limit|available|window|size|up to)\D{0,40}(\d[\d,]{3,})|(\d[\d,]{3,}) (?:token )?(?:maximum|limit)/i.exec(
@@ -23,7 +23,7 @@ export function toldWindow(text: string): number | undefined {
   return Number((after ?? before)?.replaceAll(",", "")) || undefined;
 }
 
-/** The size of the prompt itself that such words name, without the room for its answer. */
+/** The size of the prompt that the error names, if any, without the room for the answer. */
 export function toldPromptSize(text: string): number | undefined {
   const [, ...sizes] =
     /(\d[\d,]{3,}) (?:tokens? )?in the messages|(?:resulted in|contains|too long:) (?:at least )?(\d[\d,]{3,})/i.exec(

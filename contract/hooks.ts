@@ -1,4 +1,4 @@
-/** Hooks: the user's rules that add words to what the agent reads, at a prompt or after a tool. */
+/** Hooks: the user's rules that add text to what the agent reads, after a prompt or a tool call. */
 
 import { isRecord } from "./records";
 
@@ -9,7 +9,7 @@ export interface HookMatch {
   /** "prompt", "toolName" or one of the tool's inputs */
   field: string;
   pattern: string;
-  /** without it, the field must contain the pattern */
+  /** if not set, the field must contain the pattern as plain text */
   isRegex?: boolean;
 }
 
@@ -23,7 +23,7 @@ export interface Hook {
   name: string;
   enabled: boolean;
   event: HookEvent;
-  /** of older hooks; it counts as the first condition */
+  /** only in older hooks; it counts as the first condition */
   match?: HookMatch;
   matches?: HookMatch[];
   action: HookAction;
@@ -49,10 +49,12 @@ export function isHook(value: unknown): value is Hook {
   );
 }
 
-/** The hooks of a stored list, which may have been edited by hand. */
+/** Returns the valid hooks of a stored list, which may have been edited by hand. */
 export const hooksIn = (stored: unknown): Hook[] => (Array.isArray(stored) ? stored.filter(isHook) : []);
 
-/** A changed list as it's stored. What was written by hand and isn't right yet stays, behind the others. */
+/**
+ * Returns a changed list to store. Invalid entries, which somebody may still be writing by hand, are kept at the end.
+ */
 export const hooksToStore = (hooks: Hook[], stored: unknown): unknown[] => [
   ...hooks,
   ...[stored ?? []].flat().filter((one) => !isHook(one)),
@@ -63,7 +65,9 @@ type Conditioned = Pick<Hook, "event" | "match" | "matches">;
 const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>
   match ? [match, ...matches] : matches;
 
-/** The condition that binds a hook to one tool. Any other text of it is part of a name, such as `mcp__`. */
+/**
+ * The condition that ties a hook to one tool. Any other pattern for `toolName` is a part of a name, such as `mcp__`.
+ */
 const hookTrigger = (hook: Conditioned): HookMatch | undefined =>
   hook.event === "tool_after"
     ? hookConditions(hook).find(
@@ -94,7 +98,7 @@ export const HOOK_TOOL_INPUT_FIELDS: Readonly<Record<string, readonly string[] |
   WebFetch: ["url"],
 };
 
-/** What happened; a command gets it as JSON on its standard input. */
+/** What triggered a hook. A command gets it as JSON on its standard input. */
 export type HookPayload =
   | { event: "user_message_submitted"; prompt: string }
   | {
@@ -120,7 +124,7 @@ export interface HookTestReport {
 }
 
 export interface HookRequests {
-  /** answers what the hooks add */
+  /** returns the text that the hooks add */
   "hooks:run"(event: HookEvent, payload: Omit<HookPayload, "event">, project?: string): string;
   "hooks:test"(hook: Hook, project?: string): HookTestReport;
   "hooks:get-project"(project: string): Hook[] | null;

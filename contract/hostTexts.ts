@@ -1,9 +1,8 @@
 import { KEYS_UNREADABLE } from "./settings";
 
 /**
- * What the host itself says to the user. It speaks English, as its log does; the window knows each of these texts
- * again and tells it in the user's language.
- * Of two that fit, the first counts.
+ * The host's texts for the user. The host sends them in English, and the window recognises and translates them. If two
+ * texts match, the first one counts.
  */
 export const HOST_TEXTS = {
   filesNotSaved: "These files couldn't be saved: {{files}}. Vantre goes on running, so that nothing is lost.",

@@ -29,13 +29,13 @@ import type { VoiceEvents, VoiceRequests } from "./voice";
 import type { WebViewEvents, WebViewMessages, WebViewRequests } from "./webViews";
 
 /**
- * Every channel between a window and the host, each written as a function: its arguments are what
- * travels, its result is the answer.
+ * Every channel between a window and the host. Each is written as a function: its arguments are sent, and its result is
+ * the reply.
  */
 
 /**
- * Asked by a window and answered by the host. Some eighty have no caller in the window's views. They belong to the
- * interface all the same.
+ * Requests from a window to the host. About eighty have no caller in the window's views, but still belong to the
+ * interface.
  */
 export interface Requests
   extends AccountRequests,
@@ -71,7 +71,7 @@ export interface Requests
     VoiceRequests,
     WebViewRequests {}
 
-/** Sent by a window; nothing comes back. */
+/** Sent by a window, without a reply. */
 export interface Messages
   extends AgentMessages,
     ApplicationMessages,
@@ -114,7 +114,7 @@ export interface Events
     VoiceEvents,
     WebViewEvents {}
 
-/** Read once while a window loads; the answers travel inside the served page. */
+/** Values that a window reads once while it loads. The host puts them into the served page. */
 export interface StartReads {
   "store:getInitialState-sync": import("./settings").SettingsSnapshot;
   "providers:get-sync": import("./models").ModelProvider[] | null;

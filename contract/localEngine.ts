@@ -1,7 +1,5 @@
 import type { LLMRequestPayload } from "./agent";
 
-/** The local model engine. */
-
 export interface LocalEngineState {
   status: "stopped" | "starting" | "ready" | "stopping" | "restarting" | "crashed";
   modelId?: string | null;
@@ -18,9 +16,9 @@ export interface InstalledLocalModel {
   displayName: string;
   quant?: string;
   bytesOnDisk?: number;
-  /** the folder that holds its file */
+  /** the folder of the model's file */
   directory: string;
-  /** of its file; the engine lists the model under this name */
+  /** the path of the model's file; the engine lists the model under this name */
   path?: string;
 }
 
@@ -34,17 +32,17 @@ export interface LocalCatalogEntry {
 export interface LocalModelCandidate {
   entry: LocalCatalogEntry & { quant: string; parameterLabel: string };
   eligible: boolean;
-  /** why it isn't eligible */
+  /** why the model can't run on this machine */
   reason?:
     | { kind: "memory"; requiredBytes: number; availableBytes: number }
     | { kind: "platform" | "arch" | "gpu"; required: string[] };
   totalBytes: number;
   alreadyPresentBytes: number;
-  /** it can't be downloaded yet */
+  /** why the model can't be downloaded yet */
   installBlocked?: { reason: string };
 }
 
-/** What can be installed. */
+/** The models that can be installed. */
 export interface LocalModelSelection {
   recommended: { id: string; displayName: string; quant: string };
   candidates: LocalModelCandidate[];
@@ -54,7 +52,7 @@ export interface LocalModelSelection {
 
 export interface LocalHardwareProfile {
   summary: string;
-  /** what a model can have */
+  /** the memory that a model can use */
   memoryBytes: number;
 }
 
@@ -85,11 +83,11 @@ export interface LocalInstallProgress {
   bytesPerSecond?: number | null;
   files: LocalInstallFile[];
   error?: string;
-  /** another try goes on where this one broke */
+  /** another try continues the download */
   resumable?: boolean;
 }
 
-/** Whether the engine has read the beginning that all requests share. */
+/** Whether the engine has already read the beginning that all requests share. */
 export interface LocalPrewarmState {
   status: "idle" | "warming" | "warm" | "skipped" | "failed";
   /** "hosted" for a cache that was made elsewhere */
@@ -113,12 +111,12 @@ export interface LocalEngineSnapshot {
   engineBinaryPath?: string;
 }
 
-/** How the next request of a new chat will begin. */
+/** How the first request of the next new chat will begin. */
 export interface WarmPrompt {
   prompt: string;
   projectPath: string | null;
   reason: string;
-  /** what decides about the tools and their descriptions; it holds no keys */
+  /** the fields that determine the tools and their descriptions, without keys */
   toolInputs?: Omit<LLMRequestPayload, "id" | "messages">;
 }
 
@@ -127,11 +125,11 @@ export interface LocalEngineRequests {
   "local-llm:get-engine-state"(): LocalEngineState;
   "local-llm:get-profile"(): LocalHardwareProfile;
   "local-llm:get-catalog"(): LocalModelSelection;
-  /** the titles of the chats whose work would end with the engine */
+  /** the titles of the chats whose work would be interrupted if the engine stopped */
   "local-llm:working-chats"(): string[];
   /**
-   * Downloads what is missing and starts the model; null means the recommended one. Answers how that ended.
-   * This and whatever else takes the engine from working chats is refused unless the user has agreed to it.
+   * Downloads what is missing and starts the model; null means the recommended one. Returns the outcome. Every request
+   * that would take the engine from working chats is refused unless `isAgreed` says that the user agreed.
    */
   "local-llm:install"(modelId: string | null, isAgreed?: boolean): LocalInstallProgress;
   /** Starts a model that is installed, and never downloads one. */
@@ -153,5 +151,5 @@ export interface LocalEngineEvents {
   "local-llm:prewarm-state"(state: LocalPrewarmState): void;
 }
 
-/** The free space that a download of so many bytes asks for: a tenth more, so that it never fills the disk. */
+/** The free space that a download needs: a tenth more than its size, so that it never fills the disk. */
 export const spaceNeededFor = (bytes: number): number => Math.ceil(1.1 * bytes);

@@ -3,7 +3,7 @@ export const LogLevel = { ERROR: 0, WARN: 1, INFO: 2, DEBUG: 3, TRACE: 4 } as co
 export type LogLevel = (typeof LogLevel)[keyof typeof LogLevel];
 export type LogLevelName = keyof typeof LogLevel;
 
-/** What a message is about. Each category has a level of its own; its value stands in the log's lines. */
+/** What a message is about. Each category has its own level, and its value appears in the log's lines. */
 export const LogCategory = {
   GENERAL: "GENERAL",
   TOKEN_COUNTER: "TOKEN",

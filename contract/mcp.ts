@@ -2,9 +2,9 @@
 
 export type McpTransport = "stdio" | "http" | "sse";
 
-/** As stored: `${KEY}` stands for a secret of the server or a variable of the environment. */
+/** As stored, with `${KEY}` for a secret of the server or an environment variable. */
 export interface McpServerConfig {
-  /** a file can hold any word here */
+  /** a file edited by hand can have any word here */
   type?: McpTransport | (string & {});
   command?: string;
   args?: string[];
@@ -14,7 +14,7 @@ export interface McpServerConfig {
   displayName?: string;
 }
 
-/** The names that other programs and the protocol itself have for them, without case and punctuation. */
+/** Names of the transports in other programs and in the protocol itself, in lower case and without punctuation. */
 const TRANSPORT_NAMES: Record<string, McpTransport | undefined> = {
   stdio: "stdio",
   local: "stdio",
@@ -25,15 +25,18 @@ const TRANSPORT_NAMES: Record<string, McpTransport | undefined> = {
   sse: "sse",
 };
 
-/** A word that names no transport is answered as it stands. */
+/** Returns an unknown `type` unchanged. */
 export function mcpTransportOf({ type, url, command }: McpServerConfig): string {
   if (type) return TRANSPORT_NAMES[type.toLowerCase().replace(/[^a-z]/g, "")] ?? type;
   if (!url || command) return "stdio";
-  // By custom, an address for the older transport says so.
+  // By convention, the address of a server with the older transport ends in "/sse".
   return /\/sse\/?($|\?)/.test(url) ? "sse" : "http";
 }
 
-/** "project" is the project's .mcp.json, "local" this user's own for one project, "default" built in. */
+/**
+ * Where a server is set up: "project" in the project's .mcp.json, "local" by this user for one project, "user" by this
+ * user for all projects. "default" is built in.
+ */
 type McpScope = "project" | "local" | "user" | "default";
 export type McpOwnScope = Exclude<McpScope, "default">;
 
@@ -65,7 +68,7 @@ export interface McpServer {
   scope: McpScope;
   status: McpServerStatus;
   error?: string;
-  /** the whole text, where it says more than `error` */
+  /** the full error text, if it says more than `error` */
   errorDetail?: string;
   authError?: string;
   requiresAuth?: boolean;
@@ -125,7 +128,7 @@ export interface McpRoot {
 
 const MCP_SERVER_NAME_PATTERN = /^[a-zA-Z0-9][a-zA-Z0-9._-]*$/;
 
-/** What is wrong with the name of a new server, if anything. */
+/** Returns what is wrong with the name of a new server, if anything. */
 export function validateServerName(name: string): string | undefined {
   if (!name) return "Server name is required.";
   if (name.length > 40) return "Server name must be 40 characters or fewer.";
@@ -137,9 +140,9 @@ export function validateServerName(name: string): string | undefined {
 
 export const SECRET_MASK = "••••••••";
 export const envReference = (key: string): string => `\${${key}}`;
-/** The whole value is one reference. */
+/** Whether the whole value is one reference. */
 export const isEnvReference = (value: string): boolean => /^\$\{[^}]+\}$/.test(value.trim());
-/** There is a reference somewhere in it, as in `Bearer ${TOKEN}`. */
+/** Whether a value contains a reference, as in `Bearer ${TOKEN}`. */
 export const holdsEnvReference = (value: string): boolean => /\$\{[^}]+\}/.test(value);
 
 export interface McpRequests {
@@ -147,9 +150,9 @@ export interface McpRequests {
   "mcp:get-servers"(): Record<string, McpServer>;
   /** why the project's .mcp.json can't be read, or "" */
   "mcp:get-file-fault"(): string;
-  /** with a scope: the entry there, also one that another of its name hides */
+  /** with `scope`: the entry in that scope, even if another of the same name hides it */
   "mcp:get-server"(server: string, scope?: McpOwnScope): McpServer | null;
-  /** answers when the attempt has ended or waits for the user's sign-in */
+  /** resolves when the attempt has ended or waits for the user's sign-in */
   "mcp:connect-server"(server: string): McpServer;
   "mcp:disconnect-server"(server: string): void;
   "mcp:reconnect-server"(server: string): void;
@@ -177,7 +180,7 @@ export interface McpRequests {
   "mcp:get-permissions"(): McpPermissionRule[];
   "mcp:set-permission"(pattern: string, action: McpPermissionRule["action"]): void;
   "mcp:remove-permission"(pattern: string): void;
-  /** without a scope, for the listed server of that name */
+  /** without `scope`, the secrets belong to the listed server of that name */
   "mcp:set-secrets"(
     server: string,
     secrets: Record<string, string>,

@@ -1,11 +1,11 @@
 import { type McpServerConfig, SECRET_MASK } from "./mcp";
 
 const SOUNDS_SECRET = /key|token|secret|pass|auth|credential|cookie|dsn|(^|_)pat$/i;
-/** Cutting out shorter ones would tear up ordinary words. */
+/** Hiding shorter values would also hide parts of ordinary words. */
 const SHORTEST_SECRET = 6;
-/** With its user: by itself, such a password is often an ordinary word. */
+/** Matches the user's name too, since such a password alone is often an ordinary word. */
 const LOGIN_IN_ADDRESS = /:\/\/([^/@\s:]*:[^/@\s]+)@/g;
-/** `?key=…`, `--token=…`, `API_KEY=…`, `Authorization: Bearer …` */
+/** Matches `?key=…`, `--token=…`, `API_KEY=…` and `Authorization: Bearer …`. */
 const NAMED_VALUE = /(?<![\w-])([\w-]+)(?:=|: +)((?:(?:Bearer|Basic) +)?[^\s&#?;"']+)/g;
 
 export const soundsSecret = (name: string): boolean => SOUNDS_SECRET.test(name);
@@ -13,7 +13,7 @@ export const soundsSecret = (name: string): boolean => SOUNDS_SECRET.test(name);
 export const loginsIn = (text: string): string[] =>
   [...text.matchAll(LOGIN_IN_ADDRESS)].map(([, login]) => login);
 
-/** Many servers take their key on the command line or in their address, where no vault holds it. */
+/** Finds the secrets that are written in a server's arguments or address, and not kept in the vault. */
 export function secretsWrittenIn({ args = [], url = "" }: McpServerConfig): string[] {
   const afterFlags = args.filter(
     (arg, index) =>
@@ -23,7 +23,7 @@ export function secretsWrittenIn({ args = [], url = "" }: McpServerConfig): stri
     ...loginsIn(text),
     ...[...text.matchAll(NAMED_VALUE)].flatMap(([, name, value]) => (soundsSecret(name) ? value : [])),
   ]);
-  // A reference or the path of a key file gives nothing away, and a repair needs to see it.
+  // References and paths of key files reveal nothing, and a model that repairs the settings needs to see them.
   return [...afterFlags, ...inside].filter((value) => !/\$\{|^(~|\.{1,2})?\//.test(value));
 }
 
@@ -37,7 +37,7 @@ export function masking(values: string[]): (text: string) => string {
   return (text) => hidden.reduce((masked, value) => masked.replaceAll(value, SECRET_MASK), text);
 }
 
-/** A server's arguments and address as a model may read them. */
+/** Hides the secrets in a server's arguments and address, so that a model may read these. */
 export function withoutWrittenSecrets(config: McpServerConfig): McpServerConfig {
   const mask = masking(secretsWrittenIn(config));
   return { ...config, args: config.args?.map(mask), url: config.url && mask(config.url) };

@@ -1,15 +1,15 @@
 import type { AcceptedMap, FileDiff, MessageDiffState } from "./fileDiffs";
 
 /**
- * What changed of a chat's edits, by message id: a message's new and changed ones, or all that it has, or
- * null when none is left. Messages that aren't named stay as they are.
+ * Changes of a chat's edits, by message id: the message's new and changed edits, or with `isWhole` all of its edits, or
+ * null if none is left. Messages that aren't listed stay as they are.
  */
 export type FileDiffChanges = Record<string, (MessageDiffState & { isWhole?: boolean }) | null>;
 
 export const isSameEdit = ({ diffId: a }: FileDiff, { diffId: b }: FileDiff): boolean =>
   a.filepath === b.filepath && (a.toolCallId ?? "") === (b.toolCallId ?? "");
 
-/** One decision on the edits of a reply: the files that it changes, and what their edits' records become. */
+/** One decision on a reply's edits: the files to write, and the new records of their edits. */
 export interface DecidedFiles extends Pick<MessageDiffState, "_actionStack"> {
   project: string;
   chatId: string;
@@ -22,17 +22,17 @@ export interface DecidedFiles extends Pick<MessageDiffState, "_actionStack"> {
 export interface DecidedFile {
   /** absolute */
   filePath: string;
-  /** nothing when the file is as decided already */
+  /** missing if the file already follows the decision */
   write?: {
-    /** what the decision was made on; null where there was no file */
+    /** the text on which the user decided; null if there was no file */
     before: string | null;
     /** null removes the file */
     content: string | null;
   };
-  /** tools made the edits: what is kept of them is a change of the chat */
+  /** tools made the edits, so the edits that are kept count as changes by the chat */
   isOfTool: boolean;
   edits: FileDiff[];
-  /** for each edit, the decisions that the window knew of */
+  /** for each edit, the decisions that the window knew before */
   known: AcceptedMap[];
 }
 

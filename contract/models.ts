@@ -17,7 +17,7 @@ export interface ModelProvider {
   isVantreProvider?: boolean;
   isLocal?: boolean;
   models: ProviderModel[];
-  /** what the user has set on listed models, by their names; it outlasts the times when they aren't listed */
+  /** the user's settings for listed models, by model name; they are kept while a model isn't listed */
   modelSettings?: Record<string, Partial<ProviderModel> | undefined>;
   modelsRefreshedAt?: number;
 }
@@ -30,7 +30,7 @@ export interface ProviderModel {
   apiEndpoint?: string;
   /** the context window */
   max_tokens?: number;
-  /** the longest answer, kept free in the window */
+  /** the longest answer; this much of the context window is kept free for it */
   max_completion_tokens?: number;
   /** dollars per million tokens */
   input_cpm?: number;
@@ -71,7 +71,7 @@ export interface ModelCapabilities {
   supportsJsonMode?: boolean;
   supportsWebSearch?: boolean;
   supportsCodeExecution?: boolean;
-  /** the provider wants its reasoning text back together with the tool calls */
+  /** the provider needs its reasoning text back together with the tool calls */
   requiresReasoningContentWithToolCalls?: boolean;
 }
 
@@ -111,7 +111,7 @@ export interface ModelPreset extends ModelSelection {
   isVantreProvider?: boolean;
   enableWebSearch?: boolean;
   enableGraphAugmentation?: boolean;
-  /** on a helper model that was chosen for side work: the chat whose work that is */
+  /** only on a helper model: the chat for which it does side work */
   helpsChatId?: string;
 }
 
@@ -124,16 +124,16 @@ export interface ModelLadderEntry {
 
 export interface KeyCheckResult {
   ok: boolean;
-  /** the provider doesn't take this key; any other failure tells nothing of it */
+  /** the provider refused this key; after any other failure the key may still be valid */
   isRefused?: boolean;
   error?: string;
   message?: string;
   unsupported?: boolean;
-  /** all that the vendor has, where the check got its complete list */
+  /** all models of the vendor, if the check got its complete list */
   models?: DiscoveredModel[];
 }
 
-/** Fields the server doesn't tell are left out: a false media flag would block attachments. */
+/** Fields that the server doesn't report are left out, since a wrong `false` would block attachments. */
 export interface DiscoveredModel {
   id: string;
   displayName?: string;
@@ -154,7 +154,7 @@ export interface DiscoveryResult {
   models: DiscoveredModel[];
   /** the base address that answered, without a trailing slash */
   endpoint: string;
-  /** the provider doesn't take this key; any other failure tells nothing of it */
+  /** the provider refused this key; after any other failure the key may still be valid */
   isRefused?: boolean;
   error?: string;
   status?: number;
@@ -170,11 +170,11 @@ export interface LocalModelsFound {
 export interface ModelRequests {
   "providers:get"(): ModelProvider[];
   "providers:set"(providers: ModelProvider[]): void;
-  /** lays what a window has changed over the stored list, which then goes to every window */
+  /** applies a window's changes to the stored list, and sends the list to every window */
   "providers:change"(changes: ProviderChanges): void;
   /** the usable providers with their keys; kept in memory only */
   "on-provider-load"(providers: ModelProvider[]): void;
-  /** `project`: the one that the window shows, which may have a helper model of its own */
+  /** `project` is the one that the window shows, which may have its own helper model */
   "on-merge-model-update"(preset: ModelPreset | null, project?: string | null): void;
   "provider:list-models"(request: {
     provider: string;
@@ -184,10 +184,10 @@ export interface ModelRequests {
   "provider:discover-models"(request: {
     endpoint: string;
     apiKey?: string;
-    /** the user connects the server by this, whoever runs it */
+    /** the user asked for this request, so it's sent whichever account runs the server */
     isUsers?: boolean;
   }): DiscoveryResult;
-  /** a gateway's own list of prices and windows, which the page couldn't read itself; null without one */
+  /** a gateway's list of prices and context windows, which the page can't read itself; null if there is none */
   "provider:model-info"(request: { endpoint: string; apiKey?: string }): unknown;
   "probe-local-models"(): LocalModelsFound;
   "project:set-merge-model"(project: string, selection: ModelSelection | null): void;

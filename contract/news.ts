@@ -3,11 +3,11 @@ import { escapeMarkup } from "./escapeMarkup";
 import type { ReviewNews } from "./fileChanges";
 import { truncateMiddle } from "./truncateMiddle";
 
-/** What a model is told of that happened beside it, in frames of the program's own. */
+/** Reminders that tell a model what has happened outside its own work. */
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
-/** A background task that ended, or that needs something. The result gets so many characters. */
+/** Describes a background task that ended or needs input. `most` limits the characters of its result. */
 export function describeTaskNews(notification: TaskNotification, most: number): string {
   const { taskId, type, outcome = "completed", summary = "", result, metadata = {} } = notification;
   const needsInput = type === "agent_needs_input";
@@ -37,8 +37,8 @@ export function describeTaskNews(notification: TaskNotification, most: number): 
 const REMINDER_END = "</system-reminder>";
 
 /**
- * A call's result, and the reminders that were told with it. Whatever becomes of the result, they stay: nothing else
- * says it again.
+ * Separates a tool's result from the reminders after it. The reminders must stay when the result is removed, since they
+ * aren't repeated.
  */
 export function splitNews(text: string): [result: string, news: string] {
   let end = text.length;
@@ -50,7 +50,7 @@ export function splitNews(text: string): [result: string, news: string] {
   return [text.slice(0, end), text.slice(end)];
 }
 
-/** What a change of the chat's mode means for the model; `name` is that of the mode which only reads, as the user sees it. */
+/** Tells the model what the chat's new permission mode allows. `name` is the label of the read-only mode. */
 export const describeMode = (isReadOnly: boolean, name?: string): string =>
   [
     "<system-reminder>",
@@ -69,7 +69,7 @@ export const PARTLY_TAKEN_BACK =
 const listOf = (start: string, paths: readonly string[]): string =>
   paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
 
-/** What the user's review did to files. Empty when there is nothing to tell. */
+/** Describes what the user's review did to files. Returns an empty text if there is nothing to tell. */
 export function describeReview(news: readonly ReviewNews[], labelOf: (path: string) => string): string {
   const paths = (fits: (one: ReviewNews) => boolean | undefined) =>
     news.filter(fits).map(({ filePath }) => labelOf(filePath));

@@ -1,4 +1,4 @@
-/** The end of a terminal's output, at most so long and beginning with a whole line where there is one. */
+/** The last `most` characters of a terminal's output, starting with a whole line if possible. */
 export function outputTail(output: string, most: number): string {
   if (output.length <= most) return output;
   const tail = output.slice(-most);

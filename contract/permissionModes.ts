@@ -24,7 +24,7 @@ export const isValidPermissionMode = (value: unknown): value is PermissionMode =
 
 export const allowsFileWrites = (mode: PermissionMode): boolean => mode >= PermissionMode.EditFreely;
 
-/** The mode of a stored record. One from before there were modes only tells whether files may be edited. */
+/** The permission mode of a stored record. Old records only say whether files may be edited. */
 export function resolvePermissionMode(record: {
   permissionMode?: unknown;
   fileEditingAllowed?: unknown;

@@ -1,7 +1,7 @@
 import type { ToolPayload } from "./chatMessages";
 import type { PermissionMode } from "./permissionModes";
 
-/** Consent and questions of a running tool loop. */
+/** Questions to the user while an agent's tools run. */
 
 export interface PermissionRequest {
   requestId: string;
@@ -9,7 +9,7 @@ export interface PermissionRequest {
   projectPath: string;
   permissionInfo: PermissionInfo;
   toolCall?: { id: string; name: string; args: Record<string, unknown> };
-  /** only when read back later: a turn in the host still waits for the answer */
+  /** only when the request is read again later: a turn in the host still waits for the answer */
   isLive?: boolean;
   subagentChatId?: string;
   parentSessionId?: string;
@@ -24,24 +24,24 @@ export type PermissionInfo =
       isExternal?: boolean;
       /** the file can make programs run, so writing it counts as a command */
       startsPrograms?: boolean;
-      /** the lines from the first to the last that differ; `line` is that of the first, counted from 1 */
+      /** the part from the first to the last changed line; `line` is the number of the first, counted from 1 */
       changed?: { line: number; before: string; after: string };
       editWhat?: string;
       editWhy?: string;
-      /** A yes also lets this page be opened, or this script run. */
+      /** If the user agrees, this page may also be opened, or this script run. */
       starts?: true;
     }
   | {
       type: "bash";
       fullCommand: string;
-      /** without any, "always" counts for the whole line alone */
+      /** if there are none, "always" allows only exactly this command */
       programs?: AllowableProgram[];
       command?: string;
       dangerous?: boolean;
       dangerReason?: string;
       /** epoch milliseconds */
       autoDenyDeadline?: number;
-      /** The user's yes to the script covers it, so that only a chat that confirms everything asks. */
+      /** The user has already allowed the script, so only a chat that confirms everything asks. */
       isCovered?: true;
     }
   | { type: "read_only"; toolName: string; description: string; filepath?: string }
@@ -51,7 +51,7 @@ export type PermissionInfo =
       question?: string;
       prompt?: string;
       context?: string;
-      /** epoch milliseconds; set for a question that answers itself then, unless that is called off */
+      /** epoch milliseconds; the question is then answered automatically, unless the user cancels that */
       autoAnswerDeadline?: number;
       isAutoAnswerCancelled?: boolean;
     }
@@ -60,7 +60,7 @@ export type PermissionInfo =
       type: "mcp_tool";
       serverName: string;
       toolName: string;
-      /** tells it from any other server that has the name, or had or will have it */
+      /** identifies the server, since another one may get the same name */
       serverId: string;
     }
   | { type: "screenshot"; description: string }
@@ -69,20 +69,23 @@ export type PermissionInfo =
       type: "browser_script";
       scriptDescription: string;
       scriptPreview: string;
-      /** The preview is a script or a page's source, not an address or a text to be typed. */
+      /** `scriptPreview` is a script or a page's source, not an address or a text to type. */
       isCode?: true;
-      /** what the question is about, where it can be allowed for the rest of the chat: all pages of this origin */
+      /** the origin whose pages the user can allow for the rest of the chat */
       site?: string;
-      /** Clicks and scripts on these pages too, not only a look at them. */
+      /** The request includes clicks and scripts on these pages, not only reading them. */
       acts?: true;
-      /** The user's yes to the page covers it, so that only a chat that confirms everything asks. */
+      /** The user has already allowed the page, so only a chat that confirms everything asks. */
       isCovered?: true;
     };
 
-/** A program of a command whose first words can be allowed for later, whatever follows them. */
+/** A program in a command. Its first words can be allowed for later commands, whatever follows them. */
 export interface AllowableProgram {
   words: string[];
-  /** how many first words "always" allows unless the user chooses others; with a 0 among them, the whole line alone */
+  /**
+   * how many first words "always" allows by default; if this is 0 for any program, "always" allows only the whole
+   * command
+   */
   length: number;
 }
 
@@ -104,7 +107,7 @@ export interface PermissionResponse {
   /** keep the grant with the chat */
   saveToChat?: boolean;
   denialReason?: string;
-  /** the scope of a saved grant: the `length` that the user chose for each program of a command */
+  /** the scope of a saved permission: the `length` that the user chose for each program of a command */
   commandScope?: number[];
   userAnswer?: string;
   userAnswers?: QuestionAnswer[];
@@ -114,7 +117,7 @@ export interface PermissionResponse {
 
 /** What the user allowed for the rest of a chat. */
 export interface GrantedInChat {
-  /** of the chat */
+  /** the chat's title */
   title: string;
   grants: { kind: string; value: string }[];
 }
@@ -146,12 +149,12 @@ export interface ResumedPermission {
   >;
 }
 
-/** The calls of a chat's last turn, as the host noted them while they ran. */
+/** The calls of a chat's last turn, as the host recorded them while they ran. */
 export interface RecordedCalls {
-  /** the reply that the turn began with */
+  /** the reply with which the turn began */
   replyId?: string;
   calls: RecordedCall[];
-  /** its question can still be answered */
+  /** the call whose question can still be answered */
   askingCallId?: string;
 }
 
@@ -164,9 +167,9 @@ export interface RecordedCall {
 
 export interface PermissionRequests {
   "chat:loadPermissions"(project: string, chatId: string): ChatPermissions;
-  /** whether a path that a model has named lies in the project, with its links followed */
+  /** whether a path that a model gave lies in the project, after links are followed */
   "chat:staysInProject"(project: string, path: string): boolean;
-  /** answers false when the host refuses the change */
+  /** returns false if the host refuses the change */
   "chat:updatePermissionMode"(project: string, chatId: string, mode: PermissionMode): boolean;
   "chat:updateFileEditingPermission"(
     project: string,
@@ -191,17 +194,17 @@ export interface PermissionRequests {
 
 export interface PermissionMessages {
   "llm:permission-response"(response: PermissionResponse): void;
-  /** stops the clock of a question, not the question */
+  /** stops the countdown of a question, which stays open */
   "llm:cancel-auto-answer"(requestId: string): void;
 }
 
 export interface PermissionEvents {
   "llm:permission-request"(request: PermissionRequest): void;
   "llm:permission-auto-resolved"(settled: { requestId: string }): void;
-  /** The request can still be answered, but no turn waits for that any more. */
+  /** The request can still be answered, but no turn waits for the answer any more. */
   "llm:permission-turn-gone"(request: { requestId: string }): void;
   "llm:question-auto-answer-cancelled"(question: { requestId: string }): void;
-  /** The time of a question whose turn is gone is up: these are its answers. */
+  /** The countdown of a question has ended after its turn was gone. `userAnswers` are the automatic answers. */
   "llm:question-auto-answer-due"(question: { requestId: string; userAnswers: QuestionAnswer[] }): void;
   "llm:permission-mode-updated"(change: { chatId: string; permissionMode: PermissionMode }): void;
   "llm:file-editing-permission-updated"(change: {

@@ -15,7 +15,7 @@ import { normalizeWorkspaceMode, type WorkspaceMode } from "./workspaceMode";
 
 export type Theme = "dark" | "light";
 
-/** The user's choices, complete: what was never stored has its default. Host and window read them alike. */
+/** The user's preferences. Those that were never stored have their defaults. */
 export interface Preferences {
   theme: Theme;
   language: UiLanguage;
@@ -56,7 +56,7 @@ export interface StoredPreferences extends Partial<Omit<Preferences, "codeMapSet
   alwaysCloseChainedTabs?: boolean;
 }
 
-/** Completes a stored record. Anything that is no record counts as an empty one. */
+/** Completes a stored record. Any other value counts as an empty record. */
 export function normalizePreferences(value: unknown): Preferences {
   const stored: Record<string, unknown> = isRecord(value) ? value : {};
   const flag = (name: keyof Preferences, whenMissing: boolean) => (stored[name] ?? whenMissing) as boolean;

@@ -7,7 +7,7 @@ export interface ProfileFact {
   value: unknown;
   userConfirmed: boolean;
   source: FactSource;
-  /** absent for what holds everywhere */
+  /** missing for a fact that holds in every project */
   projectRoot?: string;
   updatedAt: number;
 }
@@ -32,14 +32,17 @@ export type WorkStyle = {
   };
 };
 
-/** The setting that tells a window which was closed then that everything has been forgotten since. */
+/**
+ * The setting with the time at which the user's profile was last deleted. A window that was closed then still has to
+ * delete its copies.
+ */
 export const FORGOTTEN_AT = "profileForgottenAt";
 
 export const COMPANION_NAME_SLOT = "preference.companion_name";
 export const OUTCOME_SLOT = "current_focus.outcome";
 export const SPECIFICS_SLOT = "current_focus.project_specifics";
 
-/** What the onboarding may note, with the values that it offers; a slot without any takes free text. */
+/** The facts that the onboarding may store, with the values that it offers. A slot without values takes free text. */
 export const ONBOARDING_SLOTS: Readonly<Record<string, readonly string[]>> = {
   [OUTCOME_SLOT]: [],
   "current_focus.context": ["work", "hobby", "school", "mixed"],
@@ -65,11 +68,11 @@ export interface FocusFacts {
   context: string | null;
   tempo: string | null;
   specifics: Record<string, string>;
-  /** the other slots, by the name after their family */
+  /** the other slots, by the part of their name after the dot */
   slots: Record<string, string>;
 }
 
-/** The fields at the top hold only what the user confirmed. */
+/** Everything outside `unconfirmed` was confirmed by the user. */
 export interface OnboardingFacts extends FocusFacts {
   companionName?: string;
   unconfirmed?: FocusFacts;
@@ -123,8 +126,8 @@ export const firstValidCompanionName = (values: unknown[]): string | null =>
   values.map(normalizeCompanionName).find(Boolean) ?? null;
 
 /**
- * What a model writes for the user to send. None of it hides behind blank lines, in letters that only a model reads,
- * or in marks that turn a line round.
+ * Cleans a text that a model wrote for the user to send, so that the user sees all of it. Removes long gaps, characters
+ * that only a model reads, and marks that reverse the writing direction.
  */
 export const inPlainSight = (text: string): string =>
   text

@@ -2,7 +2,7 @@
 const INVALID_FILE_NAME_CHARS = /[<>:"/\\|?*\u0000-\u001f]/g;
 const RESERVED_FILE_NAMES = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
-/** The name of the folder that a project of this name gets; null when nothing of it can name one. */
+/** Turns a project's name into the name of its folder; null if nothing usable is left. */
 export function sanitizeProjectFolderName(name: string): string | null {
   const words = name.replace(INVALID_FILE_NAME_CHARS, " ").split(/\s+/);
   const cleaned = words

@@ -1,2 +1,2 @@
-/** What a host signs to prove itself to a page of its own. */
+/** The text that a host signs to prove its identity to its own page. */
 export const proofText = (origin: string, challenge: string): string => `${origin} ${challenge}`;

@@ -3,16 +3,16 @@ import { isRecord } from "./records";
 import { changeBetween } from "./valueChange";
 
 /**
- * The user's providers as the host keeps them. A window tells only what it has changed, by provider, model and
- * field, so that windows don't undo each other's changes.
+ * The user's providers as the host stores them. A window sends only its changes, by provider, model and field, so that
+ * windows don't undo each other's changes.
  */
 
 type Fields = Record<string, unknown>;
 
-/** By provider id. A record changes field by field, null takes a field or an entry away. */
+/** Changes by provider id. A record changes only the fields that it names, and null removes a field or an entry. */
 export type ProviderChanges = Record<string, Fields | null>;
 
-/** What stands in the settings, with a gap read as empty. An entry that names no provider or model is left out. */
+/** Reads the providers from the settings. Missing texts become empty, and entries without an id are left out. */
 export const readProviders = (stored: unknown): ModelProvider[] =>
   unique(Array.isArray(stored) ? stored : []).map((provider) => ({
     ...(provider as unknown as ModelProvider),
@@ -27,7 +27,7 @@ const text = (value: unknown): string => (typeof value === "string" ? value : ""
 
 function readModel(stored: Fields): ProviderModel {
   const model = { ...stored, name: text(stored.name) } as ProviderModel;
-  // Models that were added by name began with these once. They leave no room for a question.
+  // Models added by name once got these limits, which leave no room for a question.
   const isUnset = model.isManual && model.max_tokens === 8192 && model.max_completion_tokens === 8192;
   return isUnset ? { ...model, max_tokens: undefined, max_completion_tokens: undefined } : model;
 }
@@ -41,7 +41,7 @@ function unique(entries: unknown[]): Fields[] {
   });
 }
 
-/** Nothing when both are alike. */
+/** Returns undefined if both lists are equal. */
 export function changesBetween(
   before: readonly ModelProvider[],
   after: readonly ModelProvider[],
@@ -50,7 +50,7 @@ export function changesBetween(
   return changes as ProviderChanges | undefined;
 }
 
-/** A change of what somebody else has removed meanwhile does nothing. */
+/** Applies the changes. A change of something that was removed meanwhile does nothing. */
 export function withChanges(providers: readonly ModelProvider[], changes: ProviderChanges): ModelProvider[] {
   const changed = apply(byId(providers, withKeyedModels), changes) as Record<string, KeyedProvider>;
   return Object.values(changed)
@@ -79,7 +79,8 @@ function withListedModels(
 ): ModelProvider {
   const places = new Map(order.map((id, place) => [id, place]));
   const all = Object.values(models).filter(({ id }) => id);
-  // Windows that ask a server at the same time give its new models ids of their own. The first ones hold.
+  // Windows that query a server at the same time give its new models different ids. The ids that were stored first are
+  // kept.
   const stored = new Map(
     before?.models
       .filter(({ id, isManual }) => isManual === false && Object.hasOwn(models, id))

@@ -5,7 +5,7 @@ export interface ProviderMessage {
   content: string | ContentBlock[];
   /** assistant messages only; "..." when left out for length */
   reasoning_content?: string;
-  /** the chat's message that it was written from */
+  /** the id of the chat's message from which this one was made */
   messageId?: string;
 }
 
@@ -13,14 +13,14 @@ export type MediaSource =
   | { type: "base64"; media_type: string; data: string }
   | { type: "file_ref"; projectPath: string; chatId: string; mediaRef: string; media_type: string };
 
-/** What a user sends. */
+/** A part of a user's message. */
 export type SentBlock = (
   | { type: "text"; text: string; cache_control?: { type: "ephemeral" } }
   | { type: "image"; source: MediaSource }
   | { type: "video"; source: MediaSource; name?: string }
   | { type: "file"; source: MediaSource; name?: string }
 ) & {
-  /** the user asks for it in the running turn, so it's never summarised */
+  /** the user's request in the current turn, which is never summarised */
   isRequest?: true;
 };
 

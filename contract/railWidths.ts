@@ -16,7 +16,7 @@ export function clampRailWidth(width: unknown, paneMaximum?: number): number {
   return Math.min(Math.max(widest, MIN_RAIL_WIDTH), Math.max(MIN_RAIL_WIDTH, Math.round(width)));
 }
 
-/** An older version kept one width for the whole window; it serves until a pane has its own. */
+/** Older versions stored one width for the whole window. It's used until a pane has its own. */
 export function normalizeRailWidthsByPane(stored: unknown, singleWidth?: unknown): Record<string, number> {
   const widths = Object.entries(isRecord(stored) ? stored : {})
     .filter(([, width]) => isFiniteNumber(width))

@@ -1,11 +1,11 @@
-/** What a stored or received value may turn out to be: an object with named fields, not a list. */
+/** Whether a stored or received value is an object with named fields, and not a list. */
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const isPositive = (value: number | undefined): value is number =>
   Number.isFinite(value) && Number(value) > 0;
 
-/** Nothing for a text that is no JSON. */
+/** Returns undefined if the text isn't JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

@@ -1,4 +1,4 @@
-/** A run's note is stored as one of these sentences, letter for letter; the views find the reason by it. */
+/** Why runs fail. A run's note is stored in exactly these words, by which the window recognises the reason. */
 export const ROUTINE_FAILURE_MESSAGES = {
   didntStart: "The run didn't start in time. It'll try again on its next run.",
   didntFinishStartup: "The run didn't finish starting up. It'll try again on its next run.",

@@ -1,4 +1,7 @@
-/** How host and window read what a routine keeps as text, so that a preview and the schedule can't disagree. */
+/**
+ * Reads the texts in a routine's record. Host and window share this code, so that a preview and the schedule can't
+ * disagree.
+ */
 import { isRecord } from "./records";
 import type {
   Routine,
@@ -15,7 +18,7 @@ export const USER_ROUTINES_APP_ID = "vantre";
 
 export const DEFAULT_TRIGGER_TIME = "09:00";
 
-/** Null for a missing text, and for one that holds no record. */
+/** Returns null if the text is missing or holds no record. */
 export function parseJsonRecord<Fields = Record<string, unknown>>(text: string | null | undefined) {
   try {
     const value: unknown = JSON.parse(text ?? "");
@@ -62,7 +65,7 @@ const clamp = (value: number, least: number, otherwise: number) =>
 export const clampMinute = (value: number): number => clamp(value, 0, 0);
 export const clampMinuteInterval = (value: number): number => clamp(value, 1, 15);
 
-/** The five fields that say when a trigger fires; "once" has none. */
+/** The cron expression of a trigger; null for "once". */
 export function cronOfTrigger({ kind, params, cron }: TriggerRow): string | null {
   const [hour, minute] = String(params?.time || DEFAULT_TRIGGER_TIME).split(":");
   const atTime = `${Number(minute) || 0} ${Number(hour) || 0}`;

@@ -35,7 +35,7 @@ export interface RoutineNotifications {
 }
 
 export interface RoutineBehavior {
-  /** a run that was missed is made up for, once */
+  /** a missed run is caught up, but only once */
   catchUp: boolean;
 }
 
@@ -90,7 +90,7 @@ export interface RoutineInput {
   permissionMode: RoutinePermission;
   notificationsJson: string | null;
   behaviorJson: string | null;
-  /** all of them, each time */
+  /** all triggers of the routine, also the unchanged ones */
   triggers: TriggerRow[];
 }
 
@@ -111,14 +111,14 @@ export interface RoutineRun {
   note: string | null;
 }
 
-/** Where a run really worked; its chat lies in `target_project`. */
+/** Where a run really worked. Its chat is stored in `target_project`. */
 export interface RunConfigSnapshot {
   target_project: string | null;
   target_branch: string | null;
   use_worktree: boolean;
   /** the id of the project in `target_project`, by which the host finds it under another name */
   projectId?: string;
-  /** what `target_project` is a worktree of */
+  /** the project, if `target_project` is a worktree of it */
   project?: string;
 }
 
@@ -143,7 +143,7 @@ export interface RoutineNotice {
 export interface RoutineDue {
   runId: string;
   routine: Pick<Routine, "name">;
-  /** It's there already, with the routine's name and permission. */
+  /** The chat exists already, with the routine's name and permission. */
   chatId: string;
   prompt: string;
   modelPreset: string | null;
@@ -151,7 +151,7 @@ export interface RoutineDue {
   targetProject: string;
   /** the project itself, where `targetProject` is a worktree of it */
   project: string | null;
-  /** the studio's project whose instructions hold for the run, also in a worktree of it */
+  /** the studio project whose instructions apply to the run, even if it works in a worktree */
   studioProject: string | null;
 }
 
@@ -178,7 +178,7 @@ export interface ProjectBranches {
   current: string | null;
 }
 
-/** A refused request answers a record with an error text. */
+/** A refused request returns a record with an error text. */
 export type OrError<Answer> = Answer | { error: string };
 
 export interface RoutineRequests {

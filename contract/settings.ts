@@ -2,7 +2,7 @@ import type { ModelProvider } from "./models";
 
 /** The settings store and the key vault. */
 
-/** Begins the error of every call for keys while their file is damaged. */
+/** Start of the error text of every request for keys while the key file is damaged. */
 export const KEYS_UNREADABLE = "The stored API keys can't be read";
 
 /** The one-time move of settings from where an older version kept them. */
@@ -12,7 +12,7 @@ export interface MigrationProgress {
   errorMessage?: string;
 }
 
-/** What a window reads of the settings while it loads. */
+/** The settings that a window reads while it loads. */
 export interface SettingsSnapshot {
   preferences?: Record<string, unknown>;
   voiceConfig?: Record<string, unknown>;
@@ -25,10 +25,10 @@ export interface SettingsSnapshot {
 }
 
 export interface SettingsRequests {
-  /** nothing for a key that was never written; a failed read rejects */
+  /** returns undefined for a key that was never written; a failed read rejects */
   "store:get"(key: string): unknown;
   "store:set"(key: string, value: unknown): void;
-  /** lays the fields over the stored record, so that windows don't undo each other's changes */
+  /** changes only these fields of the stored record, so that windows don't undo each other's changes */
   "store:merge"(key: string, fields: Record<string, unknown>): void;
   "store:delete"(key: string): void;
   "store:getAll"(): Record<string, unknown>;
@@ -36,7 +36,7 @@ export interface SettingsRequests {
   "store:getPath"(): string;
   "store:setApiKey"(providerId: string, key: string): void;
   "store:deleteApiKey"(providerId: string): void;
-  /** sets key files that can't be read aside */
+  /** moves unreadable key files aside, so that new keys can be stored */
   "store:beginKeysAnew"(): void;
   "store:hasApiKey"(providerId: string): boolean;
   "store:getAllApiKeys"(): Record<string, string>;
@@ -46,7 +46,7 @@ export interface SettingsRequests {
   "migration:getProgress"(): MigrationProgress;
   "migration:retry"(): void;
   "app-behavior:get"(): { startOnBoot: boolean; minimizeToTray: boolean };
-  /** the value really applied */
+  /** returns the value that was really applied */
   "app-behavior:set-start-on-boot"(enabled: boolean): boolean;
   "app-behavior:set-minimize-to-tray"(enabled: boolean): void;
 }
@@ -57,7 +57,7 @@ export interface SettingsMessages {
 }
 
 export interface SettingsEvents {
-  /** one for each write, to every window, the writer included */
+  /** sent after each write to every window, including the one that wrote */
   "store:changed"(change: { key: string; value: unknown }): void;
   "migration:completed"(): void;
   "migration:request-localStorage"(keys: string[]): void;

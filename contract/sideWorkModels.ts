@@ -19,7 +19,7 @@ const LEGACY_MODEL_NAME_PARTS = [
 export const isLegacyModelName = (name: string): boolean =>
   LEGACY_MODEL_NAME_PARTS.some((part) => name.toLowerCase().includes(part));
 
-/** In dollars for a million tokens: that of the hosted service's medium model. */
+/** In dollars per million tokens. This is the price of the hosted service's medium model. */
 const HIGHEST_OUTPUT_PRICE = 2.4;
 
 const ANTHROPIC_MODEL = /(^|\/)(claude[-.]|anthropic\/)/i;

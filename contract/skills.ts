@@ -4,7 +4,7 @@
 export const EXTERNAL_SKILL_SOURCES = ["claude", "cursor", "agents"] as const;
 export type ExternalSkillSource = (typeof EXTERNAL_SKILL_SOURCES)[number];
 type SkillFamily = "vantre" | ExternalSkillSource;
-/** A family that isn't named is on. */
+/** A source that isn't listed is on. */
 export type SkillSourceSwitches = Partial<Record<ExternalSkillSource, boolean>>;
 
 export type SkillScope = `${"project" | "user"}-${SkillFamily}` | "bundled";
@@ -19,21 +19,21 @@ export interface Skill {
   scope: SkillScope;
   source: SkillFamily | "bundled";
   enabled: boolean;
-  /** the user calls it, and never the model */
+  /** only the user can call the skill, not the model */
   disableModelInvocation?: boolean;
-  /** the SKILL.md of the same name that is used in its place */
+  /** the SKILL.md of the same name that is used instead */
   shadowedBy?: string;
   baseDir: string;
   filePath: string;
   version?: string;
   compatibility?: string;
   license?: string;
-  /** shown, and never a right */
+  /** only shown; it grants no permissions */
   allowedTools?: string[];
   metadata?: Record<string, string>;
 }
 
-/** Switched on, and not hidden behind another of the same name. */
+/** Whether a skill is switched on, and not hidden by another of the same name. */
 export const isCallableSkill = ({ enabled, shadowedBy }: Skill): boolean => enabled && !shadowedBy;
 export const isModelInvocableSkill = (skill: Skill): boolean =>
   isCallableSkill(skill) && !skill.disableModelInvocation;
@@ -119,11 +119,11 @@ export type SkillErrorCode =
   | "NOT_INSTALLED"
   | "UNKNOWN";
 
-/** A refused skill request answers the text to show. */
+/** The answer to a refused skill request. `error` is a text to show. */
 export interface SkillRefusal {
   error: string;
   code?: SkillErrorCode;
-  /** the folders in the repository that hold skills, where the named one doesn't */
+  /** the folders in the repository that hold skills, if the requested folder holds none */
   folders?: string[];
 }
 
@@ -133,9 +133,9 @@ export type SkillInstallAnswer =
   | SkillRefusal;
 
 export interface SkillRequests {
-  /** of the project, or of the one that the window shows */
+  /** the skills of `project`, or of the project that the window shows */
   "skill:get-all"(project?: string): Skill[];
-  /** without a scope: of the copy that wins, also when it is switched off */
+  /** without `scope`: the copy that takes precedence, even if it's switched off */
   "skill:get"(query: { name: string; scope?: SkillScope }): SkillContent | null;
   "skill:reload"(): Skill[];
   "skill:get-failed"(): FailedSkill[];
@@ -143,7 +143,7 @@ export interface SkillRequests {
   "skill:invoke"(call: {
     name: string;
     chatId: string;
-    /** the chat's, where the window shows another */
+    /** the chat's project, if the window shows another */
     project?: string;
   }): { skillContent: { version?: string }; wrappedBlock: string } | SkillRefusal;
   "skill:delete"(query: { name: string }): { ok: true } | SkillRefusal;

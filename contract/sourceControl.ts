@@ -25,7 +25,7 @@ export type GitErrorCode =
 
 export interface GitError {
   code: GitErrorCode;
-  /** git's own words, where it had any */
+  /** Git's own message, if it gave one */
   message: string;
 }
 
@@ -33,7 +33,7 @@ export type GitResult<Data> = { ok: true; data: Data } | ({ ok: false } & GitErr
 
 export type GitOperation = "merge" | "rebase" | "cherry-pick" | "revert";
 
-/** What tells cheaply whether somebody else has changed the repository. */
+/** A cheap way to notice that somebody else has changed the repository. */
 export interface GitHead {
   /** null when HEAD is detached */
   branch: string | null;
@@ -56,7 +56,7 @@ export interface GitRepoInfo extends Omit<GitHead, "sha"> {
   behind: number;
 }
 
-/** One that was found below a project's folder. */
+/** A repository that was found below a project's folder. */
 export interface GitRepository {
   root: string;
   relativePath: string;
@@ -68,11 +68,11 @@ export interface GitWorkingFile {
   kind: "tracked" | "untracked" | "unmerged";
   /** from the repository's root, with "/" */
   path: string;
-  /** where a moved file was */
+  /** the earlier path of a moved file */
   origPath?: string;
   /**
-   * git's letters for the staged and the unstaged side; "." for one that is unchanged, "m" for a submodule with
-   * changes of its own, which only a commit in there can take
+   * Git's letters for the staged and the unstaged side. "." means unchanged. "m" is a submodule with uncommitted
+   * changes, which can only be committed inside it.
    */
   indexStatus: string;
   worktreeStatus: string;
@@ -100,14 +100,14 @@ export interface GitCommitFile {
 }
 
 export interface CommitPage {
-  /** a local branch; without one, HEAD */
+  /** a local branch; by default HEAD */
   ref?: string;
   limit: number;
   skip: number;
 }
 
 export interface CommitOptions {
-  /** takes the changes of all tracked files */
+  /** commits the changes of all tracked files */
   stageAll?: boolean;
 }
 
@@ -117,7 +117,7 @@ export interface GitWriteAnswer {
 }
 
 export interface GitDiscardAnswer {
-  /** how many of the files aren't as they were */
+  /** how many files were restored or deleted */
   discarded: number;
   /** a line for each file that was left alone, or is still there as a new one */
   remarks: string[];
@@ -158,7 +158,7 @@ export interface SourceControlRequests {
   "git:commit"(repo: string, message: string, options?: CommitOptions): GitResult<GitWriteAnswer>;
   "git:push"(repo: string): GitResult<GitWriteAnswer>;
   "git:pull"(repo: string): GitResult<GitWriteAnswer>;
-  /** ends what was asked of git there and isn't done yet */
+  /** ends the Git commands that are still running in the repository */
   "git:stop"(repo: string): GitResult<GitWriteAnswer>;
   "git:fetch"(repo: string): GitResult<GitWriteAnswer>;
   "git:suggest-commit-message"(repo: string, preset: ModelPreset | null): GitResult<string>;

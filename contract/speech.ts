@@ -4,14 +4,14 @@
 export const SPEECH_SAMPLE_RATE = 24_000;
 
 export const OPENAI_PROVIDER_ID = "2";
-/** In place of a provider's id: the voice of the operating system. */
+/** Used in place of a provider's id for the voice of the operating system. */
 export const SYSTEM_VOICE = "system";
 
 export type SpeechUse = "listen" | "speak";
 
 export const DEFAULT_SPEECH_MODELS: Record<SpeechUse, string> = { listen: "whisper-1", speak: "tts-1" };
 
-/** A provider, which brings its address and key, or an address. Without either, the host chooses. */
+/** The chosen service: a provider, whose address and key are used, or an address. Without either, the host chooses. */
 export interface SpeechChoice {
   providerId?: string;
   address?: string;
@@ -22,14 +22,16 @@ export interface SpeechChoice {
 /** Stored under the settings key "speechConfig". */
 export type SpeechConfig = Partial<Record<SpeechUse, SpeechChoice>>;
 
-/** What a window may know of a service: no key. */
+/** What a window knows about a service. The key isn't part of it. */
 export interface SpeechServiceInfo {
   name: string;
-  /** no server, but the system's own voice, which the window names in its language */
+  /** the service is the system's own voice; the window translates its name */
   isSystemVoice?: boolean;
-  /** whether what it gets stays on this machine */
+  /** whether everything that the service gets stays on this machine */
   isLocal: boolean;
-  /** the vault's name for the key of an address; it names the server, so no other one gets that key */
+  /**
+   * the name of the service's key in the vault; it contains the server's address, so that no other server gets the key
+   */
   keyName?: string;
   hasKey: boolean;
 }
@@ -53,7 +55,7 @@ export interface SpeechRequests {
   "speech:status"(): SpeechStatus;
   /** sends the recogniser a short tone, to see whether it answers */
   "speech:test-listening"(): { ok: boolean; error?: string };
-  /** answered before the first event of its id; one that was replaced or cancelled has no audio */
+  /** resolves before the first event with this `eventId`; replaced or cancelled speech has no audio */
   "tts:speak"(speech: SpeakRequest): { ok: boolean; eventId?: string; error?: string };
   "tts:cancel"(): void;
 }

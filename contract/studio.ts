@@ -1,7 +1,5 @@
-/** The projects of the studio. */
-
 export interface StudioProject {
-  /** its folder, which names it */
+  /** the project's folder, which identifies it */
   path: string;
   name: string;
   description: string;
@@ -11,9 +9,9 @@ export interface StudioProject {
   pinnedChats?: string[];
   archivedAt?: number;
   updatedAt: number;
-  /** when its folder was made; tells it from a deleted project that had the same one */
+  /** when the folder was made; a deleted project with the same folder has another time */
   madeAt?: number;
-  /** a folder of the user's own, which removing the project leaves as it is */
+  /** the folder is the user's own, and stays when the project is removed */
   external?: boolean;
 }
 
@@ -25,7 +23,7 @@ export const compareStudioProjects = (a: StudioProject, b: StudioProject): numbe
 export type StudioProjectPatch = Partial<
   Pick<StudioProject, "name" | "description" | "pinned" | "pinnedChats">
 > & {
-  /** null brings the project back */
+  /** null takes the project out of the archive */
   archivedAt?: number | null;
 };
 
@@ -57,32 +55,32 @@ export interface StudioContextListing {
   documents: ShelfEntry[];
   /** attached in chats */
   fromChats: ShelfEntry[];
-  /** by agents, below ".vantre/artifacts/" */
+  /** made by agents, in ".vantre/artifacts/" */
   madeHere: ShelfEntry[];
   /** the full counts, when the lists are cut */
   totals?: Record<"documents" | "fromChats" | "madeHere", number>;
   truncated?: boolean;
-  /** what the machine has for making documents, in words */
+  /** describes the programs on this machine that can make documents */
   programs?: string;
 }
 
-/** Scripts and other means to an end, which are nothing to the user. */
+/** Whether a file is only a means for the agent, such as a script, and of no interest to the user. */
 export const isWorkingFile = (path: string): boolean =>
   /(^|[\\/])\.vantre[\\/]artifacts[\\/]\.temp[\\/]/.test(path);
 
 const RUNS_SCRIPT = /^(?:python3?|node) (?:"([^"`$\n]+)"|'([^'\n]+)'|((?:[^\s"'`;&|<>$()*?[{~\\]|\\ )+))$/;
 
-/** The script that makes a document, if running it is all that the command does. */
+/** Returns the script that makes a document, if running it is all that the command does. */
 export function workingScriptOf(command: string): string | undefined {
   const [, inDouble, inSingle, plain] = RUNS_SCRIPT.exec(command.trim()) ?? [];
   const path = inDouble ?? inSingle ?? plain?.replaceAll("\\ ", " ") ?? "";
-  // What begins with "-" is an option, which can hold code of its own.
+  // An argument that begins with "-" is an option, which can contain code.
   return isWorkingFile(path) && !/^-|\.\./.test(path) ? path : undefined;
 }
 
 export interface ProjectInstructions {
   text: string;
-  /** it was saved here, as it stands; any other text came with the folder, and speaks for nobody */
+  /** the user saved this text here; any other text came with the folder and isn't trusted */
   isOwn: boolean;
 }
 

@@ -1,15 +1,15 @@
 import { withoutSummaryTags } from "./escapeMarkup";
 
-/** How a model reads the summary that stands for the earlier part of its conversation. */
+/** The text around the summary that replaces the earlier part of a model's conversation. */
 
 const PREAMBLE =
   "Earlier history was summarized to fit your context window; this is normal. Files on disk are current. Re-read any file you need exact text from, and read your progress ledger if you keep one, then continue.";
 const START = `<conversation_summary>\n${PREAMBLE}\n`;
 const END = "\n</conversation_summary>\n";
 
-/** The last line is left empty: what follows in the same message can be the user's own words. */
+/** Ends with a line break, since the user's own words can follow in the same message. */
 export const frameSummary = (text: string): string => START + withoutSummaryTags(text) + END;
 
-/** The text in the frame; nothing for any other. */
+/** Returns the summary in the frame, or undefined for any other text. */
 export const readSummaryFrame = (text: string): string | undefined =>
   text.startsWith(START) && text.endsWith(END) ? text.slice(START.length, -END.length) : undefined;

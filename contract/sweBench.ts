@@ -12,7 +12,7 @@ export interface SweBenchInstance {
   base_commit: string;
   fail_to_pass: string[];
   pass_to_pass: string[];
-  /** an image is published for it; it may not have been pulled yet */
+  /** a Docker image is published for this instance; it may not have been pulled yet */
   imageAvailable: boolean;
 }
 
@@ -28,14 +28,14 @@ export interface SweBenchSessionOptions {
   maxAgentTurns: number;
   reasoningEffort?: ReasoningEffort;
   autoCloseOnComplete: boolean;
-  /** no window opens while so many sessions are at work */
+  /** no further window opens while this many sessions are running */
   parallelSessions?: number;
 }
 
 export interface SweBenchSessionInfo {
   sessionId: string;
   instanceId: string;
-  /** "waiting": for the user's "Continue" */
+  /** in "waiting", the session goes on when the user presses "Continue" */
   status: "prepared" | "running" | "waiting" | "evaluating" | "completed" | "error";
   windowId?: string;
 }

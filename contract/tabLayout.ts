@@ -13,9 +13,9 @@ export interface Tab {
   /** false only on the copies of closed tabs */
   isActive: boolean;
   chatId?: string;
-  /** one that names no group counts as none */
+  /** an id without a matching group counts as no group */
   groupId?: string;
-  /** absent means the pane "root" */
+  /** missing for the pane "root" */
   paneId?: string;
   parentSessionId?: string;
   subagentTaskId?: string;
@@ -42,7 +42,7 @@ export interface TabGroup {
   isCollapsed: boolean;
   position: number;
   createdAt: number;
-  /** folds itself once, when it grows from one tab to two */
+  /** the group collapses by itself once, when it gets its second tab */
   autoCollapseOnGrowth?: boolean;
   userTouchedCollapse?: boolean;
 }

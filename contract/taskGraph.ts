@@ -1,9 +1,9 @@
 /** The task graph of an orchestrator chat (`sessionId`); child agents are chats of their own. */
 
-/** Where a task stands in the plan, which the host keeps. */
+/** A task's place in the plan, which the host stores. */
 export type DagStatus = "pending" | "blocked" | "ready" | "in_progress" | "completed" | "skipped" | "failed";
 
-/** Where a task stands in its work, which the window drives. */
+/** A task's stage of work, which the window controls. */
 export type DagPhase =
   | "pending"
   | "queued"
@@ -22,14 +22,14 @@ export type DagPhase =
   | "skipped"
   | "superseded";
 
-/** The tasks that depend on it may start. */
+/** Whether the tasks that depend on this one may start. */
 export const isTerminalSuccessStatus = (status: DagStatus | undefined): boolean =>
   status === "completed" || status === "skipped";
 
 export const isTerminalDagStatus = (status: DagStatus): boolean =>
   isTerminalSuccessStatus(status) || status === "failed";
 
-/** The status of an open task; dependencies that aren't in the plan hold nothing up. */
+/** The status of a task that hasn't begun. Dependencies that aren't in the plan are ignored. */
 export const statusByDependencies = (
   dependencies: readonly string[],
   tasks: ReadonlyMap<string, DagTask>,
@@ -46,7 +46,7 @@ export interface TaskDraft {
 export interface NewDagTask extends TaskDraft {
   id: string;
   dependencies: string[];
-  /** one more for each split that it came from */
+  /** how many splits led to this task */
   splitGeneration?: number;
 }
 
@@ -54,13 +54,14 @@ export interface NewDagTask extends TaskDraft {
 export const TEST_RUNS = "tests/dag-runs/";
 
 /**
- * Ends the names of a task's Python files. Python takes files of one name for the same, in whatever folders they lie, so
- * without it they could stop the project's own tests from running. `run`: the plan's folder.
+ * Returns the ending for the names of a task's Python files. Python confuses test files of the same name, even in
+ * different folders, so without this ending they could stop the project's own tests from running. `run` is the plan's
+ * folder.
  */
 export const testMark = (run: string, taskId: string): string =>
   `${run.slice(-6)}_${taskId}`.replace(/\W/g, "_");
 
-/** What the host knows of a task. */
+/** A task as the host stores it. */
 export interface PlannedTask extends NewDagTask {
   status: DagStatus;
   createdAt?: string;
@@ -93,18 +94,18 @@ export interface DagTask extends PlannedTask {
   /** the files of the tests as they were when every test failed */
   failedTests?: TestFiles;
   findings?: readonly DagFinding[];
-  /** of the present climb of the ladder */
+  /** the attempts in the current climb of the model ladder */
   implAttemptDetails?: ImplementationAttempt[];
   orchestratorTestResult?: DagTestResult;
-  /** of discovery, self-review and revision */
+  /** the cost of discovery, self-review and revision */
   discoveryCost?: number;
-  /** of the attempts of earlier climbs */
+  /** the cost of the attempts in earlier climbs */
   earlierAttemptsCost?: number;
   refinementRounds?: number;
   revisionVerdict?: RevisionVerdict;
   pauseInfo?: PauseInfo;
   rateLimitAutoRetryCount?: number;
-  /** the chat in which its agent waits for a permission; the user has lowered that chat's mode */
+  /** the chat in which the task's agent waits for a permission, since the user has lowered that chat's mode */
   asksInChat?: string;
 }
 
@@ -117,7 +118,7 @@ export interface TestOutcome {
 /** For each file of a test folder, a text that changes when the file does. */
 export type TestFiles = Readonly<Record<string, string>>;
 
-/** A task's tests, and the files that they must still consist of. */
+/** A task's tests. `files` describes the test files as they must still be. */
 export interface GivenTests {
   testDir: string;
   files?: TestFiles;
@@ -132,7 +133,7 @@ export interface DagTestResult {
   error?: string;
   rawOutput: string;
   perTestResults?: TestOutcome[];
-  /** the files of the test folder that differ from those that the run was to hold */
+  /** the files in the test folder that differ from the expected ones */
   changedTests?: string[];
   testFiles?: TestFiles;
 }
@@ -157,7 +158,7 @@ export interface PauseInfo {
   kind: "rate_limit" | "critical_finding" | "provider_error" | "stopped";
   message: string;
   details?: { rateLimitSnapshot?: { retryIn: number }; childSessionId?: string; suggestion?: string };
-  /** where the task goes on */
+  /** the phase in which the task continues */
   previousPhase: DagPhase;
   /** epoch milliseconds */
   autoRetryAt?: number;
@@ -168,7 +169,7 @@ export interface DagFinding {
   type: string;
   detail: string;
   suggestion?: string;
-  /** The user read it and had the work go on. */
+  /** The user read the finding and let the work continue. */
   isAccepted?: boolean;
 }
 
@@ -211,7 +212,7 @@ export interface EscalationBriefSnapshot {
 export interface SavedDagState {
   version: 1;
   tasks: DagTask[];
-  /** each child chat that a task names, and the plan's chat */
+  /** maps each child chat that a task names to the plan's chat */
   childToParent: Record<string, string>;
   mainTaskSummary: string;
   worktreePath?: string;
@@ -232,49 +233,52 @@ export interface DagChild {
   childSessionId: string;
   parentSessionId: string;
   taskId: string;
-  /** the first of the task's agents, in whose review all of them stand */
+  /** the first of the task's agents; the changes of all of them are in its review */
   firstChildId?: string;
-  /** all that its agent is offered */
+  /** the only tools that the child is offered */
   allowedTools: readonly string[];
-  /** what it may not change */
+  /** the tests that the child may not change */
   protectedPaths?: TestPaths;
 }
 
 export interface TaskGraphRequests {
   "dag:register-child"(child: DagChild): void;
   "dag:unregister-child"(child: { childSessionId: string }): void;
-  /** One window at a time runs a plan; answers whether it's this one. */
+  /** Only one window at a time runs a plan. Returns whether it's this window. */
   "dag:claim-plan"(plan: { sessionId: string }): boolean;
   "dag:release-plan"(plan: { sessionId: string }): void;
-  /** Answers whether another window runs the plan. */
+  /** Returns whether another window runs the plan. */
   "dag:restore-state"(chatId: string, state: SavedDagState): boolean;
   /** also for a task that the user skipped */
   "dag:complete-task"(task: GraphTask & { completedBy: string }): void;
-  /** the first step of a split */
+  /** used as the first step of a split */
   "dag:fail-task"(task: GraphTask & { reason: string }): void;
   "dag:add-tasks"(change: { sessionId: string; tasks: NewDagTask[] }): void;
   "dag:rewire-dependencies"(change: GraphTask & { newDeps: string[] }): void;
   "dag:sync-escalation-briefs"(change: { sessionId: string; briefs: EscalationBriefSnapshot[] }): void;
-  /** These three come back as events, and only the event makes the orchestrator act. */
+  /** The host sends this and the next two back as events, and the orchestrator acts only on the event. */
   "dag:human-action"(action: GraphTask & { action: DagHumanAction }): void;
   "dag:paused-action"(action: GraphTask & { action: DagPausedAction }): void;
   "dag:retry-failed"(task: GraphTask): void;
   "tdd:run-tests"(testScript: string, project: string, tests?: GivenTests): DagTestResult;
   "tdd:changed-tests"(tests: Required<GivenTests>): string[];
-  /** moves a plan's folder of tests to the trash, with those above it that held nothing else */
+  /** moves a plan's test folder to the trash, with the folders above it that held nothing else */
   "tdd:delete-tests"(folder: string): void;
 }
 
-/** All but the first go only to the window that runs the plan, else to the page that caused them. */
+/**
+ * All events but the first go only to the window that runs the plan. If there is none, they go to the page that caused
+ * them.
+ */
 export interface TaskGraphEvents {
-  /** To all other windows: its record is another one, or it runs or ended elsewhere. */
+  /** Sent to all other windows if the plan's record was replaced, or if the plan started or ended elsewhere. */
   "dag:plan-changed"(plan: { sessionId: string }): void;
   "dag:tasks-ready"(change: {
     sessionId: string;
     tasks: PlannedTask[];
     replace?: boolean;
     mainTaskSummary?: string;
-    /** a working copy of the plan's own */
+    /** the plan's own working copy of the project */
     worktreePath?: string;
   }): void;
   "dag:task-completed"(change: GraphTask & { newlyReadyTasks: PlannedTask[] }): void;

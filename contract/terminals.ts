@@ -1,12 +1,10 @@
-/** Integrated terminals. */
-
 export interface TerminalOptions {
   name?: string;
   cwd?: string;
   projectPath?: string;
   cols?: number;
   rows?: number;
-  /** laid over the host's own environment */
+  /** added to the host's own environment */
   env?: Record<string, string>;
 }
 
@@ -26,29 +24,31 @@ export interface ListedTerminal {
   shell: string;
   running: boolean;
   projectPath?: string;
-  /** the end of what it has printed */
+  /** the end of the terminal's output */
   output: string;
 }
 
-/** Who gets what is typed: a new shell, one that waits for a command, or a program or half a command in it. */
+/**
+ * What receives typed text: a new shell, a shell that waits for a command, or a running program or half-typed command.
+ */
 export type TerminalReader = "newShell" | "shell" | "program";
 
 export interface TerminalRequests {
-  /** the new terminal's number, or -1 */
+  /** returns the new terminal's number, or -1 */
   "terminal:create"(shell: string, args: string[], options: TerminalOptions): number;
   "terminal:reader"(id: number): TerminalReader;
   "terminal:check-safety"(command: string): { safe: boolean; reason?: string };
   "terminal:detect-profiles"(): TerminalProfile[];
-  /** the window's own terminals, whose output goes to the asking page from then on */
+  /** the window's own terminals; their output goes to the calling page from now on */
   "terminal:list"(): ListedTerminal[];
-  /** answers the numbers of the terminals it closed */
+  /** returns the numbers of the closed terminals */
   "terminal:close-missing-projects"(): number[];
 }
 
 export interface TerminalMessages {
   "terminal:write"(input: { id: number; data: string }): void;
   "terminal:resize"(size: { id: number; cols: number; rows: number }): void;
-  /** so much output is drawn; a terminal whose page falls behind is held until it catches up */
+  /** this much output was drawn; the host pauses a terminal until its page has caught up */
   "terminal:ack"(drawn: { id: number; chars: number }): void;
   "terminal:dispose"(terminal: { id: number }): void;
 }

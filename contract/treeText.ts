@@ -1,9 +1,9 @@
 import type { FileTreeNode } from "./files";
 
 /**
- * A project's tree as it travels: the names alone in reading order, with an empty name at the end of every
- * folder. It takes a fifth of the room that the entries would take, and a window reads a large project's
- * tree five times as fast. Slashes, which no name holds, tell what isn't a plain file.
+ * The form in which a project's tree is sent: only the names, in order, with an empty name at the end of every folder.
+ * It needs a fifth of the space, and a window reads a large tree five times as fast. No name contains a slash, so
+ * slashes in front of a name mark folders and ignored entries.
  */
 
 const SEPARATOR = "\0";
@@ -12,10 +12,10 @@ const FOLDER = "/";
 const IGNORED_FOLDER = "//";
 const IGNORED_FILE = "///";
 
-/** All files share it: an empty list for each of a hundred thousand would only fill the memory. */
+/** All files share this empty list. Separate lists for a hundred thousand files would waste memory. */
 const NO_ENTRIES = Object.freeze([]) as unknown as FileTreeNode[];
 
-/** Writes the tree below a folder. Each folder's entry is followed by its entries and `endFolder`. */
+/** Writes the tree below a folder. After a folder's `entry` come the entries in it, and then `endFolder`. */
 export function createTreeText(folder: string, pathSeparator: string) {
   const parts = [folder.endsWith(pathSeparator) ? folder : folder + pathSeparator, pathSeparator];
   return {
@@ -28,7 +28,7 @@ export function createTreeText(folder: string, pathSeparator: string) {
   };
 }
 
-/** Every list of entries that was read here: each of its entries stands once, and none leads in a circle. */
+/** All lists of entries that were read here. They contain no duplicates and no cycles. */
 const readLists = new WeakSet<object>();
 export const isFromTreeText = (entries: object): boolean => readLists.has(entries);
 

@@ -1,4 +1,4 @@
-/** Longest tool result that a summary keeps whole. */
+/** The longest tool result that a summary keeps whole. */
 const TOOL_SUMMARY_MAX_CHARS = 3072;
 
 /** Keeps the beginning and the end, and says how much is missing between them. */

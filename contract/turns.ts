@@ -5,28 +5,28 @@ import type { ConversationSnapshot } from "./chats";
 
 export interface TurnReservation {
   chatId: string;
-  /** the UUID that names this turn in every later call */
+  /** the UUID that identifies this turn in every later call */
   token: string;
   /** the user's text, shown while the turn waits */
   prompt: string;
-  /** the names of what is attached, shown where there is no text */
+  /** the names of the attachments, shown if there is no text */
   files?: string[];
   /** the chat's project folder */
   cwd: string;
-  /** a user sent the prompt, so the hooks for prompts see it; the program's hidden turns have prompts too */
+  /** the user sent the prompt, so the hooks for prompts run; hidden turns of the program have prompts too */
   sentByUser?: boolean;
 }
 
 export interface QueuedMessage {
   /** the token of the waiting reservation */
   queueId: string;
-  /** or the names of the files, where the message is nothing else */
+  /** the message's text, or the names of its files if it has no text */
   prompt: string;
   /** "sending" once it can't be taken back any more */
   status: "queued" | "sending";
-  /** the running turn gets it at its next step */
+  /** the running turn gets the message at its next step */
   isEntering?: boolean;
-  /** the user has stopped the chat, so it waits until they send it */
+  /** the user has stopped the chat, so the message waits until they send it */
   isHeld?: boolean;
 }
 
@@ -66,14 +66,14 @@ export type SessionEvent =
 
 export interface SessionEventRecord {
   chatId: string;
-  /** above 0 and rising for each chat, over host restarts too; windows drop lower ones */
+  /** rises with every event of a chat, even after the host restarts; windows ignore lower numbers */
   seq: number;
-  /** always applied, and doesn't reset the mark */
+  /** windows apply this event whatever its number, and don't remember that number */
   resync?: boolean;
   event: SessionEvent;
 }
 
-/** All that a composer holds of a message. */
+/** The whole content of a message in a composer. */
 export interface MessageDraft {
   text: string;
   [part: string]: unknown;
@@ -82,25 +82,25 @@ export interface MessageDraft {
 /** A message that isn't in its chat yet. */
 export interface UnsentMessage {
   id: string;
-  /** null when nothing is left of it */
+  /** null if nothing is left of the message */
   draft: MessageDraft | null;
-  /** in milliseconds; of two copies the later one counts */
+  /** in milliseconds; the later of two copies counts */
   modifiedAt: number;
-  /** other messages, which came back into the composer and are part of this one now */
+  /** ids of other messages, which returned to the composer and are part of this one now */
   includes?: string[];
   /** the draft of another window that this one shows, and hasn't changed */
   copyOf?: { id: string; modifiedAt: number };
 }
 
-/** What a browser has kept of a message that the host didn't confirm. */
+/** The browser's copy of a message that the host didn't confirm. */
 export interface BrowserCopy extends UnsentMessage {
   windowId: string;
 }
 
 interface FoundDrafts {
-  /** of pages that have gone, oldest first; this page has them now */
+  /** drafts of closed pages, oldest first; they belong to this page now */
   left: UnsentMessage[];
-  /** Another window is writing this. */
+  /** The draft that another window is writing. */
   elsewhere: UnsentMessage | null;
 }
 
@@ -108,21 +108,21 @@ export interface TurnRequests {
   /** stays pending until the turn is admitted; a withdrawn reservation rejects with "AbortError" in the message */
   "chat:prepare-turn"(reservation: TurnReservation): ConversationSnapshot;
   "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
-  /** The message stands in this page's composer. */
+  /** Stores the message that is in this page's composer. */
   "unsent:write"(chatId: string, message: UnsentMessage): void;
-  /** The user has sent the message, and this page sees to it. */
+  /** The user has sent the message, and this page delivers it. */
   "unsent:send"(chatId: string, message: UnsentMessage): void;
   "unsent:find-drafts"(project: string, chatId: string, copies: BrowserCopy[]): FoundDrafts;
-  /** Takes a message out of the chat's queue and into this page's composer; null when it no longer waits there. */
+  /** Moves a message from the chat's queue into this page's composer. Returns null if it no longer waits. */
   "unsent:take-back"(chatId: string, id: string): MessageDraft | null;
-  /** whether a draft stands in any composer of the chat, or is left for the next one */
+  /** whether any composer of the chat has a draft, or one is left for the next composer */
   "unsent:has-draft"(chatId: string): boolean;
   "chat:is-generating"(chatId: string): boolean;
   "remote-session:cancel-queued"(chatId: string, queueId: string): boolean;
-  /** `rest` are messages that the user sends with it */
+  /** `rest` are further waiting messages that the user sends with this one */
   "remote-session:send-queued-now"(chatId: string, queueId: string, rest?: string[]): boolean;
   "remote-session:move-queued-next"(chatId: string, queueId: string, turnToken: string): boolean;
-  /** What waits doesn't begin by itself any more. */
+  /** Waiting messages no longer start by themselves. */
   "remote-session:hold-queued"(chatId: string): void;
   "workflow:cancelled"(chatId: string, options?: { keepBackgroundTasks?: boolean }): void;
 }
@@ -141,7 +141,7 @@ export interface TurnOutcome {
   cacheMetrics?: CacheMetrics;
 }
 
-/** The phone has started a chat that a window can show. */
+/** A request to show a chat that was started on the phone. */
 export interface PhoneChatOpenRequest {
   chatId: string;
   projectPath: string;
@@ -151,11 +151,11 @@ export interface PhoneChatOpenRequest {
 
 export interface TurnEvents {
   "chat:generating-changed"(change: { chatId: string; isGenerating: boolean }): void;
-  /** for the page that runs the chat's turn, when somebody else has stopped the chat */
+  /** tells the page that runs the chat's turn that the chat was stopped elsewhere */
   "chat:stopped"(stop: { chatId: string; keepBackgroundTasks: boolean }): void;
-  /** These messages aren't drafts any more, in whatever window they stand. */
+  /** These messages were sent, so they are no drafts any more in any window. */
   "unsent:sent"(change: { chatId: string; ids: string[] }): void;
-  /** the chat isn't in this project any more */
+  /** the chat was removed from this project */
   "chat:removed"(change: { projectPath: string; chatId: string; why: "deleted" | "moved" | "unsent" }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;

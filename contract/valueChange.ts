@@ -1,7 +1,4 @@
-/**
- * What turns one value into another, so that a change to a long conversation costs as much as the
- * change. Both sides of the bridge and the stored conversations use it.
- */
+/** The difference between two values. It keeps a small change to a long conversation small when it's sent or stored. */
 export type ValueChange =
   | { set: unknown }
   | { append: string }
@@ -17,7 +14,7 @@ interface ListSplice {
 
 type Fields = Record<string, unknown>;
 
-/** Nothing when both are equal. A field that holds nothing counts as missing. */
+/** Returns undefined if both values are equal. A field that holds undefined counts as missing. */
 export function changeBetween(before: unknown, after: unknown): ValueChange | undefined {
   if (isEqual(before, after)) return undefined;
   if (typeof before === "string" && typeof after === "string" && before !== "" && after.startsWith(before))
@@ -31,7 +28,7 @@ function changeBetweenRecords(before: Fields, after: Fields): ValueChange {
   const names = namesIn(after);
   const without = namesIn(before).filter((name) => !has(after, name));
   const kept = namesIn(before).filter((name) => has(after, name));
-  // New fields come last when the change is applied, so another order travels whole.
+  // Applying a change puts new fields last. If the order differs, the whole record is sent.
   if (kept.some((name, index) => names[index] !== name)) return { set: after };
   const changes = names.flatMap((name) => {
     const change = changeBetween(has(before, name) ? before[name] : undefined, after[name]);
@@ -56,7 +53,7 @@ function changeBetweenLists(before: unknown[], after: unknown[]): ValueChange {
   return { ...(items.length ? { items } : {}), ...splice };
 }
 
-/** The changed value, which shares with the old one what didn't change. */
+/** Returns the changed value. It shares its unchanged parts with the old one. */
 export function applyChange(value: unknown, change: ValueChange): unknown {
   if ("set" in change) return change.set;
   if ("append" in change) {

@@ -36,7 +36,7 @@ export interface CompanionMessage {
   via: "text" | "speech";
 }
 
-/** What is kept of a project's talks. */
+/** What is stored of the companion's conversations about a project. */
 export interface CompanionHistory {
   messages: CompanionMessage[];
   recap: string;
@@ -54,7 +54,7 @@ export interface CompanionProjectContext {
 export interface ProjectFindings {
   stack: string[];
   branch: string | null;
-  /** by file name: what each tells of the stack */
+  /** by file name: what each file says about the stack */
   manifests: Record<string, string[]>;
   recentActivity: string[];
 }
@@ -90,9 +90,9 @@ export interface CompanionStart extends ConversationModels {
   onboardingFacts?: OnboardingFacts;
   tourOffer?: TourOffer;
   tools: CompanionTool[];
-  /** what it can point at */
+  /** what the companion can point at */
   targets: { id: string; summary: string }[];
-  /** what it says first where there are no prior messages */
+  /** what the companion says first if there are no earlier messages */
   greeting?: string;
   /** "I'm done" in the user's language */
   closeWords?: string;
@@ -108,7 +108,7 @@ export interface CompanionNudge {
 
 export interface TurnEnd {
   chatId: string;
-  /** every window that has the chat reports the same turn */
+  /** identifies the turn, since every window that has the chat reports it */
   replyId: string;
   hasFailed: boolean;
   /** what a nudge would say, in the user's language */
@@ -141,9 +141,9 @@ export interface OnboardingStart extends ConversationModels {
   voice: string;
   probeInFlight: boolean;
   freshStart: boolean;
-  /** of the interface: the agent speaks before the user has said a word */
+  /** the interface's language, since the agent speaks before the user has said a word */
   language: string;
-  /** what is asked in place of a model without tools; the first option is the yes */
+  /** the question that is asked if the model can't use tools; its first option means yes */
   workspaceOffer: OnboardingQuestion;
 }
 
@@ -153,7 +153,7 @@ export interface OnboardingQuestion {
 }
 
 export interface WorkspaceSetup extends Answer {
-  /** with the window that suits the work */
+  /** the new project, and the kind of window that suits the work */
   decision?: { projectPath: string; workspaceMode: WorkspaceMode };
   setupChat?: { chatId: string; firstPrompt: string };
 }
@@ -183,11 +183,11 @@ export interface VoiceRequests {
   "companion:end"(conversation: In): Answer;
   "companion:cancel-response"(conversation: In): Answer;
   "companion:read-history"(project: { projectRoot: string }): CompanionHistory;
-  /** messages join those of other windows, and the rest takes the place of what was there */
+  /** adds messages to those of other windows, and replaces the other fields */
   "companion:add-to-history"(news: { projectRoot: string } & Partial<CompanionHistory>): Answer;
   "companion:clear-history"(project: { projectRoot: string }): Answer;
   "companion:get-project-context"(query: { projectRoot: string }): Answer<ProjectFindings>;
-  /** no data for a path that leads out of the project, also through a link */
+  /** no data for a path that leads out of the project, even through a link */
   "companion:locate-file"(query: {
     projectRoot: string;
     path: string;
@@ -230,7 +230,7 @@ export interface VoiceRequests {
   "profile:clearOnboardingFacts"(): Answer;
   "profile:getFactsByKey"(key: string): ProfileFact[];
   "profile:runProbe"(): Answer;
-  /** what a probe would do, for the notice that asks for it */
+  /** what a probe would do, for the notice that asks the user about it */
   "profile:describeProbe"(): { searchesWeb: boolean };
   "profile:setupWorkspace"(request: { modelPreset: ModelPreset | null; q1Answer: string }): WorkspaceSetup;
   "profile:getWorkStyle"(query?: { projectRoot?: string; scopedOnly?: boolean }): WorkStyle;
@@ -269,7 +269,10 @@ export interface VoiceEvents {
   "companion:speech-started"(payload: In): void;
   "companion:speech-stopped"(payload: In): void;
   "companion:action-requested"(payload: In<{ callId: string; actionId: string; args: unknown }>): void;
-  /** what the user sees there; texts of a chat on a local model only for a talker that is local too */
+  /**
+   * Requests what the user sees in this part of the window. `isLocal`: the companion's model runs on this machine, so
+   * it may read chats with local models.
+   */
   "companion:view-requested"(payload: In<{ callId: string; part: WindowPart; isLocal: boolean }>): void;
   "companion:guide-requested"(
     payload: In<{ targetIds: string[]; text: string; explanations: string[] }>,
@@ -282,12 +285,12 @@ export interface VoiceEvents {
   "companion:proactive-nudge"(
     payload:
       | { kind: "raise"; nudge: CompanionNudge }
-      /** to one window, since all of them are heard */
+      /** sent to only one window, since the user hears all of them */
       | { kind: "speak"; nudgeId: string }
       | { kind: "withdraw"; nudgeId: string },
   ): void;
 
-  /** to every window: it drops its copies of what was known */
+  /** tells every window to delete its copies of the user's profile */
   "profile:forgotten"(): void;
   "profile:probeProgress"(payload: ProbeProgress): void;
   "profile:realtime-onboarding-audio"(payload: Audio): void;

@@ -23,14 +23,14 @@ export interface PageDialog {
 
 export interface DialogAnswer {
   accept: boolean;
-  /** of a prompt, or the user's name */
+  /** the answer to a prompt, or the user's name */
   text?: string;
   password?: string;
 }
 
 export interface SelectOption {
   label: string;
-  /** the heading that it stands under */
+  /** the heading above the option */
   group?: string;
   selected: boolean;
   disabled: boolean;
@@ -38,7 +38,7 @@ export interface SelectOption {
 
 interface Suggestion {
   value: string;
-  /** empty when it's the same */
+  /** empty if it equals `value` */
   label: string;
 }
 
@@ -54,11 +54,11 @@ export type WebViewEvent =
   | { type: "did-navigate" | "did-navigate-in-page"; url: string }
   | { type: "loading-started" | "loading-stopped" | "dom-ready" }
   | { type: "load-failed"; url: string; code: number; description: string }
-  /** it loads, or waits for a server */
+  /** the page is loading, or waits for a server */
   | { type: "busy"; isBusy: boolean }
   | { type: "history"; canGoBack: boolean; canGoForward: boolean }
   | { type: "title"; title: string }
-  /** null for a page that has none */
+  /** null if the page has none */
   | { type: "favicon"; favicon: string | null }
   | ({ type: "console" } & ConsoleLine)
   | { type: "crashed" }
@@ -67,21 +67,24 @@ export type WebViewEvent =
   | { type: "hung"; isHung: boolean }
   | { type: "cursor"; cursor: string }
   | { type: "dialog"; dialog: PageDialog | null }
-  /** `place` is in parts of the page's width and height; a list inside a frame has none */
+  /** `place` is in fractions of the page's width and height; a list inside a frame has none */
   | { type: "select"; options: SelectOption[]; place?: PageArea }
-  /** what is wrong with the field that keeps a form from being sent; null when that was seen to */
+  /** what is wrong with the field that keeps a form from being sent; null once it's corrected */
   | { type: "complaint"; message: string | null; field?: string; place?: PageArea }
-  /** what the field in use suggests; `active` is the one that the arrow keys have reached, or -1 */
+  /** what the field in use suggests; `active` is the suggestion that the arrow keys have reached, or -1 */
   | { type: "suggestions"; options: Suggestion[]; active: number; place?: PageArea }
   | { type: "file-chooser"; multiple: boolean }
   | { type: "copied"; text: string }
-  /** a view that loads with this id gets the pop-up as it is; `isBehind` for a link that the user put aside */
+  /**
+   * a view that loads with this `correlationId` shows the open pop-up; `isBehind`: the user opened the link in the
+   * background
+   */
   | { type: "popup"; correlationId: string; isBehind: boolean };
 
-/** Alt 1, Ctrl 2, Meta 4, Shift 8. */
+/** The sum of the pressed keys: Alt 1, Ctrl 2, Meta 4, Shift 8. */
 type Modifiers = number;
 
-/** `x` and `y` are parts of the page's width and height, so that they hold at any zoom. */
+/** `x` and `y` are fractions of the page's width and height, so that they hold at any zoom. */
 interface PointerPlace {
   x: number;
   y: number;
@@ -96,7 +99,7 @@ export interface KeyInput {
   keyCode: number;
   modifiers: Modifiers;
   text?: string;
-  /** what the key does in a text field, where the system and not the browser says so */
+  /** what the key does in a text field, if the operating system decides that and not the browser */
   commands?: string[];
 }
 
@@ -117,13 +120,13 @@ export type WebViewInput =
 
 export type HistoryStep = "back" | "forward" | "reload" | "clear";
 
-/** Each takes the view's id first, which the window made up. Only that window's page can use it. */
+/** Each request takes the view's id first, which the window made up. Only that window's page can use the view. */
 export interface WebViewRequests {
-  /** null where no browser is installed */
+  /** null if no browser is installed */
   "browser:view:create"(viewId: string, tabId: string): { contentsId: number } | null;
-  /** Before its tab closes: false when the page has asked its user, who stays. */
+  /** Called before the view's tab closes. Returns false if the page asked the user, who chose to stay. */
   "browser:view:leave"(viewId: string): boolean;
-  /** Answers when the page has loaded. `error` is a name such as "ERR_ABORTED". */
+  /** Resolves when the page has loaded. `error` is a name such as "ERR_ABORTED". */
   "browser:view:load"(viewId: string, url: string, correlationId?: string): { error?: string };
   "browser:view:go"(viewId: string, step: HistoryStep): void;
   "browser:view:evaluate"(viewId: string, script: string): unknown;

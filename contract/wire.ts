@@ -3,7 +3,7 @@ import { readCounts } from "./countsText";
 import { fromExactJson } from "./exactJson";
 import { readTreeText } from "./treeText";
 
-/** What travels over a window's socket. Dates, bytes, errors and absent values arrive as they left. */
+/** The messages on a window's socket. Dates, bytes, errors and undefined values arrive unchanged. */
 
 export type WindowFrame =
   | { kind: "request"; id: number; channel: string; args: unknown[] }
@@ -11,15 +11,15 @@ export type WindowFrame =
 
 export type HostFrame =
   /**
-   * first on every connection, with the host's answer to the challenge in the socket's address; a page that isn't
-   * known any more has missed events and loads anew
+   * The first frame on every connection. `proof` is the host's answer to the challenge in the socket's address. If the
+   * page isn't known any more, it has missed events and loads anew.
    */
   | { kind: "welcome"; pageIsKnown: boolean; proof: string }
   | { kind: "answer"; id: number; value: unknown }
-  /** the text form of the host's error */
+  /** the host's error as text */
   | { kind: "failure"; id: number; error: string }
   | { kind: "event"; channel: string; args: unknown[] }
-  /** the host is about to end; what the window still holds back has to be sent now */
+  /** the host is about to end, so the window must send now what it still holds back */
   | { kind: "quit" };
 
 const packr = new Packr({ structuredClone: true, moreTypes: true, useRecords: true });
@@ -30,9 +30,8 @@ export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8A
   packr.unpack(bytes) as Frame;
 
 /**
- * Large values lie ready in the host as bytes, written by another thread or read from a file. They travel
- * as they are and arrive as what they stand for: "list" and "bytes" are lines of JSON, the second to be
- * read in steps.
+ * Large values that the host already has as bytes, from another thread or a file. They are sent unchanged, and decoded
+ * on arrival. "list" and "bytes" are lines of JSON; "bytes" isn't decoded, so that the window can read it in steps.
  */
 export const READY_FORMS = { list: 1, tree: 2, counts: 3, bytes: 4 } as const;
 
@@ -54,7 +53,7 @@ addExtension({
   unpack: (bytes: Uint8Array) => keepingMark.decode(bytes),
 });
 
-/** For the text of a file: a byte order mark at its beginning wouldn't arrive otherwise. */
+/** Keeps a byte order mark at the beginning of a file's text, which would otherwise get lost. */
 export const wholeText = (text: string): string =>
   text.startsWith(MARK) ? (new MarkedText(text) as unknown as string) : text;
 
@@ -71,10 +70,10 @@ export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
 export const SocketClose = {
   /** the same window was opened in another page, which now has it */
   TakenOver: 4001,
-  /** the page is to load anew */
+  /** the page must load anew */
   Reload: 4002,
-  /** what came is no frame */
+  /** the received data is no frame */
   NoFrame: 4003,
-  /** the page is to close itself */
+  /** the page must close itself */
   CloseWindow: 4004,
 } as const;

@@ -1,6 +1,6 @@
 import { diffArrays } from "diff";
 
-/** Lines `from` to `to` of the common text give way to `lines`. */
+/** Replaces lines `from` to `to` of the common text with `lines`. */
 interface Change {
   from: number;
   to: number;
@@ -31,20 +31,20 @@ function changesBetween(common: string[], other: string[]): Change[] | undefined
 const isSame = (own: Change, other: Change): boolean =>
   own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
 
-/** Whether both add lines at one place, and the second's hold the first's. */
+/** Whether both changes add lines at the same place, and those of `other` contain those of `own`. */
 const isAddedBy = (own: Change, other: Change): boolean =>
   [own.to, other.from, other.to].every((place) => place === own.from) &&
   `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`);
 
 /**
- * The text that is wanted in place of the written one, with what others have changed since it was written.
- * Null where both change the same lines, or where lines would come twice because others have added them already.
+ * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Returns null if
+ * both change the same lines, or if lines would appear twice because others have already added them.
  */
 export function withOthersChanges(wanted: string, written: string, current: string): string | null {
   const common = linesOf(written);
   const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
   if (!wishes || !others) return null;
-  // What others have done already is done once.
+  // A change that others have already made isn't made again.
   const own = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   if (own.some((change) => others.some((other) => isAddedBy(change, other)))) return null;
   let text = "";
@@ -52,7 +52,7 @@ export function withOthersChanges(wanted: string, written: string, current: stri
   for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
     if (from < place) return null;
     text += common.slice(place, from).join("");
-    // A last line without its break would run into the next.
+    // A last line without a line break would run into the next one.
     if (lines.length > 0 && text && !text.endsWith("\n")) text += "\n";
     text += lines.join("");
     place = to;

@@ -1,6 +1,8 @@
 import type { PermissionInfo } from "./permissions";
 
-/** A call as it is stored: the lines that it changes in a file stand in its arguments, and in the file's diff. */
+/**
+ * Removes the changed lines from a call before it's stored, since its arguments and the file's diff hold them already.
+ */
 export function withoutChangedLines<Call extends { permissionInfo?: PermissionInfo }>(call: Call): Call {
   if (call.permissionInfo?.type !== "file_editing") return call;
   const { changed: _, ...permissionInfo } = call.permissionInfo;

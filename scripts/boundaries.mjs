@@ -1,8 +1,8 @@
-// Holds the rules that ARCHITECTURE.md gives for imports. Prints each breach and fails if there is one.
+// Checks which files may import or call what. Prints each violation, and fails if there is one.
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize } from "node:path";
 
-/** The window's rooms from the ground up: a room uses those before it, and only through their index. */
+/** The window's rooms from the ground up. A room may import only the rooms before it, and only through their index. */
 const ROOMS = [
   "keyboard",
   "bridge",
@@ -38,7 +38,10 @@ const ROOMS = [
   "shell",
 ];
 
-/** The host's from the ground up, likewise. The files that lie in host/ itself join all of them. */
+/**
+ * The host's rooms from the ground up. A room may import only the rooms before it. Files directly in host/ may import
+ * all rooms.
+ */
 const HOST_ROOMS = [
   "async",
   "storage",
@@ -80,7 +83,7 @@ const HOST_ROOMS = [
 
 const roomOf = (path) => ROOMS.find((room) => `${path}/`.startsWith(`window/${room}/`));
 
-/** Undefined for a file that joins the rooms. */
+/** Returns undefined for a file directly in host/, which may import all rooms. */
 function hostRoomOf(path) {
   const [, room, ...inner] = path.split("/");
   return inner.length > 0 || HOST_ROOMS.includes(room) ? room : undefined;

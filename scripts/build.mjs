@@ -1,10 +1,13 @@
-// Builds the host and the window, so that a start only starts.
+// Builds the host and the window ahead of time, so that a start doesn't have to.
 import { createHash } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { build } from "rolldown";
 import { build as buildWindow } from "vite";
 
-/** What somebody waits for is built in: finding and reading its many files takes longer than running them. */
+/**
+ * These packages are bundled, since a user waits for them. Finding and reading their many files takes longer than
+ * running them.
+ */
 const OF_THE_START = /^(ws|msgpackr|yaml)$/;
 const OF_A_MODEL_CALL = /^(@ai-sdk|zod|eventsource-parser)(\/|$)/;
 
@@ -14,12 +17,12 @@ const buildForNode = (input, builtIn = OF_THE_START) =>
     platform: "node",
     external: (name, importer, isResolved) =>
       importer && !isResolved && !name.startsWith(".") && !builtIn.test(name),
-    // Lets a program's first file hold all that its start needs, also what later parts share with it.
+    // Lets a program's first file hold all that its start needs, even code that later parts share.
     preserveEntrySignatures: false,
     transform: { target: "node20" },
     output: {
       dir: "dist",
-      // Beside the programs that run in threads, so that shared code finds them.
+      // Shared code looks for the programs that run in threads in its own folder.
       chunkFileNames: "host/[name]-[hash].js",
       comments: false,
       sourcemap: true,
@@ -27,8 +30,8 @@ const buildForNode = (input, builtIn = OF_THE_START) =>
   });
 
 /**
- * Writes into the window's pages which content each script must have. A window loads most of them later, and if its
- * host has ended by then, whoever took the port would otherwise hand it scripts of their own.
+ * Writes a checksum for each script into the window's pages. A window loads most scripts later. If its host has ended
+ * by then, another program on the same port could otherwise send scripts of its own.
  */
 async function pinScripts() {
   const scripts = (await readdir("dist/window/assets")).filter((name) => name.endsWith(".js"));
@@ -40,8 +43,8 @@ async function pinScripts() {
   const imports = JSON.stringify({ integrity });
   for (const name of ["index.html", "migration.html"]) {
     const page = await readFile(`dist/window/${name}`, "utf8");
-    // A browser asks for the scripts that the page names before it has read the map, and for those again that had
-    // no pin of their own.
+    // A browser requests the scripts that the page names before it has read the import map. If these had no checksum of
+    // their own, it would request them again.
     const pinned = page
       .replace(/(?:src|href)="([^"]+\.js)"/g, (place, path) => `${place} integrity="${integrity[path]}"`)
       .replace("<script", `<script type="importmap">${imports}</script>\n    <script`);
@@ -49,7 +52,8 @@ async function pinScripts() {
   }
 }
 
-// Each by itself: what programs share is cut into small files, and every file costs a start some time.
+// Each program is built separately. Otherwise their shared code would be split into small files, and each file slows
+// the start.
 await Promise.all([
   buildForNode({ "host/main": "host/main.ts" }),
   buildForNode({
@@ -64,7 +68,7 @@ await Promise.all([
   buildForNode({ "host/modelWorker": "host/models/modelWorker.ts" }, OF_A_MODEL_CALL),
   buildForNode({ "bench/main": "bench/main.ts" }),
   buildWindow({ logLevel: "warn" })
-    // By itself, since what two pages share would be cut into many small files.
+    // Built separately, since the code that two pages share would be split into many small files.
     .then(() =>
       buildWindow({
         logLevel: "warn",

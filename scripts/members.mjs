@@ -1,9 +1,9 @@
-// Prints each function that is a member of an object or class in the window and that nobody calls, and fails if there
-// is one.
+// Prints each function in the window that is a member of an object or class and has no caller, and fails if there is
+// one.
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 
-/** They belong to the interface, though no view needs them yet. */
+/** These belong to the interface, though no view uses them yet. */
 const OFFERED = `
   abortLLM chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory
   chatFlushAllMessages chatGetChatBlocks chatGetSaveState chatSaveChatBlocks chatSaveSaveState checkImage
@@ -29,7 +29,7 @@ const OFFERED = `
 const OF_PACKAGES =
   "estimateSize footnoteDefinition footnoteReference getItemKey getScrollElement rangeExtractor";
 
-/** a line that begins such a member: in an interface, a class, or an object */
+/** Match a line that begins a function as a member: in an interface, a class, or an object. */
 const DECLARED = [
   /^ +(\w+)\??(?:<.*?>)?\(.*\): .*;$/,
   /^ +(?:private |async |get )*(?!if|for|while|switch|catch)(\w+)(?:<.*?>)?\(.*\)(?:: .*)? \{$/,

@@ -1,4 +1,4 @@
-// Prints each English text that no code of the window names, and fails if there is one.
+// Prints each English text that the window's code doesn't use, and fails if there is one.
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 
@@ -18,7 +18,7 @@ const code = readdirSync("window", { recursive: true })
   .join("\n");
 const named = new Set([...code.matchAll(/["`](\w+:[\w.-]+)["`]/g)].map(([, key]) => key));
 for (const [, text] of texts) for (const [, key] of text.matchAll(/\$t\((.+?)\)/g)) named.add(key);
-/** of keys that are put together, as in `common:status.${name}` */
+/** The beginnings of keys that the code puts together, as in `common:status.${name}`. */
 const beginnings = [...new Set([...code.matchAll(/`(\w+:[\w.-]+)\$\{/g)].map(([, start]) => start))];
 
 /** Some views name the group of their texts once, and then only the rest of each key. */

@@ -29,12 +29,12 @@ const mendTexts = (table: Table, mend: (text: string) => string): Table =>
     ]),
   );
 
-/** French sets a space before these marks and inside its quotation marks, and no line may begin or end there. */
+/** French has a space before these marks and inside its quotation marks. No line may break there. */
 const boundMarks = (text: string): string => text.replace(/ (?=[:;?!»])|(?<=«) /g, "\u00a0");
 
 /**
- * Puts in the names that texts take from other rows, as in "$t(settings:title)". Done while no value is in a text
- * yet: what a view fills in later, such as a model's name, is never read as such a row.
+ * Replaces references to other texts, such as "$t(settings:title)". This happens before any value is in a text, so that
+ * a value from a view, such as a model's name, is never read as a reference.
  */
 function complete(rows: Table, folder: string): Table {
   const rowAt = (key: string) => {
@@ -50,8 +50,8 @@ function complete(rows: Table, folder: string): Table {
 const asText = (table: Table): string => `JSON.parse(${JSON.stringify(JSON.stringify(table))})`;
 
 /**
- * Has each module of the window bring the English texts that it names, by the first name of their keys. So a window
- * loads the texts of the code that it runs, and no view is ever without its own.
+ * Makes each module of the window import the English texts that it uses, by the first part of their keys. So a window
+ * loads only the texts of the code that it runs, and every view has its own texts.
  */
 export const windowTexts: Plugin = {
   name: "window-texts",
@@ -68,7 +68,7 @@ export const windowTexts: Plugin = {
 addTexts(${JSON.stringify(namespace)}, ${texts});`;
   },
   transform: {
-    // The bridge stands below the texts, and its channels have names like theirs.
+    // The bridge may not import the texts, and its channels have names like the texts' keys.
     filter: { id: /[\\/]window[\\/](?!bridge[\\/]).*\.tsx?$|[\\/]i18n[\\/]\w+[\\/]\w+\.json$/ },
     handler(code, id) {
       if (id.endsWith(".json"))
@@ -79,7 +79,7 @@ addTexts(${JSON.stringify(namespace)}, ${texts});`;
       const named = [...code.matchAll(/["`](\w+):(\w+)/g)].map(
         ([, namespace, name]) => `${namespace}/${groupOf(name)}`,
       );
-      // After the module's own imports: what the window's entry imports first has to stay the first.
+      // These imports follow the module's own, since the first import of the window's entry has to stay the first.
       return [...new Set(named)]
         .filter((group) => groups.has(group))
         .reduce((text, group) => `${text}\nimport "${GROUP}${group}";`, code);

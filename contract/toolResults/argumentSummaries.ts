@@ -11,7 +11,7 @@ export function toolPathLabel(args: unknown): string {
   return Array.isArray(named) ? named.join(", ") : String(named ?? "unknown");
 }
 
-/** What a call was about, in one line. */
+/** Describes the arguments of a call in one line. */
 export function summarizeToolArgs(name: unknown, args: unknown): string {
   const given = isRecord(args) ? args : {};
   const first = (...fields: string[]) =>

@@ -1,10 +1,10 @@
 /** The error of a call that ended because the user sent a new message. */
 export const TOOL_CANCELLED_BY_USER = "tool_cancelled_by_user";
-/** What the model reads of such a call. */
+/** What the model reads as the result of such a call. */
 export const CANCELLED_FOR_MESSAGE =
   "The user cancelled this tool call in order to send you a new message. The tool did not complete — do not assume it succeeded or that its side effects happened. Read the user's message that follows and act on it; re-run the tool only if the user's message still calls for it.";
 
-/** Why a call that has no result of its own ended; the model reads these. */
+/** What the model reads if a call ended without a result of its own. */
 export const CALL_STOPPED = "Stopped by the user.";
 export const CALL_BROKEN_OFF =
   "Broken off when the window or Vantre closed. It may have done part of its work.";

@@ -13,8 +13,8 @@ import {
 } from "./toolNames";
 
 /**
- * Old results that leave a conversation for good, and the stubs in their place. The host evicts while a
- * run goes on, the window between turns; both must leave the same.
+ * Replaces old tool results with short stubs, which keeps the conversation small. The host does this during a run, and
+ * the window between turns. Both must produce the same stubs.
  */
 
 export interface StoredResult {
@@ -27,13 +27,13 @@ export interface StoredResult {
 const fileOf = (outputFile: string | undefined, payload: unknown): string | undefined =>
   outputFile?.trim() ? outputFile : findOutputFilePath(payload);
 
-/** Only what can be had again may go. */
+/** Whether the model can get the result again. Only such a result may be removed. */
 export function isEvictableToolResult(
   { toolName, args, resultPayload, outputFile }: StoredResult,
   profile?: string,
 ): boolean {
   if (!toolName || isNeverEvictedTool(toolName)) return false;
-  // Its output isn't what stands there, but the task's id.
+  // The result of a background command is only its task's id, and not its output.
   if (isBashTool(toolName) && isRecord(args) && args.background === true) return false;
   if (isReadTool(toolName) || ALWAYS_EVICTABLE_TOOLS.has(normalizedToolName(toolName))) return true;
   const file = fileOf(outputFile, resultPayload);
@@ -78,7 +78,7 @@ function omittedLines(text: string): number | undefined {
 const STUB = /^\[.* — (.*; )?(not shown: .* omitted|contents omitted).*\]$/;
 
 export function buildReadEvictionStub(name: unknown, args: unknown, text?: string): string {
-  // It tells the size of what stood there, not its own.
+  // An earlier stub stays, since it names the size of the original text.
   if (text && STUB.test(text)) return text;
   const given = isRecord(args) ? args : {};
   const isRange = /^read_?range$/.test(normalizedToolName(name));
@@ -112,7 +112,7 @@ export function buildEvictedToolResultStub(
   return `[CheckTaskOutput: ${id} — ${size}; re-fetch via CheckTaskOutput task_id=${id}${offset}]`;
 }
 
-/** Nothing when the stub would save nothing; the text then stays. So do the news that came with it. */
+/** Returns undefined if the stub isn't shorter than the result. Reminders after the result are kept. */
 export function buildEvictionStubIfShorter(
   ...[name, args, text, more]: Parameters<typeof buildEvictedToolResultStub>
 ): string | undefined {

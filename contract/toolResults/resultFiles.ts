@@ -1,6 +1,6 @@
 import { isRecord } from "../records";
 
-/** Where the whole of a shortened result is found: in a file, or with a background task. */
+/** Finds where the whole text of a shortened result is: in a file, or with a background task. */
 
 const FILE_FIELDS = ["outputFile", "filePath", "output_path", "outputPath", "overflowFile"];
 

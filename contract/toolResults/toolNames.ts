@@ -1,4 +1,4 @@
-/** What kind of tool a name means. The names of external servers' tools count by their last part. */
+/** Finds the kind of a tool by its name. For a tool of an MCP server, only the last part of the name counts. */
 
 export interface ParsedToolName {
   isMcp: boolean;
@@ -28,7 +28,7 @@ const EDIT_OR_WRITE_TOOLS = new Set(["edit", "write"]);
 const BASH_TOOLS = new Set(["bash", "safe_bash"]);
 const TASK_OUTPUT_TOOLS = new Set(["checktaskoutput", "waitfortask", "spawnagent"]);
 export const ALWAYS_EVICTABLE_TOOLS = new Set(["grep", "glob", "browsersnapshot"]);
-/** What they answered can't be had again, or must stay in view. */
+/** Results of these tools can't be fetched again, or must stay in view. */
 const NEVER_EVICTED_TOOLS = new Set(
   `invoke_skill write edit notebookedit askuserquestion reportfinding reportblocked submitrevisionverdict websearch tool_search
   openbrowsertab browsersetviewport browserclearmemory listtasks stoptask messageagent startnewchat mcp_server_add
@@ -36,11 +36,10 @@ const NEVER_EVICTED_TOOLS = new Set(
   skiptask resetplan reportdiscovery resolvedagtask`.split(/\s+/),
 );
 
-/** The rules that the chat works by. */
 export const isSkillTool = (name: unknown): boolean => normalizedToolName(name) === "invoke_skill";
 export const isOutlineTool = (name: unknown): boolean => normalizedToolName(name) === "browsersnapshot";
 export const isReadTool = (name: unknown): boolean => READ_TOOLS.has(normalizedToolName(name));
-/** A server's tool of such a name changes no file that we could show. */
+/** An MCP server's tool named "edit" or "write" doesn't count, since it changes no file that can be shown. */
 export const isEditOrWriteTool = (name: unknown): boolean =>
   EDIT_OR_WRITE_TOOLS.has(String(name ?? "").toLowerCase());
 export const isBashTool = (name: unknown): boolean => BASH_TOOLS.has(normalizedToolName(name));

@@ -151,7 +151,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   async function discard(worktree: Worktree): Promise<void> {
     const { path, branch } = worktree;
     const project = projectOf(worktree);
-    // Git locks a worktree while it makes it, and removing a locked worktree takes a second "-f".
+    // Git locks a new worktree until it's complete, and removing a locked worktree takes a second "-f".
     await runGit("unasked", project, ["worktree", "remove", "-f", "-f", "--", path]).catch(() => {});
     await rm(path, { recursive: true, force: true });
     await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
