@@ -1,7 +1,7 @@
 import { followPermissions } from "./permissions/followPermissions";
 import { useSubagentPermissionStore } from "./subagents/subagentPermissionStore";
 
-/** Hears what agents ask, for as long as the window is open, whether a view shows it or not. */
+/** Listens for the questions of agents as long as the window is open, whether or not a view shows them. */
 export function followAgents(): void {
   followPermissions();
   useSubagentPermissionStore.getState().ensureListener();

@@ -3,7 +3,7 @@ import { useQuestionDraftStore } from "./questions/questionDraftStore";
 import { useQuestionHostStore } from "./questions/questionHostStore";
 import { QuestionDialog } from "./views";
 
-/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+/** What lower folders use of this one. They can't import it, so `window/shell/connect.ts` passes it to them. */
 
 export const transcriptForEngine = {
   QuestionDialog,

@@ -6,15 +6,15 @@ import styles from "./answering.module.css";
 interface UnseenQuestionProps {
   frame: RefObject<HTMLElement | null>;
   label: string;
-  /** the question has gone out of sight */
+  /** called when the question is scrolled out of view */
   onLost(): void;
   onShow(): void;
 }
 
-/** Over the messages of a chat, where its questions that are out of sight announce themselves. */
+/** The place over a chat's messages where questions that are out of view are announced. */
 export const UnseenQuestions = () => <div role="status" className={styles.unseen} data-unseen-questions />;
 
-/** Tells of a question that the user has scrolled away from, and leads to it. */
+/** A button that announces a question which is scrolled out of view, and scrolls back to it. */
 export function UnseenQuestion({ frame, label, onLost, onShow }: UnseenQuestionProps) {
   const [place, setPlace] = useState<"above" | "below">();
   const lost = useRef(onLost);
@@ -25,9 +25,9 @@ export function UnseenQuestion({ frame, label, onLost, onShow }: UnseenQuestionP
     if (!asked || !list) return;
     const observer = new IntersectionObserver(
       (entries) => {
-        // A busy page hears of several places at once, the present one last.
+        // On a busy page several entries arrive at once; the last one is the current state.
         const { boundingClientRect: own, rootBounds, intersectionRatio } = entries[entries.length - 1];
-        // A question that is higher than the window counts as seen while any part of it is in view.
+        // A question taller than the view counts as seen while any part of it is visible.
         const fits = rootBounds !== null && own.height <= rootBounds.height;
         const isCut = fits ? intersectionRatio < 0.99 : intersectionRatio === 0;
         setPlace(isCut && rootBounds ? (own.top < rootBounds.top ? "above" : "below") : undefined);

@@ -3,13 +3,13 @@ import { findUnread, settle, viewOf } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
-/** A user who did something this recently is still at it: writing, scrolling, or on the way to another place. */
+/** For this long after a key, click or scroll, a new question doesn't take the focus. */
 const QUIET_MS = 600;
 const ACTIVITY = ["keydown", "pointerdown", "wheel", "touchmove"];
 
-/** A question ended while somebody was writing in it. The keys that follow are still meant for that question. */
+/** A question ended while the user was typing in it. The next keys are still meant for that question. */
 let isCutOff = false;
-/** The user answered a question and has done nothing since, so the next question gets the keyboard. */
+/** The user answered a question and has done nothing since, so the next question may take the focus. */
 let isHandedOn = false;
 
 function whenTurned(signs: string[], run: () => void): AbortSignal {
@@ -22,7 +22,7 @@ function whenTurned(signs: string[], run: () => void): AbortSignal {
   return turned.signal;
 }
 
-/** Keys go nowhere until the user turns to something else. */
+/** Ignores typed letters until the user clicks or focuses something else. */
 function cutOff(field: HTMLElement): void {
   field.blur();
   isCutOff = true;
@@ -42,12 +42,12 @@ function handOn(): void {
 }
 
 /**
- * Lets one key answer what the agent asks: the answer that `selector` finds takes the focus, as long as the whole
- * question is in view and the user does nothing else. Where a part of it must be scrolled to, that part takes the
- * focus, to be read. Who begins to write is back in the composer with the first letter. A question that can't be
- * seen is announced where the user is. One that ends while the user writes in it leaves the keyboard to no other
- * before they have turned to something else. The frame has `data-asks`, so that no key answers before all of it
- * was seen.
+ * Lets the user answer the agent's question with one key. The answer that `selector` finds gets the focus,
+ * but only while the whole question is in view and the user is idle. If a part of the question must be
+ * scrolled, that part gets the focus first, so that it's read. Typing a letter returns the focus to the
+ * composer. A question that is out of view is announced above the messages. If a question ends while the user
+ * types in it, nothing gets the focus until the user clicks elsewhere. The frame needs the attribute
+ * `data-asks`: it keeps keys from answering before the whole question was seen.
  */
 export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: string, label: string) {
   const composer = useRef<HTMLElement>(null);
@@ -99,7 +99,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   leave.current = () => {
     const field = document.activeElement;
     if (!frame.current?.contains(field)) return;
-    // An answer from a text field is given by a key, whose event is still being handled here.
+    // Enter in a text field submits an answer. That key event is still being handled here.
     const isAnswer = window.event instanceof window.KeyboardEvent;
     if (field instanceof HTMLInputElement && !isAnswer) return cutOff(field);
     giveBack();
@@ -111,7 +111,8 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
       focusWithCaret(composer.current);
   };
-  // Writing keeps the keyboard in a question that is out of sight: the next letter brings it back.
+  // While the user types an answer, the field keeps the focus even out of view. The next letter scrolls it
+  // back.
   const isWriting = () =>
     document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
   const announcement = (
@@ -136,7 +137,7 @@ const isLetter = ({
 }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey">): boolean =>
   key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
 
-/** Focuses a field, and puts the caret at its end if another pane has taken the caret since. */
+/** Focuses a field, and puts the caret at its end unless the field still has the caret. */
 function focusWithCaret(field: HTMLElement): void {
   const selection = getSelection();
   const hasCaret = field.contains(selection?.anchorNode ?? null);

@@ -9,16 +9,16 @@ interface ChatPlace {
 
 const ChatPlaceContext = createContext<ChatPlace | null>(null);
 
-/** Tells the views inside which chat they belong to, so that several panes can show different chats. */
+/** Tells the views inside it which chat they belong to, so that several panes can show different chats. */
 export function ChatIdProvider({ chatId, paneId, children }: ChatPlace & { children: ReactNode }) {
   const place = useMemo(() => ({ chatId, paneId }), [chatId, paneId]);
   return <ChatPlaceContext value={place}>{children}</ChatPlaceContext>;
 }
 
-/** Null outside a chat view. */
+/** The id of the enclosing chat, or null outside a chat view. */
 export const useChatId = (): string | null => useContext(ChatPlaceContext)?.chatId ?? null;
 
-/** The enclosing chat, else the active one. */
+/** The id of the enclosing chat, or of the active chat outside a chat view. */
 export function useShownChatId(): string | null {
   const chatId = useChatId();
   const activeId = useChatStore((state) => (chatId ? null : state._activeSessionId));
@@ -30,5 +30,5 @@ export function useIsActivePane(): boolean {
   return usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
 }
 
-/** Whether the chat can only be read. The user's messages then offer no edit and no resend. */
+/** Whether the chat can only be read. The user's messages then have no buttons to edit or resend them. */
 export const SubagentTabContext = createContext(false);

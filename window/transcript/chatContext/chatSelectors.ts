@@ -2,7 +2,7 @@ import type { ChatMessage, PermissionMode } from "../../../contract";
 import { type ChatSessionState, DEFAULT_CHAT_STATE, isEphemeralChat, useChatStore } from "../../chat";
 import { useShownChatId } from "./chatId";
 
-/** What views read of the enclosing chat, or of the active one outside a chat view. */
+/** Hooks that read the enclosing chat, or the active chat outside a chat view. */
 
 const NO_MESSAGES: ChatMessage[] = [];
 
@@ -11,13 +11,13 @@ export function useSessionMessagesSelector(): ChatMessage[] {
   return useChatStore((state) => state._messagesBySession.get(chatId ?? "") ?? NO_MESSAGES);
 }
 
-/** Whether the chat has no messages, for views that must not be drawn again with every word of a reply. */
+/** Unlike the messages themselves, this doesn't change with every word of a reply. */
 export function useIsChatEmpty(): boolean {
   const chatId = useShownChatId();
   return useChatStore((state) => !state._messagesBySession.get(chatId ?? "")?.length);
 }
 
-/** Whether the chat is a stored one whose messages may still come. */
+/** Whether the chat is a stored one whose messages aren't loaded yet. */
 export function useIsChatLoading(): boolean {
   const chatId = useShownChatId();
   return useChatStore((state) => {
@@ -33,7 +33,7 @@ export function useSessionPermissionModeSelector(fallback: PermissionMode): Perm
   return useChatField(useShownChatId(), "permissionMode") ?? fallback;
 }
 
-/** One field of a chat's state; a chat without a state has the default one. */
+/** One field of a chat's state, or its default if the chat has no state yet. */
 export const useChatField = <Name extends keyof ChatSessionState>(
   chatId: string | null,
   name: Name,

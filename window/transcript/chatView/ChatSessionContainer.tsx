@@ -15,7 +15,7 @@ interface ChatSessionContainerProps {
   paneId?: string;
 }
 
-/** Whether the user has said or begun anything in the chat. */
+/** Whether the chat has messages or a draft. */
 function useHasWords(chatId: string): boolean {
   const hasMessages = useChatStore(({ _messagesBySession }) =>
     Boolean(_messagesBySession.get(chatId)?.length),
@@ -27,7 +27,7 @@ function useHasWords(chatId: string): boolean {
   return hasMessages || hasDraft;
 }
 
-/** All that a pane shows of a chat: the conversation, or the changes that one of its replies made. */
+/** Everything a pane shows of a chat: the conversation, or the changes that one of its replies made. */
 export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerProps) {
   const hasBilling = useAuthStore((state) => state.hasBilling);
   const hasModels = hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling);
@@ -41,7 +41,7 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
   );
   const isActivePane = usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
 
-  // A chat with words in it stays in view even without a model; its composer says that one is missing.
+  // A chat with messages or a draft stays in view without a model; its composer says what is missing.
   if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard />;
   if (viewMode === "diff" && openedMessage)
     return (

@@ -11,7 +11,7 @@ import { ChatMessages } from "../views";
 import styles from "./ChatUI.module.css";
 import { UnreadableCard } from "./UnreadableCard";
 
-/** The column of a chat: its messages, and below them what the user writes in. */
+/** The column of a chat: its messages and the composer below them. */
 export function ChatUI() {
   const chatId = useShownChatId();
   const isEmpty = useIsChatEmpty();
@@ -59,7 +59,7 @@ export function ChatUI() {
   );
 }
 
-/** Lies over every chat of the window; only the chat whose images it shows takes its keys. */
+/** The viewer lies over all chats of the window; only the chat whose images it shows handles its keys. */
 function Carousel({ chatId }: { chatId: string }) {
   const carousel = useChatStore(({ imageCarouselState }) => imageCarouselState);
   const close = useChatStore(({ setImageCarouselState }) => setImageCarouselState);

@@ -3,7 +3,7 @@ import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import styles from "./NoModelsCard.module.css";
 
-/** In the place of the messages, so that a chat which can't be read is never taken for a new one. */
+/** Replaces the messages of a chat that can't be read, so that it doesn't look like a new chat. */
 export function UnreadableCard({ chatId, reason }: { chatId: string; reason: string }) {
   const { t } = useTranslation();
   return (

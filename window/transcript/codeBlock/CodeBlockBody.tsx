@@ -15,18 +15,18 @@ const MermaidDiagramBlock = lazyView(
 export interface CodeBlockBodyProps {
   innerCode: string;
   language: string;
-  /** the code won't change any more */
+  /** the code is complete */
   finalized: boolean;
-  /** those of the reply, if the code is one of them */
+  /** the commands of the reply that the code belongs to; missing outside a reply */
   commands?: ReplyCommands;
-  /** takes the code of a repaired diagram */
+  /** replaces the code of a diagram with the repaired code */
   onReplaceCode?(oldCode: string, newCode: string): void;
 }
 
-/** False in a chat that may be another project's, since "Run" uses the terminal of the open one. */
+/** False in a chat that may belong to another project: "Run" uses the open project's terminal. */
 export const OffersRunContext = createContext(true);
 
-/** A block of code with its language and what can be done with it. */
+/** A block of code with its language and its buttons. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   const { innerCode, language, finalized, commands, onReplaceCode } = props;
   const hasTerminal = !useIsStudioMode();
@@ -44,7 +44,7 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
       </div>
       <div className="code-body">
         {finalized ? (
-          // Code that can be run shows its hidden characters and wraps, so that the user sees all of it before.
+          // Code that can be run is wrapped and shows hidden characters, so that the user sees all of it.
           <FinishedCode
             code={canRun ? showHidden(innerCode) : innerCode}
             extension={extensionFor(language)}
@@ -58,7 +58,7 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   );
 });
 
-/** Names of languages that aren't the ending of any file. */
+/** Language names that aren't file extensions. */
 const OTHER_NAMES: Record<string, string | undefined> = {
   "c++": "cpp",
   "c#": "csharp",
@@ -70,7 +70,7 @@ const extensionFor = (language: string): string =>
   extensionOfLanguage(OTHER_NAMES[language.toLowerCase()] ?? language) ??
   (language ? `${language.startsWith(".") ? "" : "."}${language}` : ".txt");
 
-/** Plain until its colours are there, so that nothing moves when they come. */
+/** Shows plain code until its colours are ready. Both have the same layout, so nothing moves. */
 function FinishedCode({ code, extension, wraps }: { code: string; extension: string; wraps: boolean }) {
   const [colouredCode, setColouredCode] = useState<string>();
   const isColoured = colouredCode === code;
@@ -91,7 +91,7 @@ function FinishedCode({ code, extension, wraps }: { code: string; extension: str
   );
 }
 
-/** The class is taken off and put on again, so that a second click flashes anew. */
+/** Removes the class and adds it again, so that a second click starts the animation anew. */
 function flash({ currentTarget: button }: MouseEvent<HTMLElement>): void {
   button.classList.remove("flash");
   void button.offsetWidth;

@@ -1,6 +1,6 @@
 const CHUNK = 100;
 
-/** Code as it stands, with line numbers. Of code that grows, only the last chunk of lines is laid out anew. */
+/** Plain code with line numbers. When the code grows, only the last chunk of lines is laid out again. */
 export function PlainCode({ code }: { code: string }) {
   const lines = code.split("\n");
   const digits = String(lines.length).length;

@@ -2,7 +2,7 @@ import { raise } from "../../bridge";
 
 const HEREDOC = /(?<!<)<<-?\s*["'\\]?\w/;
 
-/** Whether a line ends within quotes, so that the next one belongs to it as it stands. */
+/** Whether a quote is still open at the end of these lines, so that the next line belongs to the same text. */
 function hasOpenQuotes(lines: readonly string[]): boolean {
   let quote = "";
   for (const line of lines) {
@@ -18,8 +18,8 @@ function hasOpenQuotes(lines: readonly string[]): boolean {
 }
 
 /**
- * The commands of a terminal block: stretches without blank lines and comments. Text that runs over lines
- * would lose its own blank lines and indents, so such a block is one command.
+ * Splits a terminal block into commands at blank lines and comments. A block with a text over several lines
+ * stays one command, since the text would lose its own blank lines and indents.
  */
 export function splitTerminalCommands(code: string, platform: string): string[] {
   const lines = code.split(/\r?\n/);
@@ -37,7 +37,10 @@ export function splitTerminalCommands(code: string, platform: string): string[] 
     .map((command) => (platform === "win32" ? command.replaceAll("\n", "\r\n") : command));
 }
 
-/** Hands the commands to the terminal, which decides whether they may run, and tells of each that does. */
+/**
+ * Sends the commands to the terminal, which decides whether they may run. `onRun` is called for each that
+ * does.
+ */
 export function runInTerminal(code: string, onRun?: () => void): void {
   for (const cmd of splitTerminalCommands(code, window.hostAPI?.platform ?? "darwin"))
     raise("vantre-terminal-execute", { cmd, onRun });

@@ -7,11 +7,11 @@ interface DoneButtonProps {
   label: string;
   doneLabel: string;
   disabled?: boolean;
-  /** whether it was done */
+  /** returns whether the action was done */
   run(): Promise<boolean>;
 }
 
-/** Shows a check mark for a moment once its work is done. */
+/** A button that shows a check mark for a moment after its action was done. */
 function DoneButton({ icon, label, doneLabel, disabled, run }: DoneButtonProps) {
   const [isDone, setDone] = useCopied();
   return (

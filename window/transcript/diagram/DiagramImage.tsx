@@ -10,7 +10,7 @@ interface DiagramImageProps extends Omit<ComponentProps<"div">, "onClick"> {
   onOpen?(): void;
 }
 
-/** A drawing. Its links open as those of the text around it do. */
+/** A drawing whose links open like those in the text around it. */
 export function DiagramImage({ svg, onOpen, ...props }: DiagramImageProps) {
   const chatId = useChatId();
   const place = useTextPlace();
@@ -28,7 +28,7 @@ export function DiagramImage({ svg, onOpen, ...props }: DiagramImageProps) {
       className={`${styles.image} ${props.className ?? ""}`}
       onClick={click}
       onAuxClick={(event) => event.preventDefault()}
-      // biome-ignore lint/security/noDangerouslySetInnerHtml: drawings are cleaned before they are kept
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: drawings are cleaned before they are stored
       dangerouslySetInnerHTML={{ __html: svg }}
     />
   );

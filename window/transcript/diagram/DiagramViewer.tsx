@@ -17,7 +17,7 @@ const MIN_ZOOM = 0.25;
 const MAX_ZOOM = 10;
 const clampZoom = (zoom: number) => Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom));
 
-/** In the middle, at its usual size or as large as the stage can show whole. */
+/** The position of a drawing in the middle of the stage, shrunk if it wouldn't fit otherwise. */
 function placeWhole(stage: Element | null): typeof START {
   const drawing = stage?.querySelector("svg");
   if (!stage || !drawing) return START;
@@ -36,12 +36,12 @@ const MOVES: Record<string, [x: number, y: number]> = {
   ArrowDown: [0, -KEY_STEP],
 };
 
-/** A drawing over the whole window, to be moved and zoomed. */
+/** A drawing over the whole window that can be moved and zoomed. */
 export function DiagramViewer({ svg, onClose }: { svg: string; onClose(): void }) {
   const { t } = useTranslation();
   const [place, setPlace] = useState(START);
   const [isFullscreen, setFullscreen] = useState(false);
-  /** where the drawing would be with the pointer at the window's corner */
+  /** while dragging: the offset between the pointer and the drawing */
   const grip = useRef<{ x: number; y: number }>(undefined);
 
   const stage = useRef<HTMLElement>(null);

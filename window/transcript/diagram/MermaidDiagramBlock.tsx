@@ -14,16 +14,16 @@ import { useDrawing, useIsNear } from "./useDrawing";
 
 interface MermaidDiagramBlockProps {
   code: string;
-  /** takes a text that a model has repaired */
+  /** replaces the diagram's text with the one that a model has repaired */
   onReplace?(newText: string): void;
 }
 
-/** A diagram, drawn when it comes near, with the text that it is made of. */
+/** A diagram with its source text. It's drawn when it comes near the visible part of the window. */
 export function MermaidDiagramBlock({ code, onReplace }: MermaidDiagramBlockProps) {
   const { t } = useTranslation();
   const theme = useGlobalStore((state) => (state.theme === "light" ? "light" : "dark"));
   const given = useMemo(() => quoteDiagramLabels(code), [code]);
-  /** stands in for the given text until the reply holds it */
+  /** the repaired text, which is shown until the reply itself contains it */
   const [repaired, setRepaired] = useState<{ given: string; text: string }>();
   const text = repaired?.given === given ? repaired.text : given;
 

@@ -1,8 +1,8 @@
 import DOMPurify from "dompurify";
 
 /**
- * Drawings are built from a model's words: without scripts, unsafe links and rules for the whole page, and
- * without anything that loads from elsewhere.
+ * Removes scripts, unsafe links, styles for the whole page and everything that loads from elsewhere: the
+ * drawing is made from text that a model wrote.
  */
 export function cleanSvg(svg: string): string {
   const purifier = DOMPurify();
@@ -16,5 +16,5 @@ export function cleanSvg(svg: string): string {
   return purifier.sanitize(svg, { USE_PROFILES: { svg: true, svgFilters: true }, FORBID_TAGS: ["style"] });
 }
 
-/** Finds styles that may load something. A backslash counts, since escapes can spell any word. */
+/** Finds styles that may load something. A backslash counts too, since CSS escapes can spell any word. */
 const NAMES_AN_ADDRESS = /url\((?!["']?#)|image-set|\\/i;

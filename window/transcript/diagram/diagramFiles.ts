@@ -1,6 +1,6 @@
 import { openFolderDialog, pathSep } from "../../files";
 
-/** The drawing as a file of its own, with its size in px. */
+/** The drawing as a standalone SVG file, with its size in px. */
 function toSvgFile(svg: string): { text: string; width: number; height: number } {
   const element = new DOMParser().parseFromString(svg, "text/html").querySelector("svg");
   const [, , width = 800, height = 600] = (element?.getAttribute("viewBox") ?? "")
@@ -11,7 +11,7 @@ function toSvgFile(svg: string): { text: string; width: number; height: number }
   return { text: element ? new XMLSerializer().serializeToString(element) : svg, width, height };
 }
 
-/** Puts the drawing on the clipboard, at twice its size so that it stays sharp. */
+/** Copies the drawing as an image, at twice its size so that it stays sharp. */
 export async function copyDiagramImage(svg: string): Promise<void> {
   const { text, width, height } = toSvgFile(svg);
   const image = new Image(width * 2, height * 2);
@@ -20,7 +20,7 @@ export async function copyDiagramImage(svg: string): Promise<void> {
   const canvas = Object.assign(document.createElement("canvas"), { width: width * 2, height: height * 2 });
   const context = canvas.getContext("2d");
   if (!context) throw new Error("There is no canvas to draw on");
-  // A drawing for a dark page can't be read on a white one.
+  // A drawing for a dark page would be unreadable on white.
   context.fillStyle = getComputedStyle(document.body).backgroundColor;
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
@@ -34,7 +34,7 @@ type SavePicker = (options: {
   types: { description: string; accept: Record<string, string[]> }[];
 }) => Promise<FileSystemFileHandle>;
 
-/** Saves the drawing where the user wants it. Answers false when nobody knows yet whether it was saved. */
+/** Saves the drawing where the user chooses. Returns false if it isn't known whether the file was saved. */
 export async function saveDiagram(svg: string): Promise<boolean> {
   const { text } = toSvgFile(svg);
   const name = `mermaid-diagram-${Date.now()}.svg`;

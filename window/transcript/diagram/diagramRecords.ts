@@ -5,11 +5,10 @@ export type DiagramTheme = "light" | "dark";
 export type DiagramView = "diagram" | "code";
 export type Drawing = { svg: string; error?: undefined } | { error: string; svg?: undefined };
 
-/** The drawings made since the window opened. Local storage may be full, and nothing should be drawn twice. */
+/** The drawings made since the window opened. Local storage may be full, and no diagram should be drawn twice. */
 const drawings = new Map<string, Drawing>();
 const views = new Map<string, DiagramView>();
 
-/** A short name for a text. */
 export function diagramHash(text: string): string {
   let hash = 0;
   for (let position = 0; position < text.length; position++)
@@ -20,7 +19,7 @@ export function diagramHash(text: string): string {
 const recordOf = (kind: "svg" | "error" | "view", text: string, theme: DiagramTheme) =>
   `mermaid_${kind}_${diagramHash(text)}-${theme}`;
 
-/** What became of the diagram when it was drawn before, maybe long ago. */
+/** What came of drawing this diagram before, perhaps in an earlier run of the program. */
 export function recallDrawing(text: string, theme: DiagramTheme): Drawing | undefined {
   const name = `${theme}:${text}`;
   const known = drawings.get(name) ?? readDrawing(text, theme);

@@ -14,7 +14,7 @@ export interface DrawingAnswer {
 
 mermaid.initialize({
   startOnLoad: false,
-  // Diagrams come from models: no callbacks, and links to web pages only.
+  // Diagrams are written by models, so callbacks are off and links may only lead to web pages.
   securityLevel: "strict",
   fontFamily: "ui-monospace, monospace",
 });

@@ -3,17 +3,17 @@ import { type DiagramTheme, type Drawing, keepDrawing, recallDrawing } from "./d
 import type { DrawingAnswer, DrawingRequest } from "./diagramWorker";
 import DiagramWorker from "./diagramWorker?worker";
 
-/** After this long without an answer the drawing thread is given up. */
+/** After this long without a result the worker is stopped. */
 const PATIENCE_MS = 20_000;
 
-/** The thread that draws; it starts with the first diagram. */
+/** The worker that draws; it starts with the first diagram. */
 let worker: Worker | undefined;
 let requests = 0;
 const waiting = new Map<number, (drawing: Drawing | undefined) => void>();
 
 /**
- * Draws the text, off the page's thread. Answers what is wrong with a text that can't be drawn, and nothing
- * when the fault isn't the text's.
+ * Draws the diagram in a worker. Returns the error if the text is faulty, and nothing if drawing failed for
+ * another reason.
  */
 export async function drawDiagram(text: string, theme: DiagramTheme): Promise<Drawing | undefined> {
   const known = recallDrawing(text, theme);

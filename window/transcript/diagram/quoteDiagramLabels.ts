@@ -1,4 +1,4 @@
-/** The shapes of a flowchart's nodes, by the brackets around their labels; longer ones first. */
+/** The brackets around the labels of a flowchart's nodes, longer ones first. */
 const SHAPES = [
   ["(((", ")))"],
   ["((", "))"],
@@ -15,13 +15,13 @@ const SHAPES = [
   ["{", "}"],
 ];
 const CLOSING: Record<string, string> = { "(": ")", "[": "]", "{": "}" };
-/** Lines whose brackets hold no labels. */
+/** Lines whose brackets contain no labels. */
 const NO_NODES = /^\s*(?:%%|(?:style|classDef|linkStyle|click|accTitle|accDescr)\b)/;
 /** The line that begins a flowchart, after its settings. */
 const HEADER = /^[ \t]*(?:flowchart|graph)(?:[ \t]+(?:TB|TD|BT|RL|LR)\b|[ \t]*;?$)/m;
 
 /**
- * Models forget that a label with brackets or other signs of the language needs quotes: "A[Start (now)]"
+ * Quotes labels that contain brackets or other special characters, since models forget that: "A[Start (now)]"
  * becomes 'A["Start (now)"]'. Only flowcharts write labels this way; other diagrams stay as they are.
  */
 export function quoteDiagramLabels(text: string): string {
@@ -38,7 +38,7 @@ function quoteLine(line: string): string {
   let position = 0;
   while (position < line.length) {
     const rest = line.slice(position);
-    // Skips the texts on arrows, which aren't nodes, and whatever is quoted already.
+    // Skips the text on arrows, which belongs to no node, and text that is quoted already.
     const [taken] = /^(?:"[^"]*"|\|[^|]*\||\w+|.)/.exec(rest) ?? [rest];
     quoted += taken;
     position += taken.length;
@@ -51,7 +51,7 @@ function quoteLine(line: string): string {
   return quoted;
 }
 
-/** The position after the bracket that closes the one at `start`; nothing when it stays open. */
+/** The position after the bracket that closes the one at `start`, or nothing if it's never closed. */
 function endOfBrackets(line: string, start: number): number | undefined {
   const open = line[start];
   let depth = 0;

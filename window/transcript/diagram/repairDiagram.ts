@@ -12,8 +12,8 @@ export interface FailedDiagram {
 }
 
 /**
- * Has a model rewrite a diagram until it can be drawn. Answers the last text, also when that still fails;
- * nothing when the model couldn't be asked.
+ * Has a model rewrite a diagram until it can be drawn. Returns the last text, even if that still can't be
+ * drawn, and nothing if no model could be reached.
  */
 export async function repairDiagram(
   diagram: FailedDiagram,
@@ -50,7 +50,7 @@ async function askForRepair(failed: FailedDiagram, modelPreset: ModelPreset): Pr
   return hasFailed ? undefined : text;
 }
 
-/** The diagram alone: models wrap it in a code fence, though they are told not to. */
+/** The diagram without the code fence that models put around it although they are told not to. */
 export function extractDiagramFromReply(reply: string): string {
   const fenced = /```[ \t]*(?:mermaid)?([\s\S]*?)```/i.exec(reply);
   return (fenced?.[1] ?? reply)

@@ -8,10 +8,10 @@ import { type FailedDiagram, repairDiagram } from "./repairDiagram";
 
 export interface DiagramRepair {
   isRunning: boolean;
-  /** counts from 1; 0 while none has started */
+  /** which attempt is running, from 1; 0 before the first */
   attempt: number;
   hasModel: boolean;
-  /** why nothing was repaired */
+  /** why the diagram wasn't repaired */
   hint: string;
   start(diagram: FailedDiagram): void;
 }

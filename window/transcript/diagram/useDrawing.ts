@@ -3,7 +3,7 @@ import { useTranslation } from "../../i18n";
 import { type DiagramTheme, type Drawing, recallDrawing } from "./diagramRecords";
 import { drawDiagram } from "./drawDiagram";
 
-/** Whether the element has come near the visible part of the window. */
+/** Whether the element has ever come near the visible part of the window. */
 export function useIsNear(element: RefObject<HTMLElement | null>): boolean {
   const [isNear, setNear] = useState(false);
   useEffect(() => {
@@ -18,7 +18,7 @@ export function useIsNear(element: RefObject<HTMLElement | null>): boolean {
   return isNear;
 }
 
-/** What becomes of the text as a diagram; nothing until it is drawn. What was drawn before is there at once. */
+/** The drawing of a diagram's text, or nothing until it's drawn. Earlier drawings are reused. */
 export function useDrawing(text: string, theme: DiagramTheme, isWanted: boolean): Drawing | undefined {
   const { t } = useTranslation();
   const recalled = useMemo(() => recallDrawing(text, theme), [text, theme]);

@@ -16,7 +16,7 @@ interface FootnoteRecoveryActionsProps {
   isLatestMessage: boolean;
 }
 
-/** What the user can do about a reply that broke off. */
+/** What the user can do about a reply that was cut short. */
 export function FootnoteRecoveryActions(props: FootnoteRecoveryActionsProps) {
   const { sessionId, errorMsg } = props;
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ export function FootnoteRecoveryActions(props: FootnoteRecoveryActionsProps) {
   );
 }
 
-/** Leaves once it's used: a second click would send a second message. */
+/** Disappears after the first click, since a second click would send a second message. */
 function ContinueButton({ sessionId, isGenerating }: FootnoteRecoveryActionsProps) {
   const { t } = useTranslation();
   const wasUsed = useRef(false);

@@ -35,7 +35,7 @@ interface ResponseFootnoteProps {
   handleCopyAssistantText(event: MouseEvent): Promise<void>;
 }
 
-/** The receipt of a reply, and the way on when it failed. */
+/** The line below a reply: its model, time and cost, and after a failure the reason and a way to continue. */
 export function ResponseFootnote(props: ResponseFootnoteProps) {
   const { t } = useTranslation();
   const { sessionId, messageId } = props;
@@ -47,7 +47,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   if (!message || message.isUser) return null;
   const data = message.messageData as AssistantMessageData;
   const { stopReason, isStreaming, errorMessage, responseContent = [] } = data;
-  // The model has taken a message into the running turn, which goes on in a new reply below it.
+  // The model has taken a new message into the running turn, and continues in a new reply below that message.
   const isContinuation = data.isContinuation || (isStreaming && !stopReason && !isLatest && isGenerating);
   const marks = {
     "data-component": "ResponseFootnote",
@@ -57,7 +57,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
 
   const hasTimedOut = stopReason === "timeout" && !hasPendingPermissionInContent(responseContent);
   const hasFailed = stopReason === "error";
-  // If the reply's question can still be answered, the answer is the way on and nothing else is offered.
+  // A question that can still be answered continues the chat, so nothing else is offered.
   const recovery = (hasTimedOut || hasFailed) && !(isLatest && isAskingAgain) && (
     <>
       <FailureNote sessionId={sessionId} data={data} hasTimedOut={hasTimedOut} />
@@ -130,7 +130,7 @@ interface TimeProps {
   data: AssistantMessageData;
   timestamp: Date;
   isRunning: boolean;
-  /** the page was loaded anew, and the reply's question can still be answered */
+  /** the page was reloaded, and the reply's question can still be answered */
   isWaiting: boolean;
 }
 
@@ -211,7 +211,7 @@ function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
   const providers = useProviders();
   if (hasTimedOut) return <span className={styles.failure}>{t("chat:footnote.responseTimedOut")}</span>;
   const { errorMessage, modelLabel = "", responseContent = [] } = data;
-  // The model that wrote this reply: the chat may have gone on to another one since.
+  // The model that wrote this reply, which may not be the chat's current one.
   const { provider, model } = findLabelledModel(modelLabel, providers);
   const separator = modelLabel.indexOf(" · ");
   const providerName =

@@ -13,7 +13,7 @@ interface MarkdownOptions {
   includeFileEdits?: boolean;
 }
 
-/** Leaves one blank line in place of several, except in code. */
+/** Replaces several blank lines with one, except in code. */
 function tidy(text: string): string {
   let isAfterBlank = false;
   const lines = Array.from(readLines(text)).filter(({ isBlank, isCode }) => {
@@ -30,13 +30,12 @@ function tidy(text: string): string {
 const thoughtLines = (thoughts: readonly ReasoningPart[] = []): string[] =>
   thoughts.flatMap(({ header, body }) => [header, body].filter((line): line is string => Boolean(line)));
 
-/** Removes the tags of file blocks that don't name and describe the file. */
+/** Removes the tags of file blocks, except those with a file name and a description. */
 const withoutBareFileTags = (text: string): string =>
   text.replace(/<file\b[^>]*>/gi, (tag) =>
     /\bname="[^"]*"/.test(tag) && /\bdescription="[^"]*"/.test(tag) ? tag : "",
   );
 
-/** A reply as the user takes it elsewhere. */
 function formatMessageAsMarkdown(
   message: ChatMessage,
   { includeReasoning = true, includeFileEdits = true }: MarkdownOptions = {},
@@ -69,7 +68,7 @@ function linesOf(item: ResponseContentItem, include: Required<MarkdownOptions>):
   }
 }
 
-/** A reply for pasting elsewhere, with its file edits only when asked for. */
+/** A reply as text for the clipboard. */
 export function copyableReply(message: ChatMessage, includeFileEdits: boolean): string {
   const text = formatMessageAsMarkdown(message, { includeFileEdits });
   return includeFileEdits ? text : tidy(text.replace(/<file[\s\S]*?<\/file>/gi, ""));

@@ -10,7 +10,7 @@ import {
 } from "../../context";
 import { isCommandOutcome } from "../../engine";
 
-/** What a reply cost, and why it failed. */
+/** The cost and tokens of a reply, and why it failed. */
 
 export function shownCost({
   cost,
@@ -30,7 +30,7 @@ export function shownTokens({
   return { input: sum("promptTokens"), output: sum("completionTokens") };
 }
 
-/** Whether something in the reply still waits for the user. */
+/** Whether a call in the reply still waits for the user. */
 export const hasPendingPermissionInContent = (items: readonly ResponseContentItem[]): boolean =>
   items.some(({ type, content }: { type: string; content: unknown }) => {
     if (!isRecord(content)) return false;
@@ -47,7 +47,7 @@ export const hasPendingPermissionInContent = (items: readonly ResponseContentIte
     return content.answered !== true && !content.response;
   });
 
-/** Whether the failed reply already shows something. */
+/** Whether the failed reply already contains something to see. */
 export const hasPartialResponse = (items: readonly ResponseContentItem[]): boolean =>
   items.some((item) => {
     if (item.type === "raw_text") return String(item.content).trim() !== "";
@@ -55,11 +55,11 @@ export const hasPartialResponse = (items: readonly ResponseContentItem[]): boole
     return item.type !== "reasoning_block";
   });
 
-/** Texts of the program itself, which name no failure of a provider. */
+/** Whether the text is the program's own error, and not a provider's. */
 const isOwnNotice = (text: string): boolean =>
   /^(?:Response timed out|API key invalid for)/.test(text) || /model preset/i.test(text);
 
-/** The hosted service refused because the account has no credit left. */
+/** Whether the hosted service refused because the account has no credit left. */
 export function isBillingNotice(errorText: string | undefined, providerName: string | undefined): boolean {
   if (!errorText || isOwnNotice(errorText) || providerName?.trim().toLowerCase() !== "vantre") return false;
   const { message } = splitAttemptsSuffix(errorText);
@@ -72,13 +72,13 @@ export function isBillingNotice(errorText: string | undefined, providerName: str
   return statusCodeInText(message) === "402" && !isExplained;
 }
 
-/** The conversation is too long for the model; a shorter one helps. */
+/** Whether the conversation was too long for the model. */
 export function isContextOverflowNotice(errorText: string | undefined): boolean {
   if (!errorText || isOwnNotice(errorText)) return false;
   const { message } = splitAttemptsSuffix(errorText);
   return statusCodeInText(message) !== "429" && isContextWindowExceededError(message);
 }
 
-/** Whether a reply only tells what a command of the program did, without an answer of a model. */
+/** Whether the reply only reports what a slash command did, without any text of a model. */
 export const isNoteOnly = ({ responseContent = [], stopReason }: AssistantMessageData): boolean =>
   stopReason === "response_finish" && responseContent.length > 0 && responseContent.every(isCommandOutcome);

@@ -1,6 +1,6 @@
 import { formatDecimal } from "../../i18n";
 
-/** Dollars; with "adaptive", cents are enough from one cent on. */
+/** Dollars with four decimals. With "adaptive", amounts from one cent on have two. */
 export const formatCost = (
   amount: number,
   { decimals = "fixed" }: { decimals?: "fixed" | "adaptive" } = {},

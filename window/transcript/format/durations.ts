@@ -1,8 +1,8 @@
 interface DurationOptions {
   rounding?: "floor" | "round";
-  /** with "minutes", an hour and more counts in minutes */
+  /** with "minutes", an hour and a half is "90m 0s" */
   largestUnit?: "hours" | "minutes";
-  /** below a second */
+  /** for durations below a second */
   showMilliseconds?: boolean;
 }
 
@@ -19,13 +19,13 @@ export function formatDuration(
   return minutes > 0 ? `${minutes}m ${seconds % 60}s` : `${seconds}s`;
 }
 
-/** How long something took, to the nearest second; nothing when that isn't known. */
+/** A duration rounded to seconds, or nothing if the number isn't valid. */
 export const formatElapsed = (milliseconds: number | null | undefined): string | undefined =>
   typeof milliseconds === "number" && Number.isFinite(milliseconds) && milliseconds >= 0
     ? formatDuration(milliseconds, { rounding: "round", largestUnit: "minutes", showMilliseconds: true })
     : undefined;
 
-/** Time left, or time that runs, as on a clock: a started second counts as a whole one. */
+/** A duration as on a clock, such as 4:05. A started second counts as a whole one. */
 export function formatCountdown(milliseconds: number): string {
   const seconds = Math.ceil(Math.max(0, milliseconds) / 1000);
   const hours = Math.floor(seconds / 3600);

@@ -5,7 +5,7 @@ import { useChatId } from "../chatContext/chatId";
 import { parseInlineFileReference } from "./inlineFileReference";
 import { useProjectFile } from "./projectFileIndex";
 
-/** Code within a sentence. The name of a project file opens that file. */
+/** Code within a sentence. If it names a project file, a click opens the file. */
 export function InlineCode({ children }: { children?: ReactNode }) {
   const { t } = useTranslation();
   const chatId = useChatId();

@@ -17,12 +17,12 @@ interface MarkdownLinkProps {
 
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i;
 
-/** A link of a text. It never leads away from the window; what it may open depends on its target. */
+/** A link in a text. It never replaces the page of this window; what it may open depends on its target. */
 export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) {
   const { t } = useTranslation();
   const chatId = useChatId();
   const place = useTextPlace();
-  // A file of the project is looked for first, since "src/app.ts" could be the address of a web page as well.
+  // Project files are checked first, since "src/app.ts" could also be a web address.
   const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
   const projectFiles = useProjectFile(reference?.path, true);
   const target =
@@ -31,7 +31,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
       : classifyMarkdownLink(href, place);
   if (target.kind === "blocked")
     return (
-      // biome-ignore lint/a11y/useValidAnchor: it stands for a link, and says that it leads nowhere
+      // biome-ignore lint/a11y/useValidAnchor: it stands for a link, and is marked as disabled
       <a role="link" aria-disabled="true" className="dead-link" title={href}>
         {children}
       </a>
@@ -44,7 +44,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   };
   const link = (
     <a
-      // Only a web page gets a real address here, since the browser's own menu and the middle button use it too.
+      // Only a web page gets its real address here: the browser's own menu and the middle button use it.
       href={target.kind === "web" ? target.url : "#"}
       title={title ?? (target.kind === "editor-file" ? target.filePath : undefined)}
       onClick={open}

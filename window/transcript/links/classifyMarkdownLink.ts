@@ -5,7 +5,7 @@ import { parseInlineFileReference } from "./inlineFileReference";
 import { looksLikeWebAddress } from "./looksLikeWebAddress";
 import { NOWHERE, pathsFrom, type TextPlace } from "./textPlace";
 
-/** What a link may open. A file can have several paths, of which the first that exists is meant. */
+/** What a link may open. If a file has several possible paths, the first that exists is opened. */
 export type LinkTarget =
   | { kind: "web"; url: string }
   | { kind: "browser-viewable-file"; filePath: string; otherPaths?: string[] }
@@ -15,7 +15,7 @@ export type LinkTarget =
 
 const LOCAL_PATH = /^(?:\/(?!\/)|~\/|\.{1,2}\/|~$|[a-z]:[\\/])/i;
 
-/** The one judge of links, in chats and in shown files. */
+/** Decides what a link may open, in chats and in shown files. */
 export function classifyMarkdownLink(
   href: string,
   place: TextPlace = NOWHERE,
@@ -38,7 +38,7 @@ export function classifyMarkdownLink(
   return fileTarget(text, place);
 }
 
-/** The path in a "file:" or "vantre-file://local" address, with its line; nothing for any other text. */
+/** The path and line in a "file:" or "vantre-file://local" address, or nothing for any other text. */
 function pathOfFileUrl(text: string, platform: string): string | undefined {
   if (!/^(?:file:|vantre-file:\/\/local(?:\/|$))/i.test(text) || !URL.canParse(text)) return undefined;
   try {
@@ -50,7 +50,7 @@ function pathOfFileUrl(text: string, platform: string): string | undefined {
   }
 }
 
-/** A relative address: its path is encoded, and what follows "#" or "?" isn't part of it. */
+/** Reads a relative address. Its path is URL-encoded, and ends before "#" or "?". */
 export function readFileAddress(text: string): ({ path: string } & PlaceInFile) | null {
   const [address] = text.split(/[?#]/, 1);
   const [hash = ""] = /#.+$/.exec(text) ?? [];
@@ -91,7 +91,7 @@ function decode(address: string): string {
   }
 }
 
-/** The address under which a browser tab shows the target; nothing for what no browser shows. */
+/** The address at which a browser tab shows the target, or nothing if a browser can't show it. */
 export function linkTargetUrl(target: LinkTarget): string | null {
   if (target.kind === "web") return target.url;
   return target.kind === "browser-viewable-file" ? localFileUrl(target.filePath) : null;

@@ -1,4 +1,4 @@
-/** A file that a reply names, perhaps with a line: "guide.md:12", "guide.md#L12" or "guide.md(12)". */
+/** A file named in a reply, perhaps with a line: "guide.md:12", "guide.md#L12" or "guide.md(12)". */
 export interface InlineFileReference {
   normalizedPath: string;
   pathText: string;

@@ -1,6 +1,6 @@
 import { isLoopbackHost } from "../../../contract";
 
-/** What hosts that are written without a scheme usually end in. */
+/** Common endings of host names. Addresses with these count as web addresses even without "https://". */
 const ENDINGS = new Set(
   (
     "com org net edu gov mil int info biz name pro dev app cloud tech online site store shop blog wiki page " +
@@ -8,14 +8,14 @@ const ENDINGS = new Set(
     "local localhost lan internal test example"
   ).split(" "),
 );
-/** Endings of two letters belong to countries, but for these, which files have far more often. */
+/** All endings of two letters count as countries, except these: they are far more often file extensions. */
 const FILE_ENDINGS = new Set(
   "as bz cc cr cs db el ex fs gd go gz hs jl js kt mk ml mm md pl pm ps py rb rs sh so st tf ts ui vb xz".split(
     " ",
   ),
 );
 
-/** Whether a link leads to the web. "README.md" and "coverage/index.html" could be hosts, too. */
+/** Whether a link leads to the web. File names such as "README.md" can look like host names. */
 export function looksLikeWebAddress(text: string): boolean {
   if (/^(?:https?:)?\/\//i.test(text) || /^www\./i.test(text)) return true;
   const host = /^(?:\[[\da-f:]+\]|[^/?#:]+)/i.exec(text)?.[0].toLowerCase() ?? text;

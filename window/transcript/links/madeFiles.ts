@@ -3,7 +3,7 @@ import { create } from "zustand";
 import { withSlashes } from "../../core";
 import { extensionOrNull, fileSystemService } from "../../files";
 
-/** Where agents put what they make for the user. The project's tree leaves it out. */
+/** The folder where agents put the files they make for the user. The project's tree doesn't show it. */
 const folderOf = (root: string) => `${withSlashes(root)}/.vantre/artifacts/`;
 
 const useMadeFiles = create<{ folder: string; names: ReadonlySet<string> }>(() => ({
@@ -11,7 +11,7 @@ const useMadeFiles = create<{ folder: string; names: ReadonlySet<string> }>(() =
   names: new Set(),
 }));
 
-/** How long names are gathered, so that many that come into view together are looked up at once. */
+/** Waits this long before reading the folder, so that many names that appear together need only one read. */
 const GATHER_MS = 50;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -25,7 +25,7 @@ function lookInto(folder: string): void {
 
 const NONE: readonly string[] = [];
 
-/** The file among those that agents made which one of these paths means, by its name alone or by its place. */
+/** Finds a file that an agent made, by its name or its path. The result is empty if there is none. */
 export function useMadeFile(root: string | null, paths: readonly string[]): readonly string[] {
   const folder = root ? folderOf(root) : "";
   const path = paths.at(-1) ?? "";

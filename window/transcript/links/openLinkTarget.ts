@@ -2,7 +2,7 @@ import { raise } from "../../bridge";
 import { openClickedFile } from "../../files";
 import { type LinkTarget, linkTargetUrl } from "./classifyMarkdownLink";
 
-/** Opens what a link leads to: here, or with Ctrl or ⌘ in the user's own browser. */
+/** Opens a link's target in this window, or with Ctrl or ⌘ in the user's own browser. */
 export function openLinkTarget(
   target: LinkTarget,
   { ctrlKey, metaKey }: { ctrlKey: boolean; metaKey: boolean },

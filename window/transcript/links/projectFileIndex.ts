@@ -5,12 +5,11 @@ import { useFileBrowserStore } from "../../files";
 import { useMadeFile } from "./madeFiles";
 import { pathsFrom, type TextPlace, useTextPlace } from "./textPlace";
 
-/** The files of a project, by path and by name. */
 interface ProjectFileIndex {
   byPath: ReadonlyMap<string, FileTreeNode>;
-  /** null for a name that several files have */
+  /** null if several files have the name */
   byBasename: ReadonlyMap<string, FileTreeNode | null>;
-  /** ignored folders whose files the tree doesn't hold yet */
+  /** ignored folders whose files aren't in the tree yet */
   unread: ReadonlySet<string>;
 }
 
@@ -35,7 +34,7 @@ function buildProjectFileIndex(tree: readonly FileTreeNode[]): ProjectFileIndex 
 
 let latest: { tree: readonly FileTreeNode[]; index: ProjectFileIndex } | undefined;
 
-/** All views of one tree share its index, which is made when a text first names a file. */
+/** Returns the index of a tree. It's built on first use and shared by all views. */
 function indexOf(tree: readonly FileTreeNode[]): ProjectFileIndex {
   if (latest?.tree !== tree) latest = { tree, index: buildProjectFileIndex(tree) };
   return latest.index;
@@ -44,9 +43,9 @@ function indexOf(tree: readonly FileTreeNode[]): ProjectFileIndex {
 const NONE: readonly string[] = [];
 
 /**
- * The paths that a text can mean when it names a file of the open project, the likeliest first; none when the
- * project isn't known to have such a file. Code in a sentence often names a file without its folder, which then has
- * to be the only one of that name; a link goes by the path first.
+ * The possible paths of a project file that a text names, the likeliest first; empty if no such file is
+ * known. Inline code often names a file without its folder: then exactly one file may have that name. For a
+ * link the path is tried first.
  */
 export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();

@@ -1,4 +1,4 @@
-/** What a heading is called in links, as on the sites that show such files. */
+/** The name by which links refer to a heading, made as on code hosting sites. */
 const slugOf = (heading: string): string =>
   heading
     .trim()
@@ -6,7 +6,7 @@ const slugOf = (heading: string): string =>
     .replace(/[^\p{L}\p{M}\p{N}\p{Pc}\- ]/gu, "")
     .replaceAll(" ", "-");
 
-/** The note, or the heading, that has this name in links. */
+/** The footnote or heading to which a link with this name leads. */
 export function findPart(text: Element | null, name: string): HTMLElement | undefined {
   const seen = new Map<string, number>();
   for (const part of text?.querySelectorAll<HTMLElement>("[data-part], h1, h2, h3, h4, h5, h6") ?? []) {
@@ -19,7 +19,7 @@ export function findPart(text: Element | null, name: string): HTMLElement | unde
   return undefined;
 }
 
-/** Shows the part that a link means: a note, or what stands under a heading, in its text or its whole reply. */
+/** Scrolls to a link's footnote or heading, which is in the link's own text or elsewhere in the reply. */
 export function scrollToPart(link: HTMLElement, name: string): void {
   const reply = "[data-component=ResponseContentDisplay]";
   const part = findPart(link.closest(".markdown-content"), name) ?? findPart(link.closest(reply), name);

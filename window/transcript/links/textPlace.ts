@@ -3,20 +3,20 @@ import { isSameProjectPath, useChatStore } from "../../chat";
 import { normalizePathForSeparator, withSlashes } from "../../core";
 import { useShownChatId } from "../chatContext/chatId";
 
-/** Where a text stands, which is where its links count from. */
+/** Where a text belongs. Its relative links start from there. */
 export interface TextPlace {
-  /** the open project, if the text belongs to it */
+  /** the open project, or null if the text belongs to another one */
   root: string | null;
-  /** that of the file; a chat's is its project */
+  /** the folder of the shown file; for a chat, its project */
   folder: string | null;
 }
 
 export const NOWHERE: TextPlace = { root: null, folder: null };
 
-/** The file whose text is shown; null in a chat. */
+/** The file whose text is shown, or null in a chat. */
 export const ShownFileContext = createContext<string | null>(null);
 
-/** The project that a text is about, where that's shown outside of its chat. */
+/** The project of a text that is shown outside of its chat. */
 export const ShownProjectContext = createContext<string | null>(null);
 
 export function useTextPlace(): TextPlace {
@@ -36,10 +36,10 @@ export function useTextPlace(): TextPlace {
   );
 }
 
-/** The full paths that a path in the text can mean, the likeliest first. */
+/** The full paths that a path in the text may mean, the likeliest first. */
 export function pathsFrom({ root, folder }: TextPlace, path: string): string[] {
   if (/^(?:~|[a-z]:|\/\/)/i.test(path)) return [path];
-  // A path such as "/docs" is often meant from the top of the project, so that is tried too.
+  // A path such as "/docs" often starts at the project's folder, so that is tried too.
   const bases = path.startsWith("/") ? ["", root] : /^\.{1,2}(?:\/|$)/.test(path) ? [folder] : [folder, root];
   const paths = bases.flatMap((base) =>
     base === null ? [] : normalizePathForSeparator(`${withSlashes(base)}/${path}`, "/"),

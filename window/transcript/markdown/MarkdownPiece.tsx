@@ -15,7 +15,7 @@ import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
 import { TextContext } from "./textContext";
 
-/** A part of a text that reads the same alone, with what the whole defines. HTML is drawn only in a shown file. */
+/** A part of a text that can be parsed alone. HTML is drawn only in a shown file. */
 export const MarkdownPiece = memo(({ text }: { text: string }) => {
   const definitions = useContext(DefinitionsContext);
   const { isLoose, isCut } = useContext(TextContext);
@@ -47,7 +47,7 @@ interface ParsedMarkdownProps {
   renderers?: Components;
 }
 
-/** Parsed again only when its text changes. */
+/** Markdown that is parsed again only when its text changes. */
 const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProps) => {
   const isOfFile = useContext(ShownFileContext) !== null;
   return (
@@ -63,7 +63,7 @@ const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProp
   );
 });
 
-/** Leaves addresses as they are, since links and images judge their own. */
+/** Leaves addresses unchanged, since links and images check their own. */
 const keepUrl = (url: string) => url;
 
 interface TreeNode {
@@ -72,14 +72,17 @@ interface TreeNode {
   data?: { hProperties?: object };
 }
 
-/** Marks a block of code at the very end of the text. If the text is cut, only that block can be unfinished. */
+/**
+ * Marks a block of code at the very end of the text. In an incomplete text, only that block can be
+ * unfinished.
+ */
 const markLastCode = () => (tree: TreeNode) => {
   let last: TreeNode | undefined = tree;
   while (last?.children) last = last.children.at(-1);
   if (last?.type === "code") last.data = { hProperties: { dataIsLast: true } };
 };
 
-/** Lets each block run from left to right or from right to left, as its own words do. */
+/** Sets the direction of each block, left to right or right to left, by its own words. */
 const setDirections = () => (tree: TreeNode) => {
   for (const block of tree.children ?? [])
     if (block.type !== "code") block.data = { hProperties: { dir: "auto" } };
@@ -91,7 +94,7 @@ const FILE_PLUGINS = [drawHtml];
 
 const FILE_TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {
-    // The usual handlers would number the notes of each piece anew and put them at its end.
+    // The default handlers would number the notes of each piece from 1 and put them at the end of the piece.
     footnoteReference: (_state, { identifier }: { identifier: string }) => ({
       type: "element",
       tagName: "sup",
@@ -113,7 +116,7 @@ const FILE_TO_ELEMENTS: Options["remarkRehypeOptions"] = {
 const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {
     ...FILE_TO_ELEMENTS.handlers,
-    // `<br>` is drawn, since the cells of a table have no other way to begin a new line.
+    // `<br>` is drawn, since a table cell has no other way to start a new line.
     html: (_state, { value }: { value: string }) =>
       /^<br\s*\/?>$/i.test(value)
         ? { type: "element", tagName: "br", properties: {}, children: [] }
@@ -160,7 +163,7 @@ const RENDERERS: Components = {
   section: Note,
 };
 
-/** Draws rows of a table whose element is there already. */
+/** For rows of a table whose `<table>` element is drawn already. */
 const WITH_HEAD: Components = { ...RENDERERS, table: ({ children }) => children };
 const WITHOUT_HEAD: Components = { ...WITH_HEAD, thead: () => null };
 

@@ -13,20 +13,20 @@ import { useUnhurried } from "./useUnhurried";
 
 export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isCut"> {
   text: string;
-  /** the definitions of the whole text that this one is a part of */
+  /** the link targets and notes of the whole reply, if the text is a part of one */
   definitions?: Definitions;
-  /** the place in the reply */
+  /** the segment's position in the reply */
   index?: number;
-  /** the text won't change any more */
+  /** the text is complete */
   finalized?: boolean;
-  /** something follows in the reply */
+  /** the reply continues after this text */
   hasSegmentAfter?: boolean;
   revealRateMultiplier?: number;
-  /** after the end of the stream the reveal goes on, instead of jumping to the end */
+  /** when the text is complete, the reveal continues word by word instead of showing the rest at once */
   revealPlaysOut?: boolean;
 }
 
-/** Text in markdown, which may still be arriving. */
+/** Markdown text that may still be growing. */
 export const MarkdownTextSegment = memo((props: MarkdownTextSegmentProps) => {
   const { text, finalized = false, isLoose, commands, onReplaceCode } = props;
   const details = useMemo(() => ({ isLoose, commands, onReplaceCode }), [isLoose, commands, onReplaceCode]);
@@ -82,24 +82,27 @@ function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...
   const isPlaying = revealPlaysOut && isGrowing && isShort;
   useEffect(() => (isPlaying ? streamingRevealTracker.begin() : undefined), [isPlaying]);
 
-  // If something follows in the reply, the text is whole.
+  // If the reply continues after this text, the text is complete.
   const isCut = isGrowing && (isShort || !hasSegmentAfter);
   return <MarkdownBody text={visible} isGrowing={isGrowing} isCut={isCut} />;
 }
 
-/** Up to this length, a block that is still being written is parsed again with each step of the text. */
+/** Up to this length, a block that is still growing is parsed again with every change. */
 const READ_AT_ONCE = 3000;
-/** A longer one waits this many ms for each 1000 letters, so that parsing always takes the same share of time. */
+/**
+ * For a longer block, ms between two parses for each 1000 characters, so that parsing takes a fixed share of
+ * time.
+ */
 const WAIT = 50;
 
 interface MarkdownBodyProps {
   text: string;
   isGrowing: boolean;
-  /** it ends in the middle, perhaps of a block */
+  /** the text isn't complete, and may end in the middle of a block */
   isCut: boolean;
 }
 
-/** Draws a text in pieces. They stay in place when the text is finished, so that nothing is drawn again. */
+/** Draws a text in pieces. The same pieces remain when the text is complete, so that nothing is drawn again. */
 function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
   const details = useContext(TextContext);
   const lastDetails = useMemo(() => ({ ...details, isCut }), [details, isCut]);
@@ -132,7 +135,7 @@ interface PieceRunProps {
   lastDetails: TextDetails;
 }
 
-/** A run of neighbouring pieces, so that a long text needn't compare all of its pieces for each new word. */
+/** A run of neighbouring pieces. With runs, a new word in a long text doesn't mean comparing all pieces. */
 const PieceRun = memo(
   ({ pieces, details, lastDetails }: PieceRunProps) =>
     pieces.map((piece, place) => (

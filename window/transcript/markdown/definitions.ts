@@ -1,11 +1,11 @@
 import { createContext } from "react";
 import { readLines } from "./readLines";
 
-/** What a text defines for all of its parts: the targets of links, and notes. */
+/** The link targets and notes that a text defines. They apply to all of its parts. */
 export interface Definitions {
-  /** the defining line of each link, by its name */
+  /** the line that defines each link, by the link's name */
   links: ReadonlyMap<string, string>;
-  /** the names of the notes, in their order */
+  /** the names of the notes in their order */
   notes: readonly string[];
 }
 
@@ -16,16 +16,16 @@ export const DefinitionsContext = createContext(NO_DEFINITIONS);
 const DEFINITION = /^ {0,3}\[((?:\\.|[^\][\\])+)\]:(.*)$/;
 const nameOf = (label: string): string => label.trim().replace(/\s+/g, " ").toLowerCase();
 
-/** Finds the lines that define something. Of a text that grows, it reads only what follows the last of them. */
+/** Finds the lines that define links and notes. In a growing text, it only reads on after the last one. */
 export class DefinitionFinder {
   private lines: string[] = [];
-  /** behind the last of them */
+  /** where the last found line ends */
   private end = 0;
-  /** what was looked through */
+  /** the text that was searched already */
   private known = "";
 
   find(text: string, isGrowing: boolean): string[] {
-    // The last line is still being written.
+    // The last line of a growing text may be incomplete.
     const whole = isGrowing ? text.slice(0, text.lastIndexOf("\n") + 1) : text;
     if (!whole.startsWith(this.known)) {
       this.lines = [];
@@ -56,7 +56,7 @@ export function toDefinitions(lines: readonly string[]): Definitions {
   return lines.length > 0 ? { links, notes: [...notes] } : NO_DEFINITIONS;
 }
 
-/** What a piece needs before it, so that it knows the definitions that it uses. */
+/** The definitions that a piece of text uses, as lines to put before it. */
 export function definitionsFor(piece: string, { links, notes }: Definitions): string {
   if (links.size + notes.length === 0) return "";
   const used = new Set<string>();

@@ -1,4 +1,4 @@
-/** The parts of the syntax tree that are needed here. */
+/** The parts of the syntax tree that are used here. */
 interface TreeNode {
   type: string;
   value?: string;
@@ -7,7 +7,7 @@ interface TreeNode {
   children?: TreeNode[];
 }
 
-/** What is drawn of a file's HTML, with the attributes that count. Of any other element only the content shows. */
+/** The HTML elements that are drawn, with their attributes. Of other elements only the content is shown. */
 const DRAWN = new Map<string, readonly string[]>([
   ...["p", "div", "h1", "h2", "h3", "h4", "h5", "h6"].map((name) => [name, ["align"]] as const),
   ...["details", "summary", "b", "strong", "i", "em", "kbd", "ul", "ol", "li", "br", "hr"].map(
@@ -22,7 +22,7 @@ const UNSEEN = ["script", "style", "title", "template"];
 const TOKEN = /<!--[\s\S]*?(?:-->|$)|<(\/?)([a-z][a-z\d-]*)((?:[^>"']|"[^"]*"|'[^']*'){0,2000})>|[^<]+|</gi;
 const ATTRIBUTE = /([a-z-]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/gi;
 
-/** Text in which "&amp;" and the like are the signs that they stand for. */
+/** Replaces character references such as "&amp;" with the characters they stand for. */
 const decode = (text: string): string =>
   text.includes("&")
     ? (new DOMParser().parseFromString(text, "text/html").documentElement.textContent ?? "")
@@ -36,7 +36,7 @@ function attributesOf(name: string, text: string): Record<string, string> {
   return Object.fromEntries(found.filter(([key]) => DRAWN.get(name)?.includes(key)));
 }
 
-/** An element can begin in one node and end in a later one, with markdown between them. */
+/** An element can start in one node and end in a later one, with markdown between them. */
 function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
   const root: TreeNode = { type: "root", children: [] };
   let open = [root];
@@ -56,7 +56,7 @@ function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
       } else if (DRAWN.has(name) || UNSEEN.includes(name)) {
         const properties = attributesOf(name, attributes);
         const element: TreeNode = { type: "element", tagName: name, properties, children: [] };
-        // An element that isn't drawn is left out together with its content.
+        // An element without a drawable form, such as a script, is left out with its content.
         if (DRAWN.has(name)) add(element);
         if (!WITHOUT_CONTENT.includes(name)) open.push(element);
       }
@@ -65,7 +65,7 @@ function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
   return root.children ?? [];
 }
 
-/** Many projects begin their README with a centred logo and badges, which markdown alone can't say. */
+/** Many a README begins with a centred logo and badges, for which markdown has no syntax. */
 export const drawHtml = () => (tree: TreeNode) => {
   tree.children = drawAll(tree.children ?? []);
 };

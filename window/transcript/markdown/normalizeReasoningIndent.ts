@@ -1,8 +1,8 @@
 import { columnAfter, readLines } from "./readLines";
 
 /**
- * Models indent their text at will, and markdown would show such lines as code. They move to the left as far
- * as needed; what belongs to a list or stands in a fenced block keeps its place.
+ * Removes indents that would turn a line into code, since models indent their text freely. List items and
+ * fenced blocks keep their place.
  */
 export function normalizeReasoningIndent(text: string): string {
   if (!/^(?: {4}| {0,3}\t)/m.test(text)) return text;

@@ -3,7 +3,7 @@ interface OpenCode {
   code: string;
 }
 
-/** The block of code that a text consists of, as long as its end hasn't come. */
+/** Reads a text that is one fenced block of code without an end; returns nothing for any other text. */
 export function readOpenCode(text: string): OpenCode | undefined {
   const [, opening, marks, language] = /^((`{3,}|~{3,})[ \t]*([^\s`]*)[^\n`]*\n)/.exec(text) ?? [];
   if (!marks) return undefined;

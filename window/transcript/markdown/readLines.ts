@@ -1,34 +1,34 @@
-/** A line of markdown with what stands around it. */
+/** A line of markdown and its role in the text. */
 export interface MarkdownLine {
-  /** where it begins in the text */
+  /** the line's position in the text */
   start: number;
   text: string;
   isBlank: boolean;
-  /** within a fenced block that began in a line before */
+  /** the line belongs to a fenced block that began above it */
   isCode: boolean;
-  /** the next entry of a list that stands in nothing else */
+  /** the line starts a further entry of a list that isn't nested */
   isNextEntry: boolean;
-  /** columns by which it stands deeper than text may, so that it would be read as code */
+  /** how many columns the line is indented beyond the limit from which it would count as code */
   excess: number;
 }
 
 const FENCE = /^(`{3,}|~{3,})(.*)$/;
 const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?=\S)| *$)/;
-/** The first line of a footnote. What belongs to the note is indented by at least the depth below. */
+/** The first line of a footnote. Further lines of the note are indented by at least the depth below. */
 const NOTE = /^\[\^[^\]\s]+\]:/;
 const NOTE_DEPTH = 4;
 const TAB_WIDTH = 4;
-/** Deeper than this, a line counts as code. */
+/** A line that is indented deeper than this counts as code. */
 const DEEPEST = 3;
 
 interface Fence {
   marks: string;
-  /** the column of the list item's text that holds it */
+  /** the column where the text of the surrounding list item begins; 0 outside a list */
   item: number;
   excess: number;
 }
 
-/** The column behind the blanks at `from`. */
+/** The column and the position of the first character after the blanks at `from`. */
 export function columnAfter(text: string, from = 0): { column: number; at: number } {
   let column = 0;
   let at = from;
@@ -46,7 +46,7 @@ const closes = ({ marks }: Fence, content: string): boolean => {
   return Boolean(own?.startsWith(marks) && !rest.trim());
 };
 
-/** Reads a text as far as needed to tell its code and its lists from the rest. */
+/** Splits a text into lines, and marks which belong to code and to lists. */
 export function* readLines(text: string): Generator<MarkdownLine> {
   /** the columns at which the texts of the open list items begin */
   const items: number[] = [];

@@ -1,10 +1,10 @@
-/** How many rows are parsed again when one of them changes. */
+/** Number of rows that are parsed again when one of them changes. */
 const ROWS_AT_ONCE = 20;
 const DELIMITERS = /^\|(?:[ \t]*:?-+:?[ \t]*\|)+$/;
 
 const columnsOf = (row: string): number => row.split(/(?<!\\)\|/).length;
 
-/** A text that is one table, as tables of some rows each, which all have its head. */
+/** Splits a text that is one table into tables of a few rows, each with the same head. */
 export function readTable(text: string): string[] | undefined {
   if (!text.startsWith("|")) return undefined;
   const [head, delimiters = "", ...rows] = text.trimEnd().split(/[ \t]*\n/);

@@ -1,20 +1,23 @@
 import { readOpenCode } from "./openCode";
 import { readLines } from "./readLines";
 
-/** Long enough that a text has few pieces, short enough that one is drawn within a frame. */
+/** Long enough that a text has few pieces, and short enough that one piece is drawn within a frame. */
 const PIECE_LENGTH = 1500;
-/** A line that begins something new after a blank line: it can't belong to what stands before that. */
+/** A line that, after a blank line, can't continue what stands above. */
 const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s<]/;
-/** The first line of a block of code, which needs no blank line before it. */
+/** The first line of a block of code, which needs no blank line above it. */
 const FENCE = /^(?:`{3,}[^`]*|~{3,}.*)$/;
-/** A list longer than this is cut, and goes on in another one that looks the same. */
+/** A longer list is cut, and continues in another list that looks the same. */
 const LONGEST_LIST = 2000;
-/** A list isn't cut before such a line: an entry with the number 1 would count anew, and "- - -" draws a line. */
+/** A list isn't cut before these lines: the number 1 would restart the count, and "- - -" draws a line. */
 const COUNTS_ANEW = /^(?:1[.)]|(?:[-*] *){3,}$)/;
-/** A last line up to this length isn't judged yet, since it may still become the next entry of a list. */
+/** A last line up to this length isn't judged yet, since it may still grow into a further entry of a list. */
 const LONGEST_LIST_SIGN = 11;
 
-/** Models get stuck in line breaks, and parsing thousands of them would hold the window for seconds. */
+/**
+ * Models sometimes repeat line breaks endlessly. Parsing thousands of them would block the window for
+ * seconds.
+ */
 const withoutGulfs = (text: string): string => text.replace(/\n\s{500,}\n/g, "\n\n");
 
 interface Start {
@@ -22,7 +25,7 @@ interface Start {
   isNextEntry: boolean;
 }
 
-/** Where pieces may begin that read the same alone. */
+/** The positions at which a text can be cut without changing how its parts are read. */
 function findStarts(text: string): Start[] {
   const starts: Start[] = [];
   let isAfterBlank = false;
@@ -37,10 +40,7 @@ function findStarts(text: string): Start[] {
   return starts;
 }
 
-/**
- * Cuts a text into pieces that read the same alone. Of a text that grows only the last piece is read again, so
- * it is cut wherever it can be.
- */
+/** Cuts a text into pieces that can be parsed alone. When the text grows, only the last piece is parsed again. */
 export class MarkdownSplitter {
   private settled = "";
   private pieces: string[] = [];

@@ -1,19 +1,19 @@
 import { createContext } from "react";
 
-/** The commands of a reply, which can be run from it. */
+/** Which commands of a reply the user has run. */
 export interface ReplyCommands {
   haveRun(code: string): boolean;
   noteRun(code: string): void;
 }
 
-/** What the blocks within a text know of what is around them. */
+/** What the blocks in a text know about the text around them. */
 export interface TextDetails {
-  /** The text ends here for now, perhaps in the middle of a block. */
+  /** The text isn't complete, and may end in the middle of a block. */
   isCut?: boolean;
-  /** The text was indented at will, as models do, so its indentation is corrected. */
+  /** The text was written by a model, so random indents are corrected. */
   isLoose?: boolean;
   commands?: ReplyCommands;
-  /** takes the code of a repaired diagram */
+  /** replaces the code of a diagram with the repaired code */
   onReplaceCode?(oldCode: string, newCode: string): void;
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useRef } from "react";
 
-/** The value, which changes at most once in `wait` ms. */
+/** Returns the value, but changes at most once in `wait` ms. */
 export function useUnhurried<Value>(value: Value, wait: number): Value {
   const shown = useRef({ value, since: 0 });
   const [, redraw] = useReducer((count: number) => count + 1, 0);

@@ -10,7 +10,7 @@ import { localFileUrl, readFileAddress } from "../links/classifyMarkdownLink";
 import { pathsFrom, ShownFileContext, type TextPlace, useTextPlace } from "../links/textPlace";
 import { getMediaPreviewUrl, isSafeMediaRef } from "./mediaPreviewUrl";
 
-/** An image of a reply; a bare name means a file among the chat's media, or else one of the project. */
+/** In a reply, a bare file name means a file in the chat's media folder, or else one of the project. */
 export function MarkdownImage({ src = "", alt = "", title, width, height }: ComponentProps<"img">) {
   const chatId = useShownChatId();
   const projectPath = useChatStore((state) => state._projectBySession.get(chatId ?? ""));
@@ -41,14 +41,14 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   );
 }
 
-/** The window loads nothing over http, since the address could be a device's at home. Most sites have https too. */
+/** The window loads nothing over http, since the address could be a device on the local network. */
 const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
 
-/** The address of a picture. If it's a path, it leads to a file of the project. */
+/** The address of a picture. A path leads to a file of the project. */
 function projectPictureUrl(src: string, place: TextPlace): string {
   if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return overHttps(src);
   const path = readFileAddress(src)?.path;
-  // A path that begins with "/" counts from the project, as it does from the top of a site on a web page.
+  // A path that begins with "/" starts at the project's folder.
   return path ? localFileUrl(pathsFrom(place, path).at(path.startsWith("/") ? -1 : 0) as string) : src;
 }
 
@@ -59,8 +59,8 @@ function outsideHost(url: string): string | undefined {
 }
 
 /**
- * A picture of another site. Its address can carry out whatever the model puts into it, so it's loaded only after
- * a click in the mode in which WebFetch would ask.
+ * A picture from another site. A model could put private data into its address, so in the mode that asks
+ * before each web request it's loaded only after a click.
  */
 function OutsidePicture({ url, host, children }: { url: string; host: string; children: ReactNode }) {
   const { t } = useTranslation();

@@ -7,11 +7,11 @@ interface PreviewedMedia {
   dataUrl?: string | null;
 }
 
-/** Whether a text may name a file of a chat's media folder. */
+/** Whether a text can be the name of a file in a chat's media folder. A path can't. */
 export const isSafeMediaRef = (text: unknown): text is string =>
   typeof text === "string" && text !== "" && text === text.trim() && !/[\\/]|\.\./.test(text);
 
-/** Where an attachment's picture or video can be shown from. */
+/** The address at which an attached picture or video can be shown. */
 export function getMediaPreviewUrl(
   { previewUrl, mediaRef, dataUrl }: PreviewedMedia,
   projectPath: string | null | undefined,

@@ -9,7 +9,7 @@ interface CodeRefPillProps {
   lines: string;
 }
 
-/** Lines of a file, which a click shows in the editor. */
+/** Lines of a file. A click shows them in the editor. */
 export function CodeRefPill({ absPath, lines }: CodeRefPillProps) {
   const { startLine, endLine } = parseCodeReferenceRange(lines, absPath);
   const name = pathBaseName(absPath);

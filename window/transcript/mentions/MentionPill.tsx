@@ -7,24 +7,24 @@ export interface MentionPillProps {
   label: ReactNode;
   variant?: "file" | "folder" | "coderef" | "mcp" | "terminal";
   title?: string;
-  /** the file whose kind the icon shows */
+  /** the file name that decides on the icon */
   iconName?: string;
-  /** small text behind the label */
+  /** small text after the label */
   badge?: string;
   selected?: boolean;
-  /** inside an editor, which treats it as one character */
+  /** the pill is part of an editor's text, where it counts as one character */
   inline?: boolean;
   onClick?(event: SyntheticEvent): void;
-  /** also on Enter */
+  /** also called on Enter */
   onDoubleClick?(event: SyntheticEvent): void;
   onRemove?(): void;
-  /** the name of an attribute by which the pill is found */
+  /** the attribute by which other code finds the pill */
   dataAttr?: string;
 }
 
 const PILL_TOOLTIP_DELAY = 200;
 
-/** Something that the user mentions, as a small box within the text. */
+/** A mention of a file, skill or other thing, as a small box within the text. */
 export function MentionPill({ label, title, inline, badge, onRemove, dataAttr, ...props }: MentionPillProps) {
   const { t } = useTranslation();
   const { onClick, onDoubleClick } = props;

@@ -6,11 +6,11 @@ import { MentionPill } from "./MentionPill";
 
 interface PathPillProps {
   path: string;
-  /** told by a slash at the end unless given */
+  /** by default, whether the path ends with a slash */
   isDirectory?: boolean;
 }
 
-/** A file or folder that opens on a click. */
+/** A file or folder. A click opens it. */
 export function PathPill({ path, isDirectory = path.endsWith("/") }: PathPillProps) {
   const chatId = useChatId();
   const place = useTextPlace();

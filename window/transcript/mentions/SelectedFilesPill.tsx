@@ -10,7 +10,7 @@ interface SelectedFilesPillProps {
   onRemove?(): void;
 }
 
-/** The files that go whole with a message. */
+/** The files whose whole contents are sent with a message. */
 export function SelectedFilesPill({ paths, ...props }: SelectedFilesPillProps) {
   const { t } = useTranslation();
   const name = paths.length === 1 ? pathBaseName(paths[0]) : "";

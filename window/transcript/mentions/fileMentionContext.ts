@@ -1,14 +1,14 @@
 import type { FileMentionContext } from "../../../contract";
 
 /**
- * A message names files by their bare names. The block that a send puts behind its text tells the model
- * their paths, and the transcript reads them back.
+ * A message mentions files by their names alone. On sending, a block with their paths is added behind the
+ * text for the model; the transcript reads the paths from there.
  */
 const FILE_MENTION_CONTEXT_HEADER = "\n\n---\n[File Mention Context]";
 
 const ADVICE =
   "The user referenced these paths. Read a file's contents with the Read tool (use offset/limit to read large files in chunks); list a folder with the Glob tool. Only read what is relevant to the request.";
-/** For a model without tools. The mentioned files are selected on sending, so their contents go along. */
+/** For a model without tools. The contents of the mentioned files are sent with the message. */
 const ADVICE_WITHOUT_TOOLS =
   "The user referenced these paths. The contents of the files are in <FILE_CONTENTS>.";
 
@@ -36,12 +36,12 @@ export function buildFileMentionContext(contexts: readonly FileMentionContext[],
     : [FILE_MENTION_CONTEXT_HEADER, advice, ...contexts.map(mentionElement)].join("\n");
 }
 
-/** The path that each mention means, by the mention's kind and name. */
+/** The path behind each mention, by the mention's kind and name. */
 export type MentionPathMap = Readonly<Record<string, string>>;
 
 export const mentionPathKey = (kind: "file" | "folder", name: string): string => `${kind}:${name}`;
 
-/** The last segment, where "/" alone separates. */
+/** The last segment of a path with forward slashes. */
 export const slashBaseName = (path: string): string => path.replace(/\/$/, "").split("/").at(-1) || path;
 
 const MENTION_ELEMENT = /<mentioned_(file|folder)\b[^>]*?\bpath="([^"]*)"[^>]*>?/g;
@@ -60,7 +60,7 @@ export function parseFileMentionContextBlock(text: string): MentionPathMap {
   return paths;
 }
 
-/** The block with the paths of these mentions alone. */
+/** The block with the paths of these mentions only. */
 export function keepMentionedPaths(
   block: string,
   mentions: readonly { kind: "file" | "folder"; displayName: string }[],
@@ -81,7 +81,7 @@ const SELECTED_FILES_HEADER = "\n\n---\n[Selected Files]";
 const SELECTED_FILES_NOTE =
   "The user selected these files for this message, and sent their contents along with it. Read those that you no longer see.";
 
-/** Names the files whose contents go with the message, by their paths in the project. */
+/** The block that lists the files whose contents are sent with the message. */
 export const buildSelectedFilesContext = (paths: readonly string[]): string =>
   paths.length === 0
     ? ""

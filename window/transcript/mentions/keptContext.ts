@@ -8,19 +8,19 @@ const MENTIONS_OF_SECTION: Record<string, MentionToken["type"]> = {
   "Terminal Output": "terminal",
 };
 
-/** What one mention stands for. Nothing inside it looks like the beginning of another. */
+/** The content that belongs to one mention. It never contains the start of another one. */
 const CONTENT =
   /<file-selection [^<]*\/>|<mcp-resource[^<]*<\/mcp-resource>|<terminal-output[^<]*<\/terminal-output>/g;
 
 const tokensOf = (text: string): MentionToken[] => tokenizeMentions(text).map(({ token }) => token);
 
-/** What the remaining mentions of an edited text stand for. What the user took out isn't sent again. */
+/** The added sections of an edited message, without the content of mentions that the user has removed. */
 export function keptContext(stored: string, edited: string): string {
   const before = tokensOf(stripAppendedContextSections(stored));
   const after = tokensOf(edited);
   const keep = (section: string): string => {
     const heading = section.slice(section.indexOf("[") + 1, section.indexOf("]"));
-    // Selected files aren't mentioned in the text, so an edited text says nothing about them.
+    // Selected files aren't mentioned in the text, so editing the text doesn't remove them.
     if (heading === "Selected Files") return section;
     const type = MENTIONS_OF_SECTION[heading];
     if (!type)
@@ -37,8 +37,8 @@ export function keptContext(stored: string, edited: string): string {
 }
 
 /**
- * Keeps the contents of the remaining mentions, which stand in the same order. If one has no content they can't
- * be told apart, so all stay or none.
+ * Keeps the contents of the remaining mentions. Contents and mentions are matched by their order. If their
+ * numbers differ they can't be matched, so the section stays only if no mention was removed.
  */
 function keepContents(section: string, before: readonly string[], after: readonly string[]): string {
   const contents = section.match(CONTENT) ?? [];

@@ -1,6 +1,6 @@
 import { slashBaseName } from "./fileMentionContext";
 
-/** A path in plain text, where nothing marks it as one. */
+/** A path that was found in plain text. */
 export interface DetectedPath {
   path: string;
   name: string;
@@ -40,7 +40,7 @@ function isPath(path: string): boolean {
   return path.endsWith("/") || isKnownSourceFileName(path) || /^(?:~|\.{1,2})\//.test(path);
 }
 
-/** Whether the path is the rest of a web address that a comma or a bracket has cut. */
+/** Whether the path is the rest of a web address that was cut at a comma or bracket. */
 function followsAddress(text: string, start: number): boolean {
   const before = text.slice(Math.max(0, start - 11), Math.max(0, start - 1));
   return before.includes("://") || before.endsWith("/");

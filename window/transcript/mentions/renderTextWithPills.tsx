@@ -14,7 +14,7 @@ import { PathPill } from "./PathPill";
 import { findPathsInText } from "./pathsInText";
 import styles from "./skillMention.module.css";
 
-/** A text's mentions and paths as pills. */
+/** A text with its mentions and paths drawn as pills. */
 const renderTextWithPills = (text: string, paths: MentionPathMap = {}): ReactNode[] =>
   splitMentionTokens(text).flatMap((part, index) =>
     part.type === "text" ? (
@@ -65,7 +65,7 @@ function renderToken(token: Exclude<MentionPart, { type: "text" }>, paths: Menti
   }
 }
 
-/** Does the same for a user's message, and sets the skills that it calls for apart. */
+/** A user's message with its mentions and paths as pills, and with the skills that it calls highlighted. */
 export function renderUserBubbleText(
   text: string,
   enabledSkillNames: ReadonlySet<string>,

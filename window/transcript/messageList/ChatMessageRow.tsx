@@ -20,11 +20,11 @@ import { WaitingText } from "./WaitingText";
 interface ChatMessageRowProps {
   chatId: string;
   messageId: string;
-  /** draws the message with the list; others wait until they come near */
+  /** the message is drawn together with the list; other messages are drawn when they come near the view */
   startsDrawn: boolean;
 }
 
-/** One message of the list. Once drawn it stays, so that it keeps what was opened in it. */
+/** One message of the list. Once drawn it stays drawn, so that opened parts stay open. */
 export const ChatMessageRow = memo(
   ({ chatId, messageId, startsDrawn }: ChatMessageRowProps) => {
     const [isUser] = useState(() => chatStore.getState().getMessage(chatId, messageId)?.isUser ?? false);
@@ -35,7 +35,7 @@ export const ChatMessageRow = memo(
 
     useEffect(() => {
       if (isDrawn || !observer || !row.current) return;
-      // Rows are drawn in a transition, so that scrolling and typing go on between them.
+      // Rows are drawn in a transition, so that scrolling and typing aren't interrupted.
       return observer.awaitNear(row.current, () => startTransition(() => setDrawn(true)));
     }, [isDrawn, observer]);
     useEffect(

@@ -19,7 +19,7 @@ import { rowHeight } from "./rowHeights";
 import { createRowObserver, type RowObserver, RowObserverContext } from "./rowObserver";
 import { drawAhead } from "./rowRequests";
 
-/** The messages of the enclosing chat, which stay at their newest line while a reply comes. */
+/** The messages of the enclosing chat. The list stays at the end while a reply grows. */
 export const ChatMessages = memo(() => {
   const chatId = useShownChatId();
   return chatId && <MessageList chatId={chatId} />;
@@ -27,10 +27,10 @@ export const ChatMessages = memo(() => {
 
 const GROUP_LENGTH = 10;
 
-/** Whether the chat opens at its end, because something there should be seen first. */
+/** Whether the end of the chat has something new or a question, so that the chat should open there. */
 const hasNews = (chatId: string) => needs.hasTabStatus(chatId) || permissionsOf(chatId).requests.size > 0;
 
-/** The rows that fill the window when the chat opens: the last ones, or those where it was left. */
+/** The rows in view when the chat opens: the last ones, or those where the user left the chat. */
 function findFirstRows(chatId: string, ids: readonly string[]): ReadonlySet<string> {
   const rows = new Set<string>();
   const place = hasNews(chatId) ? undefined : chatScrollMemory.get(chatId);
@@ -69,7 +69,7 @@ function MessageList({ chatId }: { chatId: string }) {
   const [observer, setObserver] = useState<RowObserver | null>(null);
   const scroll = useListScroll(list, rows, chatId, setObserver);
   const groups = useMemo(() => toGroups(ids), [ids]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the opening of a chat asks for them
+  // biome-ignore lint/correctness/useExhaustiveDependencies: needed only when a chat is opened
   const firstRows = useMemo(() => findFirstRows(chatId, ids), [chatId]);
 
   const lastId = ids.at(-1);
@@ -79,9 +79,9 @@ function MessageList({ chatId }: { chatId: string }) {
     const { lastId: before } = seen.current;
     const isNew = seen.current.chatId === chatId && before !== lastId;
     seen.current = { chatId, lastId };
-    // When a message is answered anew, those that came after it leave the list.
+    // When a message is answered again, the messages after it leave the list.
     const isAnsweredAnew = before !== undefined && !ids.includes(before) && isGrowing(chatId);
-    // A message from the queue enters a reply that is still being written, when the user may be reading above.
+    // The list doesn't jump when a queued message is added to a running reply: the user may be reading above.
     const previous = chatStore.getState().getMessage(chatId, ids.at(-2) ?? "");
     const hasWaited = previous && isAssistantMessage(previous) && previous.messageData.isStreaming;
     if (isNew && ((isLastOfUser && !hasWaited) || isAnsweredAnew)) scroll.current?.jumpToBottom();
@@ -136,7 +136,7 @@ function MessageList({ chatId }: { chatId: string }) {
   );
 }
 
-/** Keeps the state of scrolling out of React's, so that nothing is drawn anew when the user scrolls. */
+/** Handles scrolling outside of React's state, so that nothing is drawn again when the user scrolls. */
 function useListScroll(
   list: RefObject<HTMLElement | null>,
   rows: RefObject<HTMLElement | null>,

@@ -9,18 +9,18 @@ import { WaitingText } from "./WaitingText";
 interface MessageGroupProps {
   chatId: string;
   ids: readonly string[];
-  /** rows that are drawn with the list */
+  /** the rows that are drawn together with the list */
   firstRows: ReadonlySet<string>;
-  /** here new messages come, which are drawn at once */
+  /** the last group, where new messages appear and are drawn at once */
   isLast: boolean;
 }
 
-/** How many rows a new turn adds: a message and the reply to it. */
+/** A new turn adds two rows: a message and its reply. */
 const NEW_ROWS = 2;
 
 /**
- * Some messages on end. However long the chat is, its list holds few elements: the rows of a group are made
- * when it comes near, and the browser passes over groups that are out of sight.
+ * Some neighbouring messages. Groups keep the list of a long chat small: the rows of a group are created when
+ * it comes near the view, and the browser skips groups that are out of view.
  */
 export const MessageGroup = memo(
   ({ chatId, ids, firstRows, isLast }: MessageGroupProps) => {

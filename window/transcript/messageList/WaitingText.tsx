@@ -5,7 +5,7 @@ import { readUserText } from "../userMessage/UserText";
 import styles from "./ChatMessageRow.module.css";
 import { whenIdle } from "./whenIdle";
 
-/** Words as they are read: without the marks of bold text, code and links. */
+/** Removes the marks of bold text, headings, code and links. */
 const withoutMarks = (markdown: string): string =>
   markdown.replace(/\[([^\]\n]*)\]\([^)\s]*\)/g, "$1").replace(/\*\*|__|`|^#{1,6} /gm, "");
 
@@ -21,8 +21,8 @@ function textOf(chatId: string, messageId: string): string {
 }
 
 /**
- * The words of messages that aren't drawn yet, so that the browser finds, selects and copies them. They come
- * when the window has nothing else to do.
+ * The words of messages that aren't drawn yet, so that the browser can find, select and copy them. They are
+ * added when the window is idle.
  */
 export const WaitingText = memo(({ chatId, ids }: { chatId: string; ids: readonly string[] }) => {
   const place = useRef<HTMLDivElement>(null);

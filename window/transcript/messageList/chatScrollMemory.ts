@@ -1,4 +1,4 @@
-/** Where the user left a chat. */
+/** The scroll position at which the user left a chat. */
 export interface ScrollPlace {
   isAtBottom: boolean;
   scrollTop: number;
@@ -7,7 +7,7 @@ export interface ScrollPlace {
 const MOST_CHATS = 500;
 const places = new Map<string, ScrollPlace>();
 
-/** By chat id, for the life of the window; the chats that were left last are kept. */
+/** The scroll positions of the chats that were left last, until the window closes. */
 export const chatScrollMemory = {
   get: (chatId: string): ScrollPlace | undefined => places.get(chatId),
   set(chatId: string, place: ScrollPlace): void {

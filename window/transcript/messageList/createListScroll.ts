@@ -1,49 +1,49 @@
 import { chatScrollMemory } from "./chatScrollMemory";
 import { runScrollRestoreLoop } from "./runScrollRestoreLoop";
 
-/** How the list of a chat scrolls. None of it draws anything. */
+/** Controls how the list of a chat scrolls, without drawing anything. */
 export interface ListScroll {
-  /** Goes to where the chat was left. */
+  /** Scrolls to where the user left the chat. */
   open(chatId: string, options: { atBottom: boolean }): void;
-  /** Ends what belongs to the shown chat. */
+  /** Stops restoring the scroll position, since the chat is no longer shown. */
   leave(): void;
   scrollToBottom(): void;
-  /** A turn has begun. */
+  /** Called when a turn has begun. */
   follow(): void;
-  /** The user has sent a message. */
+  /** Called when the user has sent a message. */
   jumpToBottom(): void;
-  /** Rows have grown or shrunk. */
+  /** Called when rows have grown or shrunk. */
   handleContentChange(): void;
-  /** The list itself has grown or shrunk. */
+  /** Called when the list itself has grown or shrunk. */
   handleResize(): void;
   handleScroll(): void;
   handleWheel(event: WheelEvent): void;
 }
 
-/** How long after a resize of the window a new scroll position doesn't count as the user's choice. */
+/** For this long after the list was resized, its scroll position isn't remembered as the user's choice. */
 const HOLD_BACK_MS = 250;
 const LEAST_THRESHOLD = 8;
 const THRESHOLD_SHARE = 0.02;
 
-/** `isGrowing` tells whether a reply is being written or shown. */
+/** `isGrowing` returns whether a reply is being written or revealed. */
 export function createListScroll(list: HTMLElement, isGrowing: () => boolean): ListScroll {
   let chatId = "";
   let generation = 0;
   let isRestoring = false;
-  /** stays with the newest line while the rows grow */
+  /** the list stays at its end while the rows grow */
   let isFollowing = true;
-  /** The user works in the rows, for example opens a call. Rows that grow from that are no news. */
+  /** The user has clicked or typed in the rows. Rows that grow because of that don't scroll the list. */
   let isTouched = false;
   let isAtBottom = true;
   let ownSnap: number | undefined;
   let previousTop = 0;
   let knownHeight: number | undefined;
-  /** at the last resize; scrolling may know of the next one earlier */
+  /** the list's height at the last resize; `knownHeight` may be newer, since scrolling updates it too */
   let heightBefore = 0;
   let heldBackUntil = 0;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
-  /** Far from the end, the list offers a way back, and says whether something new is there. */
+  /** Far from the end, the list shows a button that leads back, and marks whether there's something new. */
   function markPlace(hasNews: boolean): void {
     if (distance() <= list.clientHeight / 2) delete list.dataset.away;
     else if (hasNews || !list.dataset.away) list.dataset.away = hasNews ? "news" : "yes";
@@ -78,7 +78,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     isTouched = false;
     isRestoring = true;
     delete list.dataset.away;
-    // The end of a list is right from the first frame. For any other place it's hidden until it gets there.
+    // The end is in place from the first frame. For another position, the list is hidden until it's reached.
     list.style.visibility = target === undefined ? "" : "hidden";
     runScrollRestoreLoop({
       isCurrent: () => own === generation,
@@ -120,7 +120,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     else if (!isUp && isNearEnd) isFollowing = true;
   }
 
-  /** Whether something between the target and the list takes an upward turn of the wheel. */
+  /** Whether an element between the target and the list scrolls up with the wheel. */
   function isTakenInside(target: EventTarget | null): boolean {
     for (
       let element = target as HTMLElement | null;
@@ -156,7 +156,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       scrollToBottom();
     },
     handleContentChange: () => {
-      // Diagrams and pictures still grow while a place above the end is being restored, which has its own loop.
+      // While a position above the end is being restored, growing pictures are handled by the restore loop.
       if (isRestoring && !isFollowing) return;
       if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
       markPlace(isGrowing());

@@ -1,16 +1,16 @@
 import type { AssistantMessageData, ChatMessage, UserMessageData } from "../../../contract";
 import { chatStore } from "../../chat";
 
-/** What a row takes beside its text, in px. */
+/** The height of a row without its text, in px. */
 const LEAST_HEIGHT = 100;
-/** The height that a character adds on average, in px, with the short lines of lists and code. */
+/** The average height that one character adds, in px. It includes the short lines of lists and code. */
 const HEIGHT_OF_CHARACTER = 0.5;
 /** The height to which long messages of the user are folded, in px. */
 const HIGHEST_OF_USER = 400;
 const MOST_CHATS = 50;
 const heightsByChat = new Map<string, Map<string, number>>();
 
-/** How high the rows of a chat were when they were last drawn, so that it opens again where it was left. */
+/** Remembers the height of a drawn row, so that the chat opens again where the user left it. */
 export function noteRowHeight(chatId: string, messageId: string, height: number): void {
   const heights = heightsByChat.get(chatId) ?? new Map();
   heightsByChat.delete(chatId);
@@ -22,7 +22,7 @@ export const rowHeight = (chatId: string, messageId: string): number =>
   heightsByChat.get(chatId)?.get(messageId) ??
   estimateHeight(chatStore.getState().getMessage(chatId, messageId));
 
-/** Stands for the height of a row that was never drawn. */
+/** The likely height of a row that was never drawn. */
 function estimateHeight(message: ChatMessage | null): number {
   if (!message) return LEAST_HEIGHT;
   const { variants, responseContent = [] } = message.messageData as Partial<

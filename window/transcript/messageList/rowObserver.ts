@@ -1,14 +1,14 @@
 import { createContext } from "react";
 
-/** Tells rows when they come near the part of the list that is seen, and how high they are. */
+/** Reports when rows come near the visible part of the list, and how high they are. */
 export interface RowObserver {
-  /** Calls `onNear` once, when the row is near; the returned function ends the wait. */
+  /** Calls `onNear` once, when the row is near. The returned function cancels that. */
   awaitNear(row: Element, onNear: () => void): () => void;
   measure(row: Element, onHeight: (height: number) => void): () => void;
   disconnect(): void;
 }
 
-/** px above and below the list within which rows are drawn ahead */
+/** rows are drawn this many px before they come into view */
 const AHEAD = 1200;
 
 export function createRowObserver(list: Element): RowObserver {
@@ -47,5 +47,5 @@ export function createRowObserver(list: Element): RowObserver {
   };
 }
 
-/** Null until the list is there. */
+/** Null until the list exists. */
 export const RowObserverContext = createContext<RowObserver | null>(null);

@@ -6,10 +6,10 @@ import { useTaskRegistryStore } from "../../edits";
 import { toolCallIdOf } from "../../engine";
 import { whenIdle } from "./whenIdle";
 
-/** Rows that aren't drawn yet, by message id, with what draws them. */
+/** The functions that draw the rows that aren't drawn yet, by message id. */
 const waitingRows = new Map<string, Set<() => void>>();
 
-/** Lets others ask for a row that is too far away to be drawn. */
+/** Registers a row that isn't drawn yet, so that other code can have it drawn early. */
 export function awaitRowRequest(messageId: string, draw: () => void): () => void {
   const waiting = waitingRows.get(messageId) ?? new Set();
   waitingRows.set(messageId, waiting.add(draw));
@@ -19,14 +19,14 @@ export function awaitRowRequest(messageId: string, draw: () => void): () => void
   };
 }
 
-/** How many messages are drawn before they come near, since the browser's search works best in drawn ones. */
+/** How many messages are drawn ahead, since the browser's search works best in drawn ones. */
 const MOST_AHEAD = 30;
-/** How long the list gets to find its place before other rows are drawn. */
+/** How long the list may take to find its scroll position before further rows are drawn. */
 const SETTLED_MS = 1500;
 
 /**
- * Draws the last messages one by one while the window has nothing else to do, and so not during a reply. The
- * returned function ends that.
+ * Draws the last messages one by one while the window is idle and no reply is running. The returned function
+ * stops that.
  */
 export function drawAhead(ids: readonly string[], isBusy: () => boolean): () => void {
   const left = ids.slice(-MOST_AHEAD);
@@ -48,7 +48,7 @@ export function drawAhead(ids: readonly string[], isBusy: () => boolean): () => 
   return () => stop();
 }
 
-/** Draws the message in which an agent was started; false when no list waits with it. */
+/** Draws the message whose tool call started an agent. Returns false if no row of the list waits to draw it. */
 export function showRowOfToolCall(taskId: string): boolean {
   const task = useTaskRegistryStore.getState().getTask(taskId);
   const messages = chatStore.getState()._messagesBySession.get(task?.sessionId ?? "") ?? [];

@@ -1,10 +1,9 @@
 interface RestoreLoop {
   /** false once another restore has begun */
   isCurrent(): boolean;
-  /** goes to the target */
   scroll(): void;
   contentHeight(): number;
-  /** whether a target within the list is reached; nothing for the end of the list */
+  /** whether the target position is reached; missing if the target is the end of the list */
   hasArrived?: () => boolean;
   onDone(): void;
 }
@@ -12,7 +11,7 @@ interface RestoreLoop {
 const MOST_FURTHER_STEPS = 90;
 const STABLE_STEPS = 3;
 
-/** Scrolls again and again while rows take their heights, until the place is reached or it took too long. */
+/** Scrolls again and again while the rows get their heights, until the target is reached or it takes too long. */
 export function runScrollRestoreLoop({
   isCurrent,
   scroll,

@@ -1,7 +1,7 @@
-/** How long to wait in browsers that don't tell when they are idle. */
+/** The pause in browsers without `requestIdleCallback`. */
 const PAUSE_MS = 50;
 
-/** Calls back once the window has nothing else to do. The returned function ends the wait. */
+/** Calls back once the window is idle. The returned function cancels that. */
 export function whenIdle(callback: () => void): () => void {
   if (!window.requestIdleCallback) {
     const timer = setTimeout(callback, PAUSE_MS);

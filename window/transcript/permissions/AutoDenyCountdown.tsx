@@ -1,7 +1,7 @@
 import { useTranslation } from "../../i18n";
 import { useNow } from "../../kit";
 
-/** The host denies at the deadline; this only tells how long that takes. */
+/** Shows the seconds left until the host denies the request. */
 export function AutoDenyCountdown({ deadline }: { deadline: number }) {
   const { t } = useTranslation();
   const seconds = Math.max(0, Math.ceil((deadline - useNow(500)) / 1000));

@@ -5,7 +5,7 @@ import styles from "./PermissionContent.module.css";
 const textOf = (value: unknown): string =>
   showHidden(typeof value === "string" ? value : JSON.stringify(value, null, 2));
 
-/** What a call is given, whole. Each text of `told` stands in for one argument: the user reads it there already. */
+/** The full arguments of a call, without the values in `told`, which are shown elsewhere. */
 export function CallArguments({ args, told = [] }: { args: unknown; told?: readonly unknown[] }) {
   const left = [...told];
   const isTold = (value: unknown) => {

@@ -5,7 +5,7 @@ import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandToken
 import styles from "./PermissionContent.module.css";
 
 export interface CommandScope {
-  /** what the user chose: how many first words of each program "always" covers */
+  /** for each program, how many of its first words "Always Allow" covers */
   lengths?: number[];
   setLengths(lengths: number[]): void;
 }
@@ -15,10 +15,10 @@ interface CommandContentProps {
   scope?: CommandScope;
 }
 
-/** How many words of a command are shown one by one. The whole command stands below them. */
+/** At most this many words of a command are shown one by one. The whole command stands below them. */
 const MOST_WORDS = 100;
 
-/** A command that waits for consent, with what a lasting consent would cover. */
+/** A command that waits for consent, and what "Always Allow" would cover. */
 export function CommandContent({ info, scope }: CommandContentProps) {
   const { t } = useTranslation();
   const { fullCommand, dangerous = false, programs = [] } = info;
@@ -61,7 +61,7 @@ interface ProgramWordsProps {
   setLengths(lengths: number[]): void;
 }
 
-/** The last chosen word of a program takes the choice back: then the whole line is meant. */
+/** Choosing the same last word again limits "Always Allow" to exactly this command. */
 function ProgramWords({ programs, lengths, setLengths }: ProgramWordsProps) {
   const { t } = useTranslation();
   const choose = (chosen: number, length: number) =>

@@ -12,17 +12,17 @@ interface FileEditPermissionDialogProps {
   info: Extract<PermissionInfo, { type: "file_editing" }>;
   onDeny(reason?: string): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
-  /** given once the user has chosen among the changes */
+  /** present once the user has accepted or rejected some of the changes */
   onKeepSelections?(): void;
   onAlwaysAllow(): void;
 }
 
-/** Asks for consent to an edit that has a row with its changes. */
+/** Asks for consent to an edit whose changes are shown in a row of their own. */
 export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const { t } = useTranslation();
   const { info } = props;
   const warns = isOutsideProject(info) || isDangerous(info);
-  // With the code of a document folded, the question only names the file, without its path.
+  // If the code is folded, the question shows only the file's name, not its path.
   const isFolded = purposeOf(info, {}, useIsStudioMode()) !== undefined;
   return (
     <PermissionShell

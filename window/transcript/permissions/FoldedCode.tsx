@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "../../i18n";
 
-/** Code behind a question that can be answered without reading it. */
+/** Folded code, below a question that can be answered without reading it. */
 export function FoldedCode({ children }: { children: ReactNode }) {
   const { t } = useTranslation();
   return (

@@ -5,7 +5,7 @@ import { LongText, showHidden } from "../../kit";
 import { FoldedCode } from "./FoldedCode";
 import styles from "./PermissionContent.module.css";
 
-/** What a call wants to do, for every kind but commands and questions. */
+/** What a call wants to do. Commands and questions have their own views. */
 export function PermissionContent({ info }: { info: PermissionInfo }) {
   const isStudio = useIsStudioMode();
   const preview = info.type === "browser_script" && info.scriptPreview && (
@@ -24,7 +24,7 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
   );
 }
 
-/** What a lasting consent would cover, for every kind but commands. */
+/** What "Always Allow" would cover. Commands have their own view. */
 export function CoveredForGood({ info }: { info: PermissionInfo }) {
   const { t } = useTranslation();
   const covered = coveredBy(info);
@@ -37,7 +37,7 @@ export function CoveredForGood({ info }: { info: PermissionInfo }) {
   );
 }
 
-/** Nothing stands for all files of the project. */
+/** What "Always Allow" would cover; nothing means all files of the project. */
 function coveredBy(info: PermissionInfo): string | undefined {
   switch (info.type) {
     case "file_editing":
@@ -55,7 +55,7 @@ function coveredBy(info: PermissionInfo): string | undefined {
   }
 }
 
-/** All pages of a site, or one file. */
+/** All pages of a site, or a single file. */
 const coveredPages = (site: string): string =>
   site.startsWith("http") ? `${site}/…` : decodeURI(site.replace(/^[\w-]+:\/\/[^/]*/, ""));
 

@@ -6,21 +6,21 @@ import styles from "./PermissionShell.module.css";
 
 interface PermissionShellProps {
   children: ReactNode;
-  /** what is asked for lies outside the project, or can do harm */
+  /** the call affects something outside the project, or can do harm */
   isExternal?: boolean;
-  /** called once the user has had the chance to give a reason */
+  /** called after the user could give a reason */
   onDeny(reason?: string): void;
   onApprove(): void;
   onAlwaysAllow(): void;
   extraButtons?: ReactNode;
-  /** the content stands in a padded area */
+  /** puts the content into a padded area */
   wrapContent?: boolean;
   testId?: string;
   alwaysAllowWrapperTestId?: string;
   hideAlwaysAllow?: boolean;
 }
 
-/** The frame of every question for consent. */
+/** The frame around every request for consent. */
 export function PermissionShell({
   children,
   isExternal = false,

@@ -3,7 +3,7 @@ import { useTranslation } from "../../i18n";
 import { AutoDenyCountdown } from "./AutoDenyCountdown";
 import { ExternalWarningLabel } from "./ExternalWarningLabel";
 
-/** Such a call is asked for every time, whatever was allowed before. */
+/** Dangerous calls need consent every time, whatever the user has allowed before. */
 export const isDangerous = (info: PermissionInfo): boolean =>
   (info.type === "bash" && info.dangerous === true) ||
   (info.type === "file_editing" && info.startsPrograms === true);
@@ -16,7 +16,7 @@ export const canBeAllowedForGood = (info: PermissionInfo): boolean =>
 export const isOutsideProject = (info: PermissionInfo): boolean =>
   (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
 
-/** What the user should know before saying yes, whoever asks. */
+/** The warnings that the user should read before allowing a call. */
 export function PermissionWarnings({ info }: { info: PermissionInfo }) {
   const { t } = useTranslation();
   return (

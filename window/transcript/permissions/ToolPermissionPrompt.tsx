@@ -11,7 +11,7 @@ interface ToolPermissionPromptProps {
   onResponse: ToolPermissionHandler;
 }
 
-/** Asks for consent to a tool call, below its row. */
+/** Asks for consent to a tool call, below the call's row. */
 export function ToolPermissionPrompt({ info, args, onResponse }: ToolPermissionPromptProps) {
   const [commandScope, setScope] = useState<number[]>();
   return (

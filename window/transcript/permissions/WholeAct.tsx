@@ -14,15 +14,15 @@ import { purposeOf } from "./purposeOf";
 
 interface WholeActProps {
   info: PermissionInfo;
-  /** of the call that waits */
+  /** the arguments of the call */
   args: unknown;
-  /** where the user may limit a lasting consent to the first words of a command */
+  /** set if the user may limit "Always Allow" to the first words of a command */
   scope?: CommandScope;
-  /** in place of the usual words */
+  /** replaces the usual description */
   children?: ReactNode;
 }
 
-/** Everything that a yes would allow. Whoever asks for consent to a call shows it with this. */
+/** Everything that the user would allow. Every request for consent shows the call with this component. */
 export function WholeAct({ info, args, scope, children }: WholeActProps) {
   const { t } = useTranslation();
   const purpose = purposeOf(info, args, useIsStudioMode());
@@ -59,7 +59,7 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
   );
 }
 
-/** The arguments that the words above them already show in full. */
+/** The arguments that the description above them already shows in full. */
 function toldOf(info: PermissionInfo, args: unknown): unknown[] {
   const all = Object.values((args as Record<string, unknown> | undefined) ?? {});
   switch (info.type) {

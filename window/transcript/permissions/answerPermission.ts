@@ -8,7 +8,7 @@ import { permissionRequestKey, permissionsOf, settleRequest } from "./permission
 
 export type GivenAnswer = Omit<PermissionResponse, "requestId">;
 
-/** Answers a request, once: its prompt is gone before anything is awaited. */
+/** Answers a request. The request is removed before anything is awaited, so that it gets only one answer. */
 export async function answerPermission(chatId: string, key: string, given: GivenAnswer): Promise<void> {
   const { approved, saveToChat = false } = given;
   logger.info(LogCategory.CHAT, "[permissions] {}: approved={} saveToChat={}", key, approved, saveToChat);
@@ -21,7 +21,7 @@ export async function answerPermission(chatId: string, key: string, given: Given
   settleRequest(chatId, key);
 
   if (restored.has(key) && projectPath) return resume(chatId, projectPath, answer);
-  // What the user wrote while the question was open may explain the answer, so the model gets that first.
+  // Messages that the user wrote while the question was open may explain the answer, so they are sent first.
   if (!useGlobalStore.getState().sendCuedMessagesAfterTurn) await steerInOrder(chatId);
   const isOrphaned = isOrphanedAnswer(chatId, answer);
   window.hostAPI?.sendPermissionResponse?.(answer);
@@ -36,7 +36,7 @@ export async function answerPermission(chatId: string, key: string, given: Given
 }
 
 async function resume(chatId: string, projectPath: string, answer: PermissionResponse): Promise<void> {
-  // The call runs within a turn of the chat, so that it can be stopped and messages wait for it.
+  // The call runs within a turn of the chat, so that the user can stop it and new messages wait for it.
   const admission = createChatTurnReservation({ chatId, cwd: projectPath, prompt: "" }, window.hostAPI);
   const wasStopped = orchestrationService.watchForStop(chatId);
   try {

@@ -2,13 +2,13 @@ import { formatNumber, i18n } from "../../i18n";
 
 interface CommandTokens {
   tokens: string[];
-  /** says which file a command writes a text into, and how long that is */
+  /** the file into which the command writes a text, and the text's length */
   summary?: string;
 }
 
 const HEREDOC = /^([^\n]+?)(?<!<)<<-?\s*["']?\w+["']?\s*([\s\S]*)$/;
 
-/** The words of a command, as the user picks among them. A text that goes into the command isn't one. */
+/** The words of a command that are shown to the user. Text that goes into the command is left out. */
 export function tokenizeCommandForPermission(command: string): CommandTokens {
   const [, before, rest] = HEREDOC.exec(command) ?? [];
   if (before === undefined) return { tokens: mergeIssueCreateFlagValues(splitShellWords(command)) };
@@ -24,10 +24,13 @@ export function tokenizeCommandForPermission(command: string): CommandTokens {
   };
 }
 
-/** Before these signs a backslash goes away, by the quote around them. Before others it stays, as in Windows paths. */
+/**
+ * The characters that lose a backslash before them, by the quotes around. Others keep it, as in Windows
+ * paths.
+ */
 const ESCAPED: Record<string, RegExp> = { "": /./s, '"': /["\\$`]/, "'": /(?!)/ };
 
-/** An open quote at the end belongs to the last word. */
+/** Splits a command at blanks outside of quotes. If a quote isn't closed, the rest belongs to the last word. */
 function splitShellWords(command: string): string[] {
   const words: string[] = [];
   let word = "";
@@ -49,7 +52,7 @@ const isCommandFlag = (token: string): boolean => /^(?:--.+|-[a-z]+)$/is.test(to
 
 const TEXT_FLAGS = ["--title", "-t", "--body", "-b"];
 
-/** The title and the text of an issue stay whole, also without quotes. */
+/** Keeps the title and the body of `gh issue create` as one word each, even without quotes. */
 function mergeIssueCreateFlagValues(tokens: string[]): string[] {
   if (tokens.slice(0, 3).join(" ") !== "gh issue create") return tokens;
   const merged = tokens.slice(0, 3);
@@ -64,12 +67,12 @@ function mergeIssueCreateFlagValues(tokens: string[]): string[] {
   return merged;
 }
 
-/** What fits into the box of one word. */
+/** Longest word that is shown in full, in characters. */
 const SHOWN_WORD_LENGTH = 24;
 
 /**
- * Whether the words tell less than the command does: nobody should allow what wasn't shown. Without its quotes,
- * `rm '*'` would look like `rm *`.
+ * Whether the words show less than the whole command, which must then be shown too. For example `rm '*'`
+ * would look like `rm *` without its quotes.
  */
 export const hidesPartOfCommand = (command: string, tokens: readonly string[]): boolean =>
   command.trim() !== tokens.join(" ") || tokens.some((token) => token.length > SHOWN_WORD_LENGTH);

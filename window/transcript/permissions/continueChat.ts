@@ -14,7 +14,7 @@ import {
   toolCallIdOf,
 } from "../../engine";
 
-/** Answers whose turn is gone go on in a turn of their own. */
+/** Continues a chat after a late answer: the turn that asked is over, so the answer starts a new one. */
 
 type ToolCall = NonNullable<PermissionRequest["toolCall"]>;
 
@@ -31,7 +31,7 @@ interface LateTurn {
   wasStopped?(): boolean;
 }
 
-/** This text doesn't repeat the call's result, or a command's output would speak as the user. */
+/** The text doesn't repeat the call's result: a command's output would otherwise count as the user's words. */
 const GO_ON = "[Your call has ended; its result is above. Go on.]";
 
 async function startTurn(
@@ -50,7 +50,7 @@ async function startTurn(
   });
 }
 
-/** Stores the result with its call, and has the model go on. */
+/** Stores the result of the call, and starts a turn in which the model continues. */
 async function continueWithResult(
   turn: LateTurn,
   { id, name, args }: ToolCall,
@@ -78,7 +78,7 @@ function visibleText(answer: PermissionResponse): string {
   return `The tool was denied${answer.denialReason ? `: ${answer.denialReason}` : ". Please proceed without using that tool or ask for clarification."}`;
 }
 
-/** An answered question that no turn waits for. */
+/** Whether the answer belongs to a question whose turn is over. */
 export const isOrphanedAnswer = (chatId: string, answer: PermissionResponse): boolean =>
   answer.approved && hasContent(answer) && !chatStore.getState().getChatStateBySession(chatId)?.isGenerating;
 

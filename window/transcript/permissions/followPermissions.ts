@@ -16,10 +16,10 @@ import { restorePermission } from "./restorePermission";
 
 const STOPPED = "Session aborted by user";
 
-/** The requests of all chats, for as long as the window is open. */
+/** Keeps the permission requests of all chats up to date as long as the window is open. */
 export function followPermissions(): void {
   window.hostAPI?.onPermissionRequest?.((_event, request) => {
-    // Agents repeat their request until somebody answers, and one that is held already needn't be held again.
+    // Agents repeat a request until it's answered.
     const held = permissionsOf(request.chatId).requests.get(permissionRequestKey(request));
     if (held?.requestId === request.requestId) return;
     holdRequest(request);
@@ -46,7 +46,7 @@ export function followPermissions(): void {
   chatStore.getState().subscribeToGeneratingChanges(followTurn);
 }
 
-/** chats whose turn this page began */
+/** the chats whose current turn was started by this page */
 const ownTurns = new Set<string>();
 
 function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boolean): void {
@@ -56,11 +56,11 @@ function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boole
     return;
   }
   if (ownTurns.delete(chatId)) return endRequests(chatId, "clearPendingPermission failed: ");
-  // The turn was another page's, which may have gone and left a question. It's shown here if the chat is open.
+  // Another page started the turn, and may have closed and left a question. An open chat shows it here.
   const projectPath = getOwnedSessionProject(chatId);
   if (!projectPath) return;
   void restorePermission(projectPath, chatId);
-  // That page may also have left its reply open.
+  // The other page may also have left its reply marked as unfinished.
   const { _messagesBySession, _restoreChatMessages } = chatStore.getState();
   if (_messagesBySession.get(chatId)?.findLast(isAssistantMessage)?.messageData.isStreaming)
     _restoreChatMessages(chatId).catch(() => {});
@@ -85,7 +85,7 @@ function denyRequests(chatId: string): void {
   }
 }
 
-/** Forgets what a chat asked in a turn that is over, since nobody waits for an answer any more. */
+/** Removes the requests of a turn that is over, since nothing waits for their answers. */
 function endRequests(chatId: string, failure: string): void {
   dropRequests(chatId);
   const projectPath = chatStore.getState().getSessionProject(chatId);

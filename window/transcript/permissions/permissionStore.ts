@@ -3,12 +3,12 @@ import { useShallow } from "zustand/react/shallow";
 import type { PermissionRequest } from "../../../contract";
 import { pendingPermissions } from "../../context";
 
-/** What the agent of one chat asks the user, and what was answered. Requests go by their tool call. */
+/** The permission requests of one chat, by the id of their tool call, and which were answered. */
 export interface ChatPermissions {
   requests: ReadonlyMap<string, PermissionRequest>;
-  /** answered requests, whose prompts don't come back unless the agent asks again */
+  /** answered requests; their prompts only come back if the agent asks again */
   responded: ReadonlySet<string>;
-  /** requests whose turn is gone */
+  /** requests whose turn is over */
   restored: ReadonlySet<string>;
 }
 
@@ -21,7 +21,7 @@ export const NO_PERMISSIONS: ChatPermissions = {
 export const permissionRequestKey = ({ toolCall, requestId }: PermissionRequest): string =>
   toolCall?.id ?? requestId;
 
-/** One record for each chat, whichever views show it, so that each request gets one answer. */
+/** The requests of each chat. All views share them, so that each request gets only one answer. */
 export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermissions> }>()(() => ({
   byChat: new Map(),
 }));
@@ -60,7 +60,7 @@ export function holdRequest(request: PermissionRequest, { isRestored = false, as
   }));
 }
 
-/** Marks a request as needing no answer from this window any more. */
+/** Marks a request as answered. */
 export function settleRequest(chatId: string, key: string): void {
   pendingPermissions.remove(chatId, key);
   changePermissions(chatId, ({ requests, responded, restored }) => ({
@@ -70,7 +70,7 @@ export function settleRequest(chatId: string, key: string): void {
   }));
 }
 
-/** Forgets requests of a chat, or all of them; what was answered stays known. */
+/** Removes the given requests of a chat, by default all. Which ones were answered stays known. */
 export function dropRequests(chatId: string, keys = [...permissionsOf(chatId).requests.keys()]): void {
   if (keys.length === 0) return;
   for (const key of keys) pendingPermissions.remove(chatId, key);

@@ -1,12 +1,13 @@
 import { isWorkingFile, type PermissionInfo, workingScriptOf } from "../../../contract";
 import { isDangerous, isOutsideProject } from "./PermissionWarnings";
 
-/** Files whose text can be judged as it stands, without being drawn first. */
+/** Files that can be judged by reading their text. */
 const IS_PLAIN_TEXT = /\.(md|txt|csv)$/i;
 
 /**
- * What code is for that makes a document or, in the studio, is one. The user can judge that without reading the
- * code, which stays at hand. It's empty if the agent didn't say it, and undefined if everything must be shown.
+ * The purpose that the agent gave for a script that makes a document, or in the studio for an edit of code.
+ * It's shown in place of the code, which is folded. An edit without a purpose has an empty one. If the code
+ * must be shown, the result is undefined.
  */
 export function purposeOf(info: PermissionInfo, args: unknown, isStudio: boolean): string | undefined {
   if (isDangerous(info) || isOutsideProject(info)) return undefined;

@@ -3,7 +3,7 @@ import { dropRequests, holdRequest, permissionRequestKey, permissionsOf } from "
 
 const reading = new Set<string>();
 
-/** Holds what the host knows the chat to ask, and nothing else. A request that is held already stays in its place. */
+/** Replaces the chat's open requests with the one that the host knows, if any. */
 export async function restorePermission(projectPath: string, chatId: string): Promise<void> {
   if (reading.has(chatId)) return;
   reading.add(chatId);

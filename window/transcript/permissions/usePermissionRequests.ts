@@ -23,13 +23,13 @@ interface PermissionInputs {
 const isOpenCall = (item: ResponseContentItem): boolean =>
   item.type === "tool_event" && item.content.eventType === "call";
 
-/** What a reply's calls wait for, and how the user answers. */
+/** The permission requests of a reply's calls, and the functions that answer them. */
 export function usePermissionRequests({
   sessionId,
   messageId,
   responseContent,
 }: PermissionInputs): PermissionContext {
-  // A reply whose calls have all ended needn't hear of requests.
+  // A reply whose calls have all ended doesn't subscribe to requests.
   const hasOpenCalls = useMemo(() => responseContent.some(isOpenCall), [responseContent]);
   const { requests, responded } = usePermissionStore(({ byChat }) =>
     hasOpenCalls ? (byChat.get(sessionId) ?? NO_PERMISSIONS) : NO_PERMISSIONS,
@@ -48,7 +48,7 @@ export function usePermissionRequests({
     const key = mirrored?.permissionInfo?.type === "question" ? permissionRequestKey(mirrored) : undefined;
     const isNews = mirrored && key && !requests.has(key) && !responded.has(key);
     return {
-      // A question of a turn on another device can be answered here like any other.
+      // A question of a turn on another device can be answered here too.
       permissionRequests: isNews ? new Map(requests).set(key, mirrored) : requests,
       respondedPermissions: responded,
       createToolPermissionHandler:
@@ -67,7 +67,7 @@ export function usePermissionRequests({
   }, [sessionId, requests, responded, mirrored]);
 }
 
-/** A call that has its result asks nothing any more. */
+/** Removes the requests of calls that already have a result. */
 function forgetFinishedCalls(chatId: string, items: readonly ResponseContentItem[]): void {
   const { requests } = permissionsOf(chatId);
   if (requests.size === 0) return;

@@ -4,14 +4,14 @@ import { QuestionDialog } from "../views";
 import { useQuestionDraftStore } from "./questionDraftStore";
 
 interface AskedQuestionsProps {
-  /** of the call, or of the request; unfinished answers are kept under it */
+  /** the id of the call or the request; unfinished answers are stored under it */
   id: string;
   requestId: string;
   info: Extract<PermissionInfo, { type: "question" }>;
   onAnswer(answers: QuestionAnswer[]): void;
 }
 
-/** What a chat's agent, or one that it started, asks the user. */
+/** Questions that the agent of a chat, or an agent started by it, asks the user. */
 export function AskedQuestions({ id, requestId, info, onAnswer }: AskedQuestionsProps) {
   const { t } = useTranslation();
   const { questions = [], question, autoAnswerDeadline, isAutoAnswerCancelled } = info;

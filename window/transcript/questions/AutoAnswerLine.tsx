@@ -11,7 +11,7 @@ interface AutoAnswerLineProps {
   onInteraction(): void;
 }
 
-/** Tells when a question answers itself, and lets the user turn that off and on. */
+/** Shows when a question will be answered automatically, with a switch for that. */
 export function AutoAnswerLine({ timeLeft, onInteraction }: AutoAnswerLineProps) {
   const { t } = useTranslation();
   const isOn = useGlobalStore((state) => state.autoAnswerQuestionsInTakeTheWheel);

@@ -13,7 +13,7 @@ import { useAutoAnswer } from "./useAutoAnswer";
 export interface QuestionDialogProps {
   questions: QuestionItem[];
   onSubmit(answers: QuestionAnswer[]): void;
-  /** keeps unfinished answers beyond the dialog's life */
+  /** stores unfinished answers under this key, so that they survive the dialog */
   draftKey?: string;
   /** epoch milliseconds */
   autoAnswerDeadline?: number;
@@ -21,10 +21,10 @@ export interface QuestionDialogProps {
   autoAnswerRequestId?: string;
 }
 
-/** How long a chosen answer stays in view before the next question comes. */
+/** How long a chosen answer stays visible before the next question appears. */
 const ADVANCE_MS = 150;
 
-/** The agent's questions, one tab each. */
+/** The agent's questions, with one tab each. */
 export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: QuestionDialogProps) {
   const { t } = useTranslation();
   const ownKey = useId();
@@ -69,7 +69,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
     store.setActiveTab(key, index);
   };
   const submit = () => onSubmit(toAnswers(questions, draft));
-  /** Goes on to the next question. The draft is read again, since the choice that leads on was made just now. */
+  /** Shows the next question. The draft is read again, since the user has only just chosen an answer. */
   const advance = (from: number, { maySubmit }: { maySubmit: boolean }) => {
     const latest = store.getDraft(key) ?? draft;
     const step = nextStep(questions, latest, from);

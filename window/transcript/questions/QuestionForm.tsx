@@ -12,14 +12,14 @@ interface QuestionFormProps {
   question: QuestionItem;
   index: number;
   draft: QuestionDraft;
-  /** the user has just left another question of the dialog */
+  /** the user has just answered another question of the dialog */
   followsAnother: boolean;
-  /** the first option would be taken by itself */
+  /** the first option will be chosen automatically */
   isRecommending: boolean;
   onChoose(value: string | string[]): void;
   onOtherText(text: string): void;
   onFreeText(text: string): void;
-  /** the user is done with the question */
+  /** called when the user confirms the answer with Enter */
   onEnter(event: KeyboardEvent): void;
 }
 
@@ -32,7 +32,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const area = useRef<HTMLDivElement>(null);
   const chosen = chosenLabels(draft, index);
 
-  // The next question goes on with the keyboard where the one before it was left.
+  // Moves the focus into the next question, since the previous one has disappeared with the focus.
   useEffect(() => {
     if (followsAnother && document.activeElement === document.body)
       area.current?.querySelector<HTMLElement>("[data-option], input")?.focus({ preventScroll: true });
@@ -153,7 +153,7 @@ const Option = ({ isChosen, isMulti, testId, description, onChoose, children }: 
 
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** The arrow keys go from option to option. */
+/** Moves the focus between options with the arrow keys. */
 function moveAmongOptions(event: KeyboardEvent<HTMLElement>): boolean {
   const step = STEPS[event.key];
   const options = [...event.currentTarget.querySelectorAll<HTMLElement>("[data-option]")];

@@ -1,18 +1,18 @@
 import { isRecord, type ResponseContentItem, type ToolPayload } from "../../../contract";
 
-/** How the entries of a list begin. They can stand in one line, after a sentence. */
+/** The start of a list entry. Entries can also follow one another in one line. */
 const ENTRY_START =
   /(?:^|\n|(?<=[.:?]\s))[^\S\n]*(?:[-*]\s+|(?:[A-Z]|\d{1,2})[).]\s+|Option\s+[A-Z\d]+:\s*)/g;
-/** The question or the words that lead to the list. */
+/** The sentence that introduces the list. */
 const LEAD_IN = /(?:^|(?<=\.)|(?<=\n\n))[^.?\n]*[?:]\s*$/;
-/** An entry goes on in the lines that are indented below it. */
+/** An entry continues in the indented lines below it. */
 const ENTRY_END = /\n(?![^\S\n]+\S)/g;
 
-/** The words and signs of a text. Signs count, since "C++" isn't "C" and a warning may be a single sign. */
+/** The words and symbols of a text. Symbols count, since "C++" isn't "C". */
 const wordsOf = (text: string): string[] =>
   text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+|[\p{Sc}\p{Sm}\p{So}#%]/gu) ?? [];
 
-/** What the dialog says of an option. */
+/** The words with which the dialog shows an option. */
 interface Option {
   name: string[];
   details: string[];
@@ -33,7 +33,7 @@ const optionsOf = (questions: unknown): Option[] =>
 const questionsOf = ({ args, permissionInfo }: ToolPayload): unknown =>
   args?.questions ?? (permissionInfo?.type === "question" ? permissionInfo.questions : undefined);
 
-/** The options among which the item lets the user choose. */
+/** The options that this part of the reply offers to the user. */
 function offeredOptions(item: ResponseContentItem): Option[] {
   if (item.type === "tool_event")
     return item.content.toolName === "AskUserQuestion"
@@ -62,7 +62,7 @@ function findEntries(text: string): Entry[] {
   });
 }
 
-/** Whether an entry names the option and says nothing that the dialog doesn't say of it, in the same order. */
+/** Whether a list entry only repeats the option's name and, in the same order, words of its description. */
 function isOption({ words }: Entry, { name, details }: Option): boolean {
   if (name.length === 0 || name.some((word, place) => words[place] !== word)) return false;
   let from = 0;
@@ -72,7 +72,7 @@ function isOption({ words }: Entry, { name, details }: Option): boolean {
   });
 }
 
-/** Takes away lists whose every entry is an option of its own; all other text stays. */
+/** Removes each list whose entries are all options of the dialog. */
 function withoutOptionList(text: string, options: readonly Option[]): string {
   const lists: Entry[][] = [];
   for (const entry of findEntries(text)) {
@@ -90,7 +90,7 @@ function withoutOptionList(text: string, options: readonly Option[]): string {
   return rest.trim();
 }
 
-/** Takes options out of the texts before a question that offers them. */
+/** Removes lists of options from the text before a question, since the question's dialog shows the options. */
 export function cleanOptionLists(items: readonly ResponseContentItem[]): readonly ResponseContentItem[] {
   const offers = items.map(offeredOptions);
   if (offers.every(({ length }) => length === 0)) return items;

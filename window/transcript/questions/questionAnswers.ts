@@ -24,7 +24,7 @@ function answerTo(question: QuestionItem, draft: QuestionDraft, index: number): 
   return [...chosen.filter((label) => label !== OTHER), ...(other ? [other] : [])].join(", ");
 }
 
-/** Where the user goes on after a question: the next open one, else the one after it, else the end. */
+/** The next unanswered question after `from`, else simply the next. At the end "submit", if all are answered. */
 export function nextStep(
   questions: readonly QuestionItem[],
   draft: QuestionDraft,

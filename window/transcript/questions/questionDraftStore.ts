@@ -1,13 +1,13 @@
 import { create } from "zustand";
 import type { QuestionItem } from "../../../contract";
 
-/** Stands among the chosen labels for an answer of the user's own. No model can offer an option of that name. */
+/** Stands for an answer of the user's own. With its null character it can't equal an option's label. */
 export const OTHER = "\0other";
 
-/** Unfinished answers, each by the place of its question. */
+/** Unfinished answers, by the index of their question. */
 export interface QuestionDraft {
   activeTab: number;
-  /** a label, or for several choices the labels in the order in which they were chosen */
+  /** the chosen label, or several labels in the order in which they were chosen */
   selections: Record<number, string | string[]>;
   otherTexts: Record<number, string>;
   freeTexts: Record<number, string>;
@@ -16,7 +16,7 @@ export interface QuestionDraft {
 interface QuestionDraftStore {
   drafts: Readonly<Record<string, QuestionDraft>>;
   getDraft(key: string): QuestionDraft | undefined;
-  /** keeps a draft that is there */
+  /** adds the draft unless there is one already */
   ensureDraft(key: string, draft: QuestionDraft): void;
   clearDraft(key: string): void;
   setActiveTab(key: string, index: number): void;
@@ -32,7 +32,7 @@ export const createQuestionDraft = (questions: readonly QuestionItem[]): Questio
   freeTexts: {},
 });
 
-/** Answers that survive their dialog, until it's answered or gone for good. */
+/** Keeps unfinished answers when their dialog disappears, until the question is answered or no longer needed. */
 export const useQuestionDraftStore = create<QuestionDraftStore>()((set, get) => {
   const change = (key: string, edit: (draft: QuestionDraft) => Partial<QuestionDraft>) => {
     const draft = get().drafts[key];

@@ -1,7 +1,7 @@
 import { create } from "zustand";
 
 interface QuestionHostStore {
-  /** how many views show each question now */
+  /** the number of views that show each question */
   hosts: ReadonlyMap<string, number>;
   add(key: string): void;
   remove(key: string): void;

@@ -2,9 +2,9 @@ import { create } from "zustand";
 import { useNow } from "../../kit";
 
 interface AutoAnswer {
-  /** milliseconds until the first options are taken; nothing once somebody reads the question */
+  /** milliseconds until the first options are chosen automatically; undefined if that won't happen */
   timeLeft: number | undefined;
-  /** the user does something with the question */
+  /** stops the countdown, since the user is working on the question */
   noteInteraction(): void;
 }
 
@@ -16,10 +16,10 @@ interface AskedClock {
 
 const TICK_MS = 500;
 
-/** The questions whose deadline the host called off since they came to this page. */
+/** The questions whose countdown the host has cancelled while this page was open. */
 export const useCancelledClocks = create<ReadonlySet<string>>()(() => new Set());
 
-/** The host's clock of a question that answers itself, and what stops it. */
+/** The countdown until a question is answered automatically. The host runs it. */
 export function useAutoAnswer({
   autoAnswerDeadline: deadline,
   isAutoAnswerCancelled = false,

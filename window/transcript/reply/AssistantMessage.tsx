@@ -20,7 +20,6 @@ const hasThoughts = (data: Partial<AssistantMessageData> | undefined): boolean =
   Boolean(data?.reasoningData?.reasoningText?.length) ||
   Boolean(data?.responseContent?.some(({ type }) => type === "reasoning_block"));
 
-/** A reply from its first sign of life to its receipt. */
 export const AssistantMessage = memo(({ chatId, messageId }: AssistantMessageProps) => {
   const isReadOnly = useContext(SubagentTabContext);
   const showsThoughts = useChatStore((state) =>

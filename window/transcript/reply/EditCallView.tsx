@@ -27,7 +27,7 @@ interface EditCallViewProps {
   callKey: string;
 }
 
-/** An Edit or Write call: the file's changes in place of a row of its own. */
+/** An Edit or Write call, shown as the changes to its file. */
 export function EditCallView({ content, callKey }: EditCallViewProps) {
   const { chatId, messageId, isLive, modelType } = useReply();
   const { permissionRequests } = useReplyPermissions();
@@ -81,7 +81,7 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
   );
 }
 
-/** Why the file wasn't written as the row's changes say. */
+/** The reason why the file doesn't contain the shown changes, if it doesn't. */
 function useFailure({ payload }: ToolEventContent, hasKeptSome: boolean): string | undefined {
   const { t } = useTranslation();
   const error = toolErrorMessage(payload);

@@ -7,7 +7,7 @@ import styles from "./FileEditView.module.css";
 import { PreparingEditRow } from "./PreparingEditRow";
 import { useReply, useReplyEdits } from "./replyContext";
 
-/** Says that a later reply has edited the file again, since only the latest proposed edit of a file is kept. */
+/** Says that a later reply has edited the file again. Only the latest proposed edit of a file is kept. */
 function ReplacedEdit({ filepath, toolCallId }: Pick<FileEditContent, "filepath" | "toolCallId">) {
   const { t } = useTranslation();
   const { chatId, messageId, projectPath } = useReply();
@@ -24,14 +24,14 @@ function ReplacedEdit({ filepath, toolCallId }: Pick<FileEditContent, "filepath"
   );
 }
 
-/** An edit that the reply's text holds. */
+/** An edit that is part of the reply's text. */
 export function FileEditView({ content }: { content: FileEditContent }) {
   const { messageId, isLive, isLatest, projectPath } = useReply();
   const { state, fileStatus, toolClaimedDiffKeys } = useReplyEdits();
   const { filepath, toolCallId, editContent } = content;
   const diff = findDiffOfFileEdit(state, content);
   if (toolClaimedDiffKeys.has(diff ? diffKeyOf(diff) : fileDiffKey(filepath, toolCallId))) return null;
-  // In a chat that is only looked at, changes aren't known here and the call has a row of its own.
+  // In a chat that can only be read, changes aren't loaded here and the call has a row of its own.
   const isBegun = !toolCallId && Boolean(editContent?.trim());
   const isWorking = diff ? ["streaming", "merging"].includes(diff.status) : isBegun;
   if (isLive && isWorking) return <PreparingEditRow filepath={filepath} />;

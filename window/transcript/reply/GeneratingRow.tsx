@@ -7,13 +7,13 @@ import styles from "./GeneratingRow.module.css";
 import { useReply } from "./replyContext";
 
 interface GeneratingRowProps {
-  /** nothing new has come for a while */
+  /** nothing new has arrived for a while */
   isWorking: boolean;
-  /** a run of thoughts says already that the agent is at work */
+  /** a row above already shows that the agent is thinking */
   isThinkingShown: boolean;
 }
 
-/** Tells that the agent is still at work, and what it waits for. */
+/** Shows that the agent is still at work, and what it's waiting for. */
 export function GeneratingRow({ isWorking, isThinkingShown }: GeneratingRowProps) {
   const { t } = useTranslation();
   const { chatId, isLatest, isLive } = useReply();

@@ -9,7 +9,7 @@ interface PreparingEditRowProps {
   filepath?: string;
 }
 
-/** A file is being written or changed. */
+/** The row of a file that is being written or changed. */
 export function PreparingEditRow({ toolName, filepath }: PreparingEditRowProps) {
   const { t } = useTranslation();
   const { projectPath } = useReply();

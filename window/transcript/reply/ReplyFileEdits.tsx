@@ -17,7 +17,7 @@ interface ReplyFileEditsProps {
   children: ReactNode;
 }
 
-/** Lets the parts of a reply show its file edits, and lists those that none of them shows. */
+/** Gives the parts of a reply access to its file edits, and lists the edits that no part shows. */
 export function ReplyFileEdits({ items, children }: ReplyFileEditsProps) {
   const { chatId, messageId, isLatest, isLive, projectPath } = useReply();
   const version = fileStateStore((store) =>
@@ -33,9 +33,9 @@ export function ReplyFileEdits({ items, children }: ReplyFileEditsProps) {
   });
   const { diffSummaries, fileActionStates, expandedFiles, pendingFiles, isBulkOperationRunning } = status;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the records change in place, and `version` changes with them
   const keys = useMemo(() => collectInlineDiffKeys(items, state), [items, state, version]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the handlers change with these values only
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the handlers only change with these values
   const edits = useMemo(
     () => ({ state, fileStatus: status, toolClaimedDiffKeys: keys.toolClaimedDiffKeys }),
     [

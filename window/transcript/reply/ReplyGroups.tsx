@@ -14,11 +14,11 @@ interface ReplyGroupsProps {
   items: readonly ResponseContentItem[];
   processingTime: AssistantMessageData["processingTime"];
   timestamp: Date;
-  /** it ends in an answer, so what was said on the way can be folded */
+  /** the reply ends with an answer, so the texts before it can be folded */
   isFinished: boolean;
 }
 
-/** The parts of a reply in order: what the user reads, and between it the agent's work. */
+/** The parts of a reply in order: texts for the user, and between them the agent's folded work. */
 export function ReplyGroups({ items, processingTime = 0, timestamp, isFinished }: ReplyGroupsProps) {
   const { messageId, modelType, isLive } = useReply();
   const groups = useMemo(() => {

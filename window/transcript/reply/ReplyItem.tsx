@@ -18,7 +18,7 @@ interface ReplyItemProps {
   isLast: boolean;
 }
 
-/** One part of a reply outside of the agent's folded work. */
+/** A part of a reply that isn't folded. */
 export const ReplyItem = memo((props: ReplyItemProps) => {
   const { item, index } = props;
   if (item.type === "reasoning_block") return null;

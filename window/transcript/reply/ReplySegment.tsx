@@ -17,13 +17,12 @@ interface ReplySegmentProps {
 
 const NONE: string[] = [];
 
-/** A text of a reply, with its code and commands. */
 export function ReplySegment({ item, index, isLast }: ReplySegmentProps) {
   const { chatId, messageId, modelType, isLive } = useReply();
   const text = stripThinkTags(toDisplayText(item.content));
   const definitions = useContext(ReplyDefinitionsContext);
   const { commandsRun = NONE } = item;
-  // These stay the same objects, or each new word would have every block of code in the text drawn again.
+  // With a new object for each word, every block of code in the text would be drawn again.
   const commands = useMemo(
     () => ({
       haveRun: (code: string) => commandsRun.some((command) => isSameCode(command, code)),

@@ -27,7 +27,6 @@ interface ResponseContentDisplayProps {
   messageId: string;
 }
 
-/** The body of a reply. */
 export function ResponseContentDisplay({ sessionId, messageId }: ResponseContentDisplayProps) {
   const message = useChatStore((state) => state.getMessage(sessionId, messageId));
   if (!message || message.isUser) return null;
@@ -112,7 +111,7 @@ function WorkingRow({ items }: { items: readonly ResponseContentItem[] }) {
   return <GeneratingRow isWorking={isWorking} isThinkingShown={isLive && endsInThoughts(items)} />;
 }
 
-/** Whether the reply ends in thoughts, whose row already says that the agent is thinking. */
+/** Whether the reply ends with thoughts, whose row already says that the agent is thinking. */
 function endsInThoughts(items: readonly ResponseContentItem[]): boolean {
   const last = groupIntoThinkingRuns(classifySegmentFolding(items)).at(-1);
   return last?.kind === "thinking" && last.indices.some((index) => items[index].type === "reasoning_block");

@@ -24,7 +24,7 @@ interface RunCall {
   content: ToolEventContent;
 }
 
-/** The thoughts, tool calls and interim texts of one stretch of work. */
+/** A part of the agent's work: its thoughts, its tool calls and the short texts between them. */
 export function ThinkingRun({ group, items, workedMs, isLive, renderItem }: ThinkingRunProps) {
   const { chatId, messageId, modelType: messageModel } = useReply();
   const permissions = useReplyPermissions();

@@ -11,7 +11,7 @@ interface ToolEventViewProps {
   modelType: ModelSize;
 }
 
-/** A tool call as it's stored, with the permission it waits for. */
+/** A stored tool call with the permission request that it waits for. */
 export const ToolEventView = memo(({ content, callKey, modelType }: ToolEventViewProps) => {
   const permissions = useReplyPermissions();
 

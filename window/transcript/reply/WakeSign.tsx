@@ -4,7 +4,7 @@ import styles from "./AssistantMessage.module.css";
 
 const KNOWN = ["process_completed", "agent_completed", "plan_completed", "agent_needs_input"] as const;
 
-/** Why the chat speaks though nobody asked it: a background task had something to say. */
+/** Explains a reply that the user didn't ask for: a background task has woken the agent. */
 export function WakeSign({ chatId, messageId }: { chatId: string; messageId: string }) {
   const { t } = useTranslation();
   const news = useChatStore((state) => {

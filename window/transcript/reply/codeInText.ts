@@ -1,18 +1,17 @@
 import type { ResponseContentItem } from "../../../contract";
 import { toDisplayText } from "../../edits";
 
-/** Older replies keep their blocks of code apart from the text in which they stood. */
+/** Replies from older versions store their blocks of code separately from the text. */
 type CodePart = Extract<ResponseContentItem, { type: "code_block" | "terminal_command" }>;
 type TextPart = Extract<ResponseContentItem, { type: "raw_text" }>;
 
 const isCode = (item: ResponseContentItem | undefined): item is CodePart =>
   item?.type === "code_block" || item?.type === "terminal_command";
 
-/** Whether two texts are the same code, however it is indented. */
+/** Whether two texts are the same code, apart from blanks and line breaks. */
 export const isSameCode = (a: string, b: string): boolean =>
   a.replace(/\s+/g, " ").trim() === b.replace(/\s+/g, " ").trim();
 
-/** The text with what follows it, and the commands that the user ran in either. */
 export const joinText = (
   before: TextPart,
   content: string,
@@ -23,7 +22,7 @@ export const joinText = (
   ...(commandsRun.length > 0 && { commandsRun: [...(before.commandsRun ?? []), ...commandsRun] }),
 });
 
-/** Within a list, all lines of the block are indented like the first. */
+/** Writes the code as a fenced block. Within a list, every line gets the indent of the list item. */
 function toFence(text: string, { type, content }: CodePart): string {
   const lineBefore = text.slice(text.lastIndexOf("\n") + 1);
   const isInPlace = /^\s*(?:(?:[-*+]|\d{1,9}[.)])\s+)*$/.test(lineBefore);
@@ -38,7 +37,7 @@ function toFence(text: string, { type, content }: CodePart): string {
   return `${isInPlace ? "" : "\n"}${fence}${language}\n${indent}${body}\n${indent}${fence}`;
 }
 
-/** Puts code that is stored apart back into the text around it, so that both are read as one. */
+/** Puts separately stored code back into the text around it, so that both are drawn as one text. */
 export function withCodeInText(items: readonly ResponseContentItem[]): readonly ResponseContentItem[] {
   if (!items.some(isCode)) return items;
   const joined: ResponseContentItem[] = [];

@@ -10,10 +10,10 @@ const isTool = ({ type }: ResponseContentItem) => type === "tool_event" || type 
 const endsSentence = (text: string): boolean => /(?:^|[.,!?;:\-)\]}"'`])\s*$/.test(text);
 const continuesSentence = (text: string): boolean => /^\s*[,;.)}\]\-a-z]/.test(text);
 
-/** Joins a sentence that a tool call has cut in two. The call then stands behind it. */
+/** Joins a sentence that was split by a tool call. The call then follows the sentence. */
 function mergeSplitTextFragments(items: readonly ResponseContentItem[]): ResponseContentItem[] {
   const merged: ResponseContentItem[] = [];
-  /** the last text, as long as only tool calls have followed it */
+  /** the last text, unless something other than tool calls has followed it */
   let open: number | undefined;
   for (const item of items) {
     const before = open === undefined ? undefined : merged[open];
@@ -31,7 +31,7 @@ function mergeSplitTextFragments(items: readonly ResponseContentItem[]): Respons
   return merged;
 }
 
-/** The parts of a reply, repaired for reading. */
+/** The parts of a reply, cleaned up for display. */
 export function toDisplayItems(
   { responseContent = [], reasoningData }: Partial<AssistantMessageData>,
   isLive: boolean,

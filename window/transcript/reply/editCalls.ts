@@ -8,7 +8,7 @@ import { fileDiffKey, findFileDiffForToolCall, isEditOrWriteTool } from "../../c
 import type { FileDiff, MessageDiffState } from "../../edits";
 import { toolCallIdOf } from "../../engine";
 
-/** How the edits of a reply belong to its parts. */
+/** Finds out which part of a reply shows which file edit. */
 
 export const editToolName = ({ toolName, payload }: ToolEventContent): string =>
   toolName || payload?.name || payload?.displayName || "";
@@ -43,7 +43,7 @@ export const findDiffOfCall = (
 
 const slashed = (path: string) => path.replace(/[\\/]+/g, "/");
 
-/** The edit of a file that the reply names as it likes. */
+/** Finds the edit of a file by the name in the reply, which may be a partial path. */
 function findDiffForFileName(state: MessageDiffState | undefined, name: string): FileDiff | undefined {
   const wanted = slashed(name).replace(/^\//, "");
   const baseName = wanted.split("/").at(-1) ?? wanted;
@@ -66,12 +66,12 @@ export function findDiffOfFileEdit(
 
 export interface InlineDiffKeys {
   inlineRenderedDiffKeys: ReadonlySet<string>;
-  /** those that a tool call shows; a file edit of the same key then shows nothing */
+  /** edits that are shown by a tool call, so that no other part shows them again */
   toolClaimedDiffKeys: ReadonlySet<string>;
   contentToolCallIds: ReadonlySet<string>;
 }
 
-/** Which edits the parts of a reply show themselves. */
+/** Which edits are shown by the parts of the reply. */
 export function collectInlineDiffKeys(
   items: readonly ResponseContentItem[],
   state: MessageDiffState | undefined,

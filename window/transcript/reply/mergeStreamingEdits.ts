@@ -1,7 +1,7 @@
 import { chatStore } from "../../chat";
 import { fileStateStore, type MessageDiffState } from "../../edits";
 
-/** Works out what the edits of a reply make of their files, one after the other, as their texts arrive. */
+/** Applies a reply's edits to their files' contents, one by one, while they are still being written. */
 export async function mergeStreamingEdits(state: MessageDiffState | undefined): Promise<void> {
   for (const diff of [...(state?.fileDiffs ?? [])]) {
     const { diffId, status, rawSearchReplaceText: textToMerge, fileEditDescription, diffMergeResults } = diff;

@@ -4,13 +4,16 @@ import { NO_DEFINITIONS } from "../markdown/definitions";
 import type { ModelSize } from "../status/modelColors";
 import type { PermissionContext } from "../tools/toolViewModel";
 
-/** What the parts of a reply know of it. Each context changes for its own reasons. */
+/**
+ * What the parts of a reply know about it. With several contexts, a change redraws only the parts that use
+ * it.
+ */
 
 export interface ReplyDetails {
   chatId: string;
   messageId: string;
   modelType: ModelSize;
-  /** it's still being written */
+  /** the reply is still being written */
   isLive: boolean;
   isLatest: boolean;
   projectPath: string | null;
@@ -19,13 +22,13 @@ export interface ReplyDetails {
 export interface ReplyEdits {
   state: MessageDiffState | undefined;
   fileStatus: FileStatusDisplay;
-  /** edits that a tool call among the parts shows */
+  /** edits that are shown by a tool call */
   toolClaimedDiffKeys: ReadonlySet<string>;
 }
 
 export const ReplyContext = createContext<ReplyDetails | null>(null);
 export const ReplyEditsContext = createContext<ReplyEdits | null>(null);
-/** what its texts define for each other */
+/** the link targets and notes that apply to all texts of the reply */
 export const ReplyDefinitionsContext = createContext(NO_DEFINITIONS);
 export const ReplyPermissionsContext = createContext<PermissionContext | null>(null);
 

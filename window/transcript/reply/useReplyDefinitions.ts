@@ -5,7 +5,7 @@ import { DefinitionFinder, type Definitions, toDefinitions } from "../markdown/d
 
 const linesByPart = new WeakMap<ResponseContentItem, string[]>();
 
-/** What a part defines that doesn't change any more. */
+/** The lines of a finished part that define links and notes. */
 function linesOf(part: ResponseContentItem): string[] {
   if (part.type !== "raw_text") return [];
   const lines = linesByPart.get(part) ?? new DefinitionFinder().find(toDisplayText(part.content), false);
@@ -13,7 +13,7 @@ function linesOf(part: ResponseContentItem): string[] {
   return lines;
 }
 
-/** A reply is one document, whatever the agent did between its texts: a note at its end counts from the start. */
+/** The link targets and notes of the whole reply: a definition at its end applies to all texts before it. */
 export function useReplyDefinitions(parts: readonly ResponseContentItem[], isLive: boolean): Definitions {
   const [finder] = useState(() => new DefinitionFinder());
   const lines = useMemo(() => {

@@ -10,7 +10,7 @@ const isActive = (item: ResponseContentItem): boolean => {
   return item.type === "tool_group" || item.type === "file_edit";
 };
 
-/** Whether a reply that is being written has said nothing new for a while, and nothing shows why. */
+/** Whether a running reply has had nothing new for a while, and nothing on screen explains why. */
 export function useShowWorkingRow(
   items: readonly ResponseContentItem[],
   isLive: boolean,

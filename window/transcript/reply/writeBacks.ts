@@ -2,14 +2,14 @@ import type { AssistantMessageData, ResponseContentItem } from "../../../contrac
 import { chatStore } from "../../chat";
 import { isSameCode } from "./codeInText";
 
-/** What the user did with the blocks of a reply goes into the stored reply. */
+/** Stores in the reply what the user did with its blocks of code. */
 
 const partsOf = (chatId: string, messageId: string): readonly ResponseContentItem[] => {
   const message = chatStore.getState().getMessage(chatId, messageId);
   return message && !message.isUser ? (message.messageData as AssistantMessageData).responseContent : [];
 };
 
-/** Puts the code of a repaired diagram in the place of the one that couldn't be drawn. */
+/** Replaces the code of a diagram that couldn't be drawn with the repaired code. */
 export function writeBackDiagramFix(
   chatId: string,
   messageId: string,
@@ -41,7 +41,7 @@ function withCode(
   return { ...item, content: item.content.slice(0, place.start) + indented + item.content.slice(place.end) };
 }
 
-/** Finds a block's code in the text, where it's indented deeper if it stands in a list. */
+/** Finds a block's code in the text, where it's indented if it stands in a list. */
 function findCode(text: string, code: string) {
   const lines = code.split("\n").map((line) => line.replace(/[.*+?^${}()|[\]\\]/g, "\\$&"));
   const pattern = lines.map((line, index) => (index > 0 && line ? `\\k<indent>${line}` : line)).join("\n");

@@ -5,9 +5,9 @@ interface ErrorReportState {
   isOpen: boolean;
   /** the chat that the report is about */
   targetChatId: string | null;
-  /** how the window looked before the dialog covered it */
+  /** a picture of the window before the dialog covered it */
   screenshotBase64: string | null;
-  /** what couldn't be delivered, for another try */
+  /** the text of a report that couldn't be sent, for another try */
   failedDescription: string | null;
   failedChatId: string | null;
   open(chatId?: string | null): Promise<void>;
@@ -16,7 +16,7 @@ interface ErrorReportState {
   clearFailedReport(): void;
 }
 
-/** The dialog in which the user tells about a problem. */
+/** The state of the dialog in which the user reports a problem. */
 export const useErrorReportStore = create<ErrorReportState>()((set) => ({
   isOpen: false,
   targetChatId: null,

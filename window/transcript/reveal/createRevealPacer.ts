@@ -1,36 +1,36 @@
 export interface RevealOptions {
-  /** without it all text shows as it comes */
+  /** otherwise all text is shown as it arrives */
   isAnimated: boolean;
-  /** something follows the text, which waits for it */
+  /** something after the text waits for it, so the reveal is faster */
   sprint: boolean;
   rateMultiplier: number;
-  /** the last word is whole */
+  /** the text is complete, so its last word is too */
   isTextComplete: boolean;
 }
 
 interface RevealPacer {
-  /** the text or an option has changed */
+  /** called when the text or an option has changed */
   update(text: string, options: RevealOptions): void;
   stop(): void;
 }
 
 /** words per second */
 const SLOWEST = 8;
-/** The text is never further behind than this, in seconds. */
+/** The longest time by which the shown text may lag behind the received text, in seconds. */
 const LONGEST_LAG = 0.3;
 const LONGEST_SPRINT_LAG = 0.2;
-/** by how much the reveal outruns the model */
+/** how much faster the reveal is than the model */
 const LEAD = 1.15;
 const SAMPLE_MS = 100;
 const SMOOTHING = 0.3;
 const SHOW_EVERY_MS = 33;
-/** Letters that are drawn well within a frame. After a stall the rest follows in the next steps. */
+/** At most about this many characters are added in one step, so that drawing them fits into a frame. */
 const MOST_AT_ONCE = 600;
 const SETTLE_MS = 500;
 
 const countWords = (text: string): number => text.match(/\S+/g)?.length ?? 0;
 
-/** Where the next word ends, or nothing when there is none that may be shown yet. */
+/** The end of the next word, or nothing if no whole word is there yet. */
 function nextWordEnd(text: string, from: number, isLastWhole: boolean): number | undefined {
   const word = /\s*\S+/y;
   word.lastIndex = from;
@@ -39,8 +39,8 @@ function nextWordEnd(text: string, from: number, isLastWhole: boolean): number |
 }
 
 /**
- * Shows a growing text word by word, about as fast as it comes. `show` is told how much of it is to be seen,
- * `noteDraining` whether more is on its way.
+ * Shows a growing text word by word, about as fast as it arrives. `show` gets the length of the visible text,
+ * and `noteDraining` whether more text is about to be shown.
  */
 export function createRevealPacer(
   initialLength: number,
@@ -57,7 +57,7 @@ export function createRevealPacer(
   let lastShownAt = Number.NEGATIVE_INFINITY;
   let arrivedWords = 0;
   let sampledAt: number | undefined;
-  /** words per second in which the text comes */
+  /** the speed at which the text arrives, in words per second */
   let arrivalRate = 0;
   let revealRate: number | undefined;
   let isDraining = false;

@@ -1,4 +1,4 @@
 import { createContext } from "react";
 
-/** Whether text is revealed word by word. Inside a folded block it isn't, since nobody sees it. */
+/** Whether text is revealed word by word. It isn't inside a folded block, where nobody sees it. */
 export const RevealEnabledContext = createContext(true);

@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useContext, useRef, useState, useSyncExternalStore } from "react";
 
-/** The parts of one reply that are still being revealed; what stands behind the first of them waits. */
+/** Tracks which parts of a reply are still being revealed. Parts after the first of them wait. */
 export interface RevealFrontier {
   claim(index: number): void;
   release(index: number): void;
   subscribe(listener: () => void): () => void;
-  /** the first part that is still being revealed */
+  /** the index of the first part that is still being revealed */
   getFrontier(): number | undefined;
 }
 

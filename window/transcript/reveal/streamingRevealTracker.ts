@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from "react";
 
-/** The window event that shows all text at once; a stop raises it. */
+/** The window event that shows all text at once. Stopping a reply raises it. */
 export const REVEAL_SKIP_EVENT = "vantre-reveal-skip";
 
 let revealing = 0;
@@ -10,9 +10,9 @@ const change = (by: number) => {
   for (const listener of [...listeners]) listener();
 };
 
-/** How many finished texts of the window are still being revealed. */
+/** Counts the complete texts of the window that are still being revealed. */
 export const streamingRevealTracker = {
-  /** answers the function that ends it */
+  /** returns the function that ends the count of this text */
   begin(): () => void {
     change(1);
     let hasEnded = false;

@@ -7,12 +7,12 @@ interface StreamingRevealOptions {
   finalized: boolean;
   sprint?: boolean;
   rateMultiplier?: number;
-  /** no more text comes, though it may not have been shown yet */
+  /** the text is complete, though perhaps not fully shown yet */
   textComplete?: boolean;
   onDrainingChange?(isDraining: boolean): void;
 }
 
-/** The part of a growing text that is to be seen now. What was there at first shows at once. */
+/** The part of a growing text that is visible now. Text that is there at the start is shown at once. */
 export function useStreamingReveal(
   text: string,
   {
@@ -32,7 +32,7 @@ export function useStreamingReveal(
   const firstLength = useRef(text.length);
 
   useLayoutEffect(() => {
-    // Not a transition: fast text would interrupt it again and again, until all of it is due at once.
+    // Not in a transition: fast text would interrupt it again and again, until everything appears at once.
     const created = createRevealPacer(firstLength.current, setShownLength, (isDraining) =>
       onDrainingChange.current?.(isDraining),
     );

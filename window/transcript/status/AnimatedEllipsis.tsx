@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 const DOT_MS = 700;
 const PAUSE_MS = 1400;
 
-/** Dots that come one after the other, a different number each time. */
+/** Dots that appear one by one, up to a different number each time. */
 export function AnimatedEllipsis() {
   const [{ dots, most }, setState] = useState({ dots: 0, most: 3 });
   useEffect(() => {
@@ -16,7 +16,7 @@ export function AnimatedEllipsis() {
     );
     return () => clearTimeout(timer);
   }, [dots, most]);
-  // The dots always take the room of the longest row, so that nothing beside them moves.
+  // The dots always take the same width, so that nothing beside them moves.
   return (
     <span aria-hidden="true" style={{ display: "inline-block", minWidth: "1.4em" }}>
       {".".repeat(dots)}

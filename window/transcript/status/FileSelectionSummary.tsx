@@ -14,7 +14,7 @@ interface FileSelectionSummaryProps {
   isActive: boolean;
 }
 
-/** Why the helper model chose which files for a turn. */
+/** The files that the helper model chose for a turn, and its reasons. */
 export function FileSelectionSummary({ thoughts, files, isActive }: FileSelectionSummaryProps) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(true);

@@ -9,7 +9,7 @@ interface ModelColorLineProps {
   children: ReactNode;
 }
 
-/** Marks what a model wrote with the colour of its size. */
+/** Marks content with the colour of the model that wrote it. */
 export const ModelColorLine = ({
   modelType,
   variant = "line",

@@ -4,7 +4,7 @@ import { useChatField } from "../chatContext/chatSelectors";
 import { AnimatedEllipsis } from "./AnimatedEllipsis";
 import styles from "./TurnStatus.module.css";
 
-/** A turn has begun and there's no reply yet. */
+/** Shown after a turn has begun, until its reply appears. */
 export function PendingTurnIndicator({ chatId }: { chatId: string }) {
   const { t } = useTranslation();
   const isCompacting = useChatField(chatId, "contextCompacting");

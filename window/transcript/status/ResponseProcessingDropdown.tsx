@@ -16,7 +16,7 @@ interface ResponseProcessingDropdownProps {
 
 type State = "processing" | "file-select" | "done";
 
-/** Above a reply: what the turn does before the first words, and which files were chosen for it. */
+/** Shown above a reply: the steps before its first words, and the files that were chosen for it. */
 export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProcessingDropdownProps) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(true);

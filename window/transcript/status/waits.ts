@@ -2,7 +2,6 @@ import type { RateLimitSnapshot } from "../../../contract";
 import type { ChatSessionState } from "../../chat";
 import { i18n } from "../../i18n";
 
-/** Seconds as minutes and seconds. */
 export function splitRateLimitWait(time: number): { minutes: number; seconds: number; isLong: boolean } {
   const whole = Math.max(0, Math.floor(time));
   return { minutes: Math.floor(whole / 60), seconds: whole % 60, isLong: whole >= 60 };
@@ -15,7 +14,7 @@ export function formatRateLimitNotice({ remaining, attempt, maxAttempts }: RateL
     : i18n.t("chat:responseProcessingDropdown.rateLimited", { remaining: seconds, attempt, maxAttempts });
 }
 
-/** Why a request is sent again. */
+/** The text that says why a request is sent again. */
 export const transientRetryText = ({
   kind,
   attempt,

@@ -35,10 +35,10 @@ interface SubagentCallDisplayProps {
   modelType?: ModelSize;
 }
 
-/** The way to the background is offered once an agent takes its time. */
+/** The button that moves an agent to the background appears after this time. */
 const OFFER_BACKGROUND_MS = 3000;
 
-/** The call of an agent: how it goes, what it asks, and what came of it. */
+/** The call of an agent: its progress, its questions and its result. */
 export function SubagentCallDisplay({
   payload,
   toolCallId,
@@ -136,7 +136,7 @@ function StatusIcon({ call: { status, background } }: { call: SubagentCallView }
   );
 }
 
-/** An agent's figures. The less room there is, the fewer of them show. */
+/** An agent's time, cost and other figures. A narrow row shows fewer of them. */
 function Metrics({ call }: { call: SubagentCallView }) {
   const { t } = useTranslation();
   const { metadata } = call;

@@ -51,7 +51,7 @@ export function SubagentCallGroup({ items, modelType }: SubagentCallGroupProps) 
   );
 }
 
-/** Reports how a call goes, even while the group is folded and doesn't show it. */
+/** Reports the status of a call, even while the group is folded and doesn't show it. */
 function StatusProbe({
   call: { payload, toolCallId },
   onReport,

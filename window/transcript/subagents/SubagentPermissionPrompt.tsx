@@ -16,7 +16,6 @@ interface SubagentPermissionPromptProps {
 
 const DENIAL = "User denied subagent permission request.";
 
-/** The oldest open request of a running agent. */
 export function SubagentPermissionPrompt({ subagentChatId, subagentName }: SubagentPermissionPromptProps) {
   useSubagentPermissionStore(({ _revision }) => _revision);
   const { getForAgent, respond } = useSubagentPermissionStore.getState();

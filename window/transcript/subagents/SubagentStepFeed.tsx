@@ -14,7 +14,6 @@ interface SubagentStepFeedProps {
 
 const FOLLOW_THRESHOLD = 16;
 
-/** The latest steps of an agent. */
 export function SubagentStepFeed({
   taskId,
   fallbackHistory,
@@ -26,7 +25,7 @@ export function SubagentStepFeed({
   const steps = task?.toolHistory ?? fallbackHistory ?? [];
   const leftOut = Math.max(0, steps.length - maxRows);
   const { ref, onScroll, snapToBottom } = useFollowBottom<HTMLDivElement>(FOLLOW_THRESHOLD);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every step moves the end
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new step moves the end of the list
   useLayoutEffect(snapToBottom, [steps.length]);
 
   if (!taskId && steps.length === 0) return null;

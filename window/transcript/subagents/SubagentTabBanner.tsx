@@ -3,7 +3,7 @@ import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import styles from "./SubagentTabBanner.module.css";
 
-/** Stands in place of the composer: an agent takes no messages from the user. */
+/** Replaces the composer in an agent's tab, since the user can't send messages to an agent. */
 export function SubagentTabBanner({ subagentTaskId }: { subagentTaskId: string }) {
   const { t } = useTranslation();
   const isRunning = useTaskRegistryStore(

@@ -8,8 +8,8 @@ const SubagentCallGroup = lazyView(async () => (await import("./SubagentCallGrou
 const SubagentCallDisplay = lazyView(async () => (await import("./SubagentCallDisplay")).SubagentCallDisplay);
 
 /**
- * What stands at the place of an agent's call: its card, one for all calls that follow it, nothing for
- * a call that an earlier card holds, or undefined for any other part of the reply.
+ * Draws the agent's call at this index: one card for a single call, or one for several calls in a row.
+ * Returns null if an earlier card already shows the call, and undefined if the part isn't an agent's call.
  */
 export function groupSpawnAgentEvents(
   items: readonly ResponseContentItem[],

@@ -13,7 +13,7 @@ const findCall = (taskId: string, root: ParentNode): Element | undefined => {
   );
 };
 
-/** Brings an agent's call into sight and lights it up. False when the transcript doesn't show it. */
+/** Scrolls to an agent's call and highlights it. Returns false if the transcript doesn't show the call. */
 export function locateSubagentCall(taskId: string | null | undefined, root: ParentNode = document): boolean {
   if (!taskId) return false;
   const element = findCall(taskId, root) ?? (showRowOfToolCall(taskId) ? findCall(taskId, root) : undefined);

@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from "react";
 import { LogCategory, logger } from "../../core";
 import { useShortcut } from "../../keyboard";
 
-/** Since when each agent that Ctrl+B can send to the background is there; the newest goes first. */
+/** The agents that can be sent to the background, with the time when each was added. Ctrl+B sends the newest. */
 const backgroundShortcutTargets = new Map<string, number>();
 
 const listeners = new Set<() => void>();
@@ -30,7 +30,7 @@ export async function sendToBackground(taskId: string): Promise<void> {
   }
 }
 
-/** Offers a call to the shortcut for as long as it's eligible; answers whether it's the next to go. */
+/** Makes an agent's call available to the shortcut. Returns whether the shortcut would send this call next. */
 export function useBackgroundShortcut(toolCallId: string, taskId: string | undefined): boolean {
   useEffect(() => {
     if (!taskId) return;

@@ -6,7 +6,7 @@ import {
 } from "../../../contract";
 import { toolCallIdOf } from "../../engine";
 
-/** One call that starts an agent, with the newest that is known of it. */
+/** A call that starts an agent, with its latest data. */
 export interface SubagentCall {
   toolCallId: string;
   payload: ToolPayload;
@@ -17,7 +17,7 @@ export const isSpawnAgentEvent = (
 ): item is ResponseContentItem & { type: "tool_event"; content: ToolEventContent } =>
   item?.type === "tool_event" && isRecord(item.content) && item.content.toolName === "SpawnAgent";
 
-/** The calls that follow one another from a place on; nothing where an earlier place shows them. */
+/** The agent calls in a row that start at this index. Null if the row starts earlier. */
 export function collectSubagentCalls(
   items: readonly ResponseContentItem[],
   start: number,

@@ -3,19 +3,19 @@ import type { PermissionRequest, PermissionResponse } from "../../../contract";
 
 interface SubagentPermissionStore {
   byRequestId: ReadonlyMap<string, PermissionRequest>;
-  /** the requests of each agent's chat, oldest first */
+  /** the ids of each agent's requests by the agent's chat, oldest first */
   byAgentSession: ReadonlyMap<string, ReadonlySet<string>>;
   _revision: number;
   _listenerCount: number;
   getForAgent(subagentChatId: string | null | undefined): PermissionRequest[];
-  /** Collects the agents' requests for as long as the window is open. */
+  /** Starts collecting the agents' requests, until the window closes. */
   ensureListener(): void;
-  /** Forgets what an agent asked, without an answer. */
+  /** Removes an agent's requests without answering them. */
   clearForAgent(subagentChatId: string): void;
   respond(requestId: string, answer: Omit<PermissionResponse, "requestId">): void;
 }
 
-/** What running agents ask the user; their calls show it in the chat that started them. */
+/** The permission requests of running agents, which are shown in the chat that started the agent. */
 export const useSubagentPermissionStore = create<SubagentPermissionStore>()((set, get) => {
   const drop = (ids: Iterable<string>) => {
     const { byRequestId, byAgentSession, _revision } = get();
@@ -33,7 +33,7 @@ export const useSubagentPermissionStore = create<SubagentPermissionStore>()((set
 
   const hold = (request: PermissionRequest) => {
     const { requestId, subagentChatId, parentSessionId } = request;
-    // An agent asks again until somebody answers.
+    // An agent repeats its request until it's answered.
     if (!subagentChatId || !parentSessionId || get().byRequestId.has(requestId)) return;
     set(({ byRequestId, byAgentSession, _revision }) => ({
       byRequestId: new Map(byRequestId).set(requestId, request),

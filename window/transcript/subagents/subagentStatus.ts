@@ -28,7 +28,7 @@ interface SubagentMetadata {
   cost?: number;
 }
 
-/** What opens an agent's chat as a tab. */
+/** What is needed to open an agent's chat as a tab. */
 interface SubagentTabRef {
   taskId: string;
   sessionId: string;
@@ -36,7 +36,7 @@ interface SubagentTabRef {
   parentSessionId?: string;
 }
 
-/** An agent's call, joined from the stored reply and the running task. */
+/** An agent's call, combined from the stored reply and the running task. */
 export interface SubagentCallView {
   taskId?: string;
   /** the agent's own chat */
@@ -67,13 +67,13 @@ const text = (...values: unknown[]): string | undefined =>
 const number = (...values: unknown[]): number | undefined =>
   values.find((value): value is number => typeof value === "number");
 
-/** The record that the host stored with the call. */
+/** The result that the host stored with the call. */
 export function resultRecordOf(payload: ToolPayload): Fields {
   const result = fieldsOf(payload.result);
   return fieldsOf(result.raw ?? payload.raw ?? result.output ?? payload.output);
 }
 
-/** A call that failed before there was an agent has no record. */
+/** The stored status of a call. A call that failed before its agent started has no result, only an error. */
 export const storedStatusOf = (payload: ToolPayload): SubagentStatus | undefined =>
   normalizeSubagentStatus(resultRecordOf(payload).status) ?? (payload.error ? "failed" : undefined);
 
@@ -108,7 +108,7 @@ interface CallFacts {
   payload: ToolPayload;
   taskId?: string;
   task?: BackgroundTask;
-  /** nothing has been heard of the call for a while */
+  /** neither a task nor a result has appeared for the call */
   isLost: boolean;
   now: number;
 }

@@ -5,8 +5,8 @@ import { chatStore } from "../../chat";
 import { buildResponseContent, subagentAssistantId } from "../../engine";
 
 /**
- * Shows in an agent's own tab what it does, until the stored conversation is there. The host tells it to the
- * windows that watch the chat, all at once to one that begins to.
+ * Shows an agent's work in its own tab until the stored conversation is available. The host sends each step
+ * to the windows that watch the chat. A window that starts to watch gets all earlier steps at once.
  */
 export function useSubagentSnapshotMirror(chatId: string | null, isSubagentTab: boolean): void {
   useEffect(() => {
@@ -37,7 +37,7 @@ function show(snapshot: SubagentSnapshot): void {
   if (isRunning || !isStored) setMessages(chatId, toMessages(snapshot));
 }
 
-/** The agent may have ended while another tab was shown: then its chat still holds what it had done by then. */
+/** If the agent ended while another tab was shown, the chat still shows its state at that time. */
 async function showStored(chatId: string, isAtWork: () => boolean): Promise<void> {
   const { _messagesBySession, getSessionProject, acceptConversationSnapshot } = chatStore.getState();
   const project = getSessionProject(chatId);

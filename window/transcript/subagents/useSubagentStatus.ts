@@ -12,7 +12,7 @@ import {
   storedStatusOf,
 } from "./subagentStatus";
 
-/** A call that neither a task nor a result explains within this time after its reply ended is lost. */
+/** A call counts as lost if it has neither a task nor a result this long after its reply ended. */
 const LOST_MS = 5000;
 
 export function useSubagentStatus(
@@ -29,7 +29,7 @@ export function useSubagentStatus(
   const isRunning = (task ? normalizeSubagentStatus(task.status) : stored) === "running";
   const now = useNow(isRunning ? 1000 : null);
 
-  // While the reply goes on, a call without a task may only be waiting for the ones before it.
+  // While the reply is running, a call without a task may only be waiting for earlier calls.
   const isLive = useContext(ReplyContext)?.isLive ?? false;
   const isUnexplained = !isLive && !task && !hasEnded(stored);
   const [isLost, setLost] = useState(false);

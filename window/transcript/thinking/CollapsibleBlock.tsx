@@ -9,7 +9,7 @@ interface CollapsibleBlockProps {
   isStreaming?: boolean;
   statusText: ReactNode;
   defaultExpanded?: boolean;
-  /** shows the content whatever the user chose */
+  /** shows the content even if the user has folded the block */
   forceExpanded?: boolean;
   onToggle?(isExpanded: boolean): void;
   toolCount?: number;
@@ -19,7 +19,7 @@ interface CollapsibleBlockProps {
   children: ReactNode;
 }
 
-/** Content below a line that folds it away. What was once shown stays as it was left. */
+/** Content that can be folded. Once shown it stays mounted, so that it keeps its state. */
 export function CollapsibleBlock({
   isStreaming = false,
   statusText,

@@ -17,14 +17,14 @@ interface ThinkingRunBlockProps {
   toolCount: number;
   isLive: boolean;
   defaultExpanded: boolean;
-  /** folds when the turn ends */
+  /** folds the block when the turn ends */
   collapseOnSeal: boolean;
   hasPendingPermission: boolean;
   isEmpty: boolean;
   children: ReactNode;
 }
 
-/** A stretch of the agent's work, folded into one line. */
+/** A part of the agent's work that can be folded into one line. */
 export function ThinkingRunBlock(props: ThinkingRunBlockProps) {
   const { totalTime, workedMs, toolCount, isLive, collapseOnSeal } = props;
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ export function ThinkingRunBlock(props: ThinkingRunBlockProps) {
         headerExtra={<span className={styles.hint}>{t("chat:thinking.rightClickHint")}</span>}
         containerProps={{ className: styles.run, ...rowMarks(props) }}
         onContextMenu={(event) => {
-          // If text is selected the browser's own menu opens, which can copy it.
+          // With selected text, the browser's own menu opens, since it can copy the text.
           if (!getSelection()?.isCollapsed) return;
           event.preventDefault();
           event.stopPropagation();

@@ -11,7 +11,6 @@ interface ThoughtDisplayProps {
 const thoughtMarkdown = ({ text, header = "" }: ThoughtDisplayProps): string =>
   (header.trim() ? `**${header.trim()}**\n\n` : "") + text;
 
-/** One thought of the model. */
 export const ThoughtDisplay = memo((thought: ThoughtDisplayProps) => {
   if (!thought.header?.trim() && !thought.text.trim()) return null;
   return (

@@ -1,10 +1,10 @@
 import { createContext } from "react";
 
-/** How a block opens and folds all blocks inside it: they obey each change of these counters. */
+/** Lets an outer block open or fold all blocks inside it: they react to each change of these counters. */
 export interface BlockExpansion {
   expandAllNonce: number;
   collapseAllNonce: number;
-  /** how the blocks start */
+  /** whether the inner blocks are open at first */
   defaultExpanded?: boolean;
 }
 

@@ -1,14 +1,14 @@
 import type { ResponseContentItem } from "../../../contract";
 import type { SegmentFolding } from "../../engine";
 
-/** Neighbouring parts of a reply: what the user should read, or a stretch of the agent's work. */
+/** Neighbouring parts of a reply: either text for the user, or work that can be folded. */
 export interface ItemGroup {
   kind: "output" | "thinking";
   startIndex: number;
   indices: number[];
 }
 
-/** Without `foldToolOnlyRuns`, work without any thoughts isn't folded: its calls stand among the output. */
+/** Without `foldToolOnlyRuns`, tool calls without any thoughts aren't folded but count as output. */
 export function groupIntoThinkingRuns(
   kinds: readonly SegmentFolding[],
   { foldToolOnlyRuns = false } = {},
@@ -29,14 +29,14 @@ export function groupIntoThinkingRuns(
   return groups;
 }
 
-/** Milliseconds of a date, a number or a date's text; nothing for anything else. */
+/** The time in milliseconds of a date, a number or a date as text, or nothing for any other value. */
 export function toTimeMs(value: unknown): number | undefined {
   if (value === null || value === undefined) return undefined;
   const time = new Date(value as string).getTime();
   return Number.isFinite(time) ? time : undefined;
 }
 
-/** When a part of the reply was at work, as far as that's known. */
+/** The time of a part of the reply, if it's known. */
 function itemAnchorTimeMs(item: ResponseContentItem): number | undefined {
   if (item.type === "tool_event") return toTimeMs(item.content.timestamp);
   if (item.type !== "tool_group") return undefined;
@@ -63,7 +63,7 @@ interface TurnTimes {
   nowMs?: number;
 }
 
-/** How long each run of work took, by the place where it begins. */
+/** The duration of each run of work, by the index of its first part. */
 export function computeRunWorkedTimes(
   items: readonly ResponseContentItem[],
   groups: readonly ItemGroup[],

@@ -3,11 +3,11 @@ import styles from "./RowToggle.module.css";
 
 interface RowToggleProps {
   isOpen: boolean;
-  /** what the row is about */
+  /** the subject of the row */
   label: string;
 }
 
-/** Opens a row by the keyboard. Its click is that of the row around it. */
+/** The button with which the keyboard opens a row. Its click is handled by the row around it. */
 export const RowToggle = ({ isOpen, label }: RowToggleProps) => (
   <button type="button" className={styles.toggle} aria-expanded={isOpen} aria-label={label}>
     <ChevronRightIcon size={14} />

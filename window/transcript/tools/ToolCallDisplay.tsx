@@ -17,11 +17,11 @@ import { isQuestionCall, type ToolViewModel } from "./toolViewModel";
 
 interface ToolCallDisplayProps {
   tool: ToolViewModel;
-  /** the colour of the name until the call has ended */
+  /** decides the colour of the tool's name while the call is running */
   modelType?: ModelSize;
 }
 
-/** One tool call of a reply: a row, and below it what it asks or gave. */
+/** A tool call of a reply: its row, and below it a question for the user or the output. */
 export const ToolCallDisplay = memo(({ tool, modelType = "large" }: ToolCallDisplayProps) => {
   const skill = tool.toolName === "invoke_skill" ? parseJsonObject(tool.input) : undefined;
   const { permissionInfo: info, onPermissionResponse: respond } = tool;
@@ -50,7 +50,7 @@ export const ToolCallDisplay = memo(({ tool, modelType = "large" }: ToolCallDisp
   return <ToolCall tool={tool} modelType={modelType} />;
 });
 
-/** Tells others that the question is shown here, and forgets its draft once it's answered. */
+/** Registers that the question is shown here, and deletes its draft once it's answered. */
 function useQuestionHost(tool: ToolViewModel, isAsking: boolean): void {
   const { id, state } = tool;
   const isQuestion = isQuestionCall(tool);
@@ -68,13 +68,13 @@ function useQuestionHost(tool: ToolViewModel, isAsking: boolean): void {
 }
 
 function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
-  // A command of the user's own that has failed opens at once, since nothing else says why.
+  // A failed command that the user ran opens at once, since nothing else shows the reason.
   const [isOutputOpen, setOutputOpen] = useState(tool.id.startsWith("builtin-") && tool.state === "error");
   const [areFilesOpen, setFilesOpen] = useState(false);
   const { toolName, input, state, output, error, liveOutput } = tool;
   const { t } = useTranslation();
   const told = [toolName, input, state, output, error, liveOutput, t];
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the rest of the call says nothing new
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the other fields of the call don't change what is shown
   const facts = useMemo(() => readToolCallFacts(tool), told);
   const { filePaths, content, given, pictures, denial, batch } = facts;
   const hasOutput = Boolean(content || given || pictures.length);

@@ -11,10 +11,10 @@ import styles from "./ToolOutput.module.css";
 import type { ToolCallFacts } from "./toolCallFacts";
 import type { ToolViewModel } from "./toolViewModel";
 
-/** px from the end within which a reader still follows */
+/** within this many px from the end, the output keeps scrolling as it grows */
 const FOLLOW_THRESHOLD = 8;
 
-/** What a tool call gave, or gives while it runs. */
+/** The output of a tool call, also while the call is running. */
 export function ToolOutput({ tool, facts }: { tool: ToolViewModel; facts: ToolCallFacts }) {
   const { screenshot, batch, file } = facts;
   if (screenshot) return <ScreenshotOutput image={screenshot} />;

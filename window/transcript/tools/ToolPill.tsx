@@ -12,15 +12,15 @@ interface ToolPillProps {
   facts: ToolCallFacts;
   modelType: ModelSize;
   isOpen: boolean;
-  /** nothing for a call that has no more to show */
+  /** missing if the call has nothing more to show */
   onToggle?(): void;
 }
 
-/** "ReadFile2" as "Read File 2" */
+/** Puts spaces into a tool's name: "ReadFile2" becomes "Read File 2". */
 const spaced = (name: string): string =>
   name.replace(/(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])|(?<=[A-Za-z])(?=\d)|(?<=\d)(?=[A-Za-z])/g, " ");
 
-/** The row of a tool call: what was called, on what, and how it went. */
+/** The row of a tool call: the tool, its subject and its status. */
 export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillProps) {
   const { t } = useTranslation();
   const { toolName, serverName, state, output } = tool;

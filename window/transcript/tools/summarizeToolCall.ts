@@ -5,7 +5,7 @@ import { parseJsonObject } from "./parseJsonObject";
 
 type Arguments = Record<string, unknown>;
 
-/** The first of these arguments that holds a text, or how many a list holds. */
+/** The first of these arguments that is a text or a list. A list is given as its number of items. */
 function firstStringArgument(given: Arguments, ...keys: string[]): string | undefined {
   for (const key of keys) {
     const value = given[key];
@@ -18,7 +18,7 @@ function firstStringArgument(given: Arguments, ...keys: string[]): string | unde
 const textsOf = (list: unknown[]): string[] =>
   list.filter((value): value is string => typeof value === "string");
 
-/** The files that a call names, when it names them as a list. */
+/** The files in a call's arguments, if they are given as a list. */
 export function toolPathArguments(given: Arguments): string[] | undefined {
   if (Array.isArray(given.operations))
     return textsOf(
@@ -36,7 +36,7 @@ export function toolPathArguments(given: Arguments): string[] | undefined {
 }
 
 const FILE_TOOLS = ["read", "readfile", "read_file", "edit", "write", "file_editing"];
-/** Whether this is a tool that may take several files at once. */
+/** Whether the tool can work on several files at once. */
 export const isFileTool = (displayName: string): boolean => FILE_TOOLS.includes(displayName.toLowerCase());
 export const isReadDisplayName = (displayName: string): boolean =>
   ["read", "readfile", "read_file"].includes(displayName.toLowerCase());
@@ -59,7 +59,7 @@ const SUMMARY_ARGUMENTS: Readonly<Record<string, string[]>> = {
 const OTHER_ARGUMENTS = ["file_path", "path", "pattern", "query", "command", "description", "url", "title"];
 const LONGEST_OTHER = 60;
 
-/** What a call is about, in one line. */
+/** The subject of a call in one line. */
 export function summarizeToolCall(toolName: string, input: unknown): string {
   const text = typeof input === "string" ? input : JSON.stringify(input ?? {});
   const given = parseJsonObject(text) ?? {};
@@ -79,7 +79,7 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
   return summary.length > LONGEST_OTHER ? `${summary.slice(0, LONGEST_OTHER)}...` : summary;
 }
 
-/** How far the list is, and what is being done. */
+/** The progress of a to-do list, and its current task. */
 function summarizeTodos(todos: Arguments[]): string {
   const done = todos.filter(({ status }) => status === "completed").length;
   const current = todos.find(({ status }) => status === "in_progress")?.content;

@@ -9,7 +9,7 @@ import { parseScreenshotResult, readServerPictures, type ScreenshotImage } from 
 import { isFileTool, isReadDisplayName, summarizeToolCall, toolPathArguments } from "./summarizeToolCall";
 import type { ToolViewModel } from "./toolViewModel";
 
-/** Marks before errors in which the operating system refuses something; the text behind them tells what. */
+/** The host puts these marks before errors in which the operating system has refused something. */
 const DENIALS = {
   "SCREEN_RECORDING_DENIED: ": "openScreenRecordingSettings",
   "ACCESSIBILITY_DENIED: ": "openAccessibilitySettings",
@@ -22,26 +22,26 @@ export interface SystemDenial {
 
 type SummaryPath = Pick<DetectedPath, "path" | "isDirectory">;
 
-/** What a call's row shows, drawn from its arguments and its result. */
+/** Everything that a call's row shows, read from the call's arguments and result. */
 export interface ToolCallFacts {
   summary: string;
   summaryPaths: SummaryPath[];
-  /** the files of a call that takes several */
+  /** the files of a call with several */
   filePaths?: string[];
   denial?: SystemDenial;
   isLive: boolean;
-  /** what opens below the row; empty for nothing */
+  /** the text that can be opened below the row; empty if there is none */
   content: string;
-  /** "lines 10 - 14", "3 lines", or a short answer of the user's */
+  /** such as "lines 10 - 14", "3 lines" or a short answer of the user */
   size: string;
   screenshot?: ScreenshotImage;
-  /** from an MCP server */
+  /** pictures from an MCP server */
   pictures: ScreenshotImage[];
   batch?: BatchReadEntry[];
   file?: { content: string; startLineNumber: number; extension: string };
-  /** of a shell tool */
+  /** the command line of a shell tool */
   command?: string;
-  /** the arguments of a server's tool, which no row has room for */
+  /** the arguments of an MCP tool, which don't fit into the row */
   given?: Record<string, unknown>;
 }
 
@@ -66,7 +66,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const batch = hasEnded && isReadDisplayName(toolName) ? parseBatchReadOutput(output) : undefined;
   const command = isBashTool(toolName) ? (given?.command ?? given?.cmd) : undefined;
   return {
-    // Without arguments the summary is only the tool's name, which the row shows already.
+    // Without arguments, the summary is only the tool's name, which the row shows already.
     summary: summary === toolName ? "" : summary,
     summaryPaths: readSummaryPaths(toolName, given, summary, (paths?.length ?? 1) === 1),
     filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
@@ -85,13 +85,13 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   };
 }
 
-/** What is done on a web page, in the words of its result or of the question for consent. The arguments only hold references. */
+/** What a call does on a web page, in the words of its result or request. Its arguments are only references. */
 function readAct({ state, output = "", permissionInfo: asked }: ToolViewModel): string | undefined {
   const done = state === "done" ? /^Done: (.+)\.$/m.exec(output)?.[1] : undefined;
   return done ?? (asked?.type === "browser_script" ? asked.scriptPreview : undefined);
 }
 
-/** The summary of a call on one file is its path, whatever signs that has. A browser tab may show a file too. */
+/** The paths in a call's summary. The summary of a call on one file is its path as a whole. */
 function readSummaryPaths(
   toolName: string,
   given: Record<string, unknown> | undefined,
@@ -129,7 +129,7 @@ function readContent(
 
 const DENIED = "The user denied this call";
 
-/** Why a call was ended, for the user. The model's text speaks of them, and tells it what to do next. */
+/** The reason why a call was ended, in the user's language. The error itself is written for the model. */
 export function describeEnding(error: string): string {
   if (error === TOOL_CANCELLED_BY_USER) return i18n.t("chat:toolCall.cancelledByUser");
   if (!error.startsWith(DENIED)) return error;
@@ -149,7 +149,7 @@ function sizeOf(
   const count = batch
     ? batch.reduce((sum, entry) => sum + countOutputLines(entry.content), 0)
     : countOutputLines(content);
-  // German and Italian don't make this plural by adding an "s".
+  // German and Italian have plural forms that can't be made by adding an "s".
   if (count > 1 && ["de", "it"].includes(i18n.language))
     return `${count} ${i18n.t("chat:batchRead.linePlural")}`;
   return count > 0 ? i18n.t("chat:toolCall.lineCount", { count, plural: count > 1 ? "s" : "" }) : "";

@@ -17,10 +17,10 @@ type ToolCallState =
   | "executing"
   | "done"
   | "error"
-  /** needed a permission that was given elsewhere, or never */
+  /** the permission was given elsewhere, or never */
   | "permission_abandoned";
 
-/** The answer to a call's permission request. */
+/** Answers a call's permission request. */
 export type ToolPermissionHandler = (
   approved: boolean,
   saveToChat: boolean,
@@ -31,7 +31,7 @@ export type ToolPermissionHandler = (
   customResult?: string,
 ) => void;
 
-/** One tool call as its row shows it. */
+/** The data of a tool call that its row shows. */
 export interface ToolViewModel {
   id: string;
   toolName: string;
@@ -42,12 +42,12 @@ export interface ToolViewModel {
   output?: string;
   error?: string;
   outputLineCount?: number;
-  /** holds the whole of a long output */
+  /** the file that contains the whole of a long output */
   outputFile?: string;
   outputFileLineCount?: number;
   /** what a running command has printed so far */
   liveOutput?: string;
-  /** the call didn't fail by itself */
+  /** set if the call was ended from outside instead of failing by itself */
   ending?: ToolPayload["ending"];
   printed?: string;
   permissionRequired: boolean;
@@ -152,15 +152,15 @@ export function toToolViewModel(
   };
 }
 
-/** What a message's calls need to know of the permissions that were asked for and given. */
+/** The permission requests of a message's calls, and the function to answer them. */
 export interface PermissionContext {
-  /** the open requests, by call */
+  /** the open requests, by the id of their call */
   permissionRequests: ReadonlyMap<string, PermissionRequest>;
   respondedPermissions: ReadonlySet<string>;
   createToolPermissionHandler(key: string): ToolPermissionHandler;
 }
 
-/** Whether the user can answer the call's request now. */
+/** Whether the user can answer the call's permission request now. */
 export function awaitsPermission(
   payload: ToolPayload,
   eventType: EventType,
@@ -176,7 +176,7 @@ export function awaitsPermission(
   );
 }
 
-/** The call with its permission request, which is newer than what the call was stored with. */
+/** Adds the permission request to the call. The request is newer than the data stored with the call. */
 export function toToolViewModelWithPermission(
   payload: ToolPayload,
   eventType: EventType,

@@ -6,7 +6,7 @@ import type { EscalationBrief, PlanTaskRef } from "./escalationBrief";
 
 const titles = (tasks: readonly PlanTaskRef[]) => tasks.map(({ id, title }) => title || id).join(", ");
 
-/** All that the user needs to decide on a task that got stuck. */
+/** Everything the user needs to know about a plan's task that got stuck. */
 export function DagEscalationCard({ brief }: { brief: EscalationBrief }) {
   const { t } = useTranslation();
   const { taskId, title, issue, planContext, task, evidence, actionMenu } = brief;

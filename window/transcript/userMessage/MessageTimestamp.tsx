@@ -6,7 +6,6 @@ const MINUTE_S = 60;
 const HOUR_S = 3600;
 const DAY_S = 86_400;
 
-/** How long ago something was. */
 export function MessageTimestamp({ timestamp }: { timestamp: Date }) {
   const { t } = useTranslation();
   const time = toTimeMs(timestamp) ?? 0;

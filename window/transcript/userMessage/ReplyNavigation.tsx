@@ -11,7 +11,7 @@ interface ReplyNavigationProps {
   selectedId?: string;
 }
 
-/** Goes through the replies that were made from one message. */
+/** Switches between the replies to the same message. */
 export function ReplyNavigation({ chatId, messageId, replies, selectedId }: ReplyNavigationProps) {
   const { t } = useTranslation();
   const position = selectedId ? replies.findIndex(({ id }) => id === selectedId) : replies.length - 1;

@@ -44,7 +44,7 @@ interface UserMessageProps {
   messageId: string;
 }
 
-/** What the user sent, and the ways to ask it again. */
+/** A message of the user, with buttons to edit it or send it again. */
 export const UserMessage = memo(({ chatId, messageId }: UserMessageProps) => {
   const message = useChatStore((state) => state.getMessage(chatId, messageId));
   if (!message || !isUserMessage(message) || message.messageData.isHidden) return null;

@@ -14,7 +14,7 @@ import { DagEscalationCard } from "../views";
 import { parseEscalationBrief } from "./escalationBrief";
 import styles from "./UserText.module.css";
 
-/** What the user typed, with the paths that the rest of the message gives to its mentions, and the files that went along. */
+/** The text that the user typed, the paths of its mentions, and the files whose contents were sent with it. */
 export const readUserText = (
   stored: string,
 ): { text: string; paths: MentionPathMap; selectedFiles: string[] } => ({
@@ -29,7 +29,7 @@ const LINE_LENGTH = 100;
 const countLines = (text: string): number =>
   text.split("\n").reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / LINE_LENGTH)), 0);
 
-/** A pasted log would push everything else out of sight, so of a long text only the beginning shows at first. */
+/** The text of a message. A long text, such as a pasted log, is folded at first. */
 export function UserBubble({ text, paths }: { text: string; paths: MentionPathMap }) {
   const { t } = useTranslation();
   const skills = useEnabledSkillNames();
@@ -48,7 +48,7 @@ export function UserBubble({ text, paths }: { text: string; paths: MentionPathMa
   );
 }
 
-/** The text of a message whose turn is still being admitted. */
+/** The text of a message whose turn hasn't started yet. */
 export function PendingUserTurnText({ text: stored }: { text: string }) {
   const { text, paths, selectedFiles } = useMemo(() => readUserText(stored), [stored]);
   const brief = useMemo(() => parseEscalationBrief(text), [text]);

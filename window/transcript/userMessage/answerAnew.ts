@@ -7,17 +7,17 @@ import { pathSep, rebasePathSeparators } from "../../files";
 import { i18n } from "../../i18n";
 import { parseSelectedFilesContext } from "../mentions/fileMentionContext";
 
-/** Further replies to a message that was sent before. */
+/** Has a message that was sent before answered again. */
 
 export interface EditedMessage {
   text: string;
-  /** what stands behind the text, for the model */
+  /** text for the model that isn't shown in the message */
   context: string;
   images: string[];
   fileAttachments: FileAttachment[];
 }
 
-/** Asks about what the replaced reply has changed; nothing when the user would rather keep that reply. */
+/** Asks what to do with the changes of the replaced reply. Returns nothing if the user cancels. */
 export type MayReplace = () => Promise<{ filesLeft?: string[] } | undefined>;
 
 function hasModel(chatId: string): boolean {
@@ -30,7 +30,7 @@ function hasModel(chatId: string): boolean {
 const isGenerating = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false;
 
-/** What every new reply is started with; nothing while none can be. The files that went with the message go again. */
+/** Nothing if the project or a model is missing. Files whose contents were sent before are sent again. */
 function turnFor(chatId: string, sentText: string) {
   const { currentPath } = chatStore.getState();
   if (!currentPath || !hasModel(chatId)) return undefined;
@@ -45,15 +45,15 @@ function turnFor(chatId: string, sentText: string) {
   };
 }
 
-/** The whole text from which a reply was made, also what the message doesn't show. */
+/** The whole text to which a reply was written, including the parts that the message doesn't show. */
 function storedTextOf({ variants }: UserMessageData, replyId: string): string {
   const variant = variants[replyId] ?? variants.original ?? Object.values(variants)[0];
   return variant?.text ?? "";
 }
 
 /**
- * Stores the message's new form and has it answered; earlier replies keep the text they were made from.
- * Answers false when that can't be done now.
+ * Saves the edited message and has it answered. Earlier replies keep the text to which they were written.
+ * Returns false if no reply can be started now.
  */
 export async function saveEditedMessage(
   chatId: string,
@@ -94,7 +94,7 @@ export async function saveEditedMessage(
 const CHECK_MS = 50;
 const LONGEST_WAIT_MS = 3000;
 
-/** Answers the message once more; a running reply is stopped first. */
+/** Has the message answered again. A running reply is stopped first. */
 export async function resendUserMessage(
   chatId: string,
   messageId: string,

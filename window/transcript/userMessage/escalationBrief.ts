@@ -1,4 +1,4 @@
-/** Why a task of a plan needs the user, as a message carries it. */
+/** Explains why a task of a plan needs the user's decision. It's sent as part of a message. */
 export interface EscalationBrief {
   taskId: string;
   title: string;
@@ -24,7 +24,7 @@ export interface PlanTaskRef {
   title: string;
 }
 
-/** The brief in a message's text; null for a text without one, or with a broken one. */
+/** Reads the brief in a message's text. Returns null if there is none, or if it's broken. */
 export function parseEscalationBrief(text: string): EscalationBrief | null {
   const start = text.indexOf("<dag_escalation>");
   const end = start < 0 ? -1 : text.indexOf(END, start);
@@ -32,7 +32,7 @@ export function parseEscalationBrief(text: string): EscalationBrief | null {
   const parsed = new DOMParser().parseFromString(text.slice(start, end + END.length), "application/xml");
   if (parsed.querySelector("parsererror")) return null;
 
-  /** those at the end of a path of names from the root */
+  /** the elements at the end of a path of tag names */
   const all = (path: string): Element[] =>
     path
       .split("/")

@@ -2,7 +2,7 @@ import type { AssistantMessageData, ChatMessage } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { toTimeMs } from "../thinking/thinkingRuns";
 
-/** A reply made from a message, as far as the message shows it. */
+/** The data of a reply that its user's message shows. */
 export interface KnownReply {
   id: string;
   isUser: boolean;
@@ -10,7 +10,7 @@ export interface KnownReply {
   modelLabel?: string;
 }
 
-/** Changes only with what is shown, not with every word of a reply that streams. */
+/** Changes only with the data that the message shows, not with every word of a running reply. */
 export function useKnownReplies(chatId: string, message: ChatMessage | null): readonly KnownReply[] {
   const signature = useChatStore((state) =>
     JSON.stringify(
@@ -32,7 +32,7 @@ export function useKnownReplies(chatId: string, message: ChatMessage | null): re
   );
 }
 
-/** The selected reply, else the newest. */
+/** The selected reply, or else the newest. */
 export function findShownReply(
   replies: readonly KnownReply[],
   selectedId: string | undefined,

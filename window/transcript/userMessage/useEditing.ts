@@ -3,9 +3,9 @@ import type { UserMessage } from "../../chat";
 import { getHostErrorMessage } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 
-/** The new form of a message as far as it's written. */
+/** An unfinished edit of a message. */
 interface Edit {
-  /** the text that it began with */
+  /** the text before the edit */
   original: string;
   text: string;
   removedImages: ReadonlySet<string>;
@@ -14,7 +14,7 @@ interface Edit {
 
 interface Editing extends Omit<Edit, "original"> {
   isEditing: boolean;
-  /** The edit was begun before the message was last drawn, so it doesn't take the keyboard. */
+  /** the edit was started before the message was last drawn, so the editor doesn't take the focus */
   isResumed: boolean;
   isSaving: boolean;
   begin(): void;
@@ -22,15 +22,15 @@ interface Editing extends Omit<Edit, "original"> {
   write(text: string): void;
   removeImage(src: string): void;
   removeFile(key: string): void;
-  /** `store` gets what stands in the field, and answers whether it was taken */
+  /** `store` gets the text in the editor, and returns whether it was saved */
   save(store: (typed: string) => Promise<boolean>): Promise<void>;
 }
 
-/** By message. A look at another tab takes the message off the page, but doesn't end its edit. */
+/** Unfinished edits by message id. Switching tabs removes the message from the page, but not its edit. */
 const unfinished = new Map<string, Edit>();
 const NONE: ReadonlySet<string> = new Set();
 
-/** Changing a sent message in its place; it ends when the message itself changes. */
+/** Edits a sent message in its place. The edit ends if the message changes meanwhile. */
 export function useEditing({ id }: UserMessage, original: string): Editing {
   const [begun, setBegun] = useState(() => unfinished.get(id));
   const [isResumed, setResumed] = useState(true);
@@ -72,7 +72,7 @@ export function useEditing({ id }: UserMessage, original: string): Editing {
       try {
         if (await store(edit.text)) end();
       } catch (error) {
-        // What the user wrote stays in the editor.
+        // The text stays in the editor.
         useNotificationQueueStore.getState().showTransientToast(getHostErrorMessage(error), "error");
       } finally {
         setSaving(false);

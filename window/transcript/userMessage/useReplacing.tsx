@@ -10,7 +10,7 @@ import type { MayReplace } from "./answerAnew";
 
 interface LeftChanges {
   names: readonly string[];
-  /** Only the last reply can be taken back by itself, and only whole. */
+  /** true if the changes can be undone: only those of the last reply can, and only all together */
   canTakeBack: boolean;
 }
 
@@ -22,7 +22,7 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   const branch = getBranchMessages(chatId);
   const at = branch.findIndex(({ id }) => id === messageId);
   const before = branch[at - 1];
-  // If the message was sent into a running reply, the part of it before the message stays, with its changes.
+  // If the message was sent into a running reply, the part of that reply before it stays, with its changes.
   const isWithinReply = before && isAssistantMessage(before) && before.messageData.isContinuation;
   const isSaid = (message: ChatMessage) => isUserMessage(message) && !message.messageData.isHidden;
   const canTakeBack = !isWithinReply && !branch.slice(at + 1).some(isSaid);
@@ -35,8 +35,8 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
 }
 
 /**
- * Takes back what the replaced reply changed. Answers the files that stay: those with the user's own work, and
- * those that earlier tries wrote.
+ * Undoes the changes of the replaced reply. Returns the files that stay changed: those that the user has
+ * edited too, and those that earlier replies to the message wrote.
  */
 async function takeBack(chatId: string, messageId: string, names: readonly string[]): Promise<string[]> {
   const { getBranchMessages, getSessionProject } = chatStore.getState();
@@ -46,7 +46,7 @@ async function takeBack(chatId: string, messageId: string, names: readonly strin
   return [...new Set([...ofEarlierTries, ...names.filter((name) => !takenBack.includes(name))])];
 }
 
-/** Before a message is answered anew, the user says what becomes of the changes that its reply has made. */
+/** Before a message is answered again, the user decides what to do with the changes of its reply. */
 export function useReplacing(
   chatId: string,
   messageId: string,

@@ -10,7 +10,7 @@ import { countOutputLines } from "./outputText";
 const isExpandable = ({ success, content }: BatchReadEntry): boolean =>
   success && countOutputLines(content) > 0;
 
-/** The files that one read gave, each on demand. */
+/** The files that one call has read. Each can be opened. */
 export function BatchReadOutput({ results }: { results: readonly BatchReadEntry[] }) {
   const { t } = useTranslation();
   const [open, setOpen] = useState<ReadonlySet<number>>(new Set());

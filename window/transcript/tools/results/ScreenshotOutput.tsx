@@ -5,7 +5,7 @@ import { formatByteSize } from "../../format/amounts";
 import styles from "./ScreenshotOutput.module.css";
 import type { ScreenshotImage } from "./screenshot";
 
-/** A picture that a tool gave, which opens large. */
+/** A picture that a tool returned. A click enlarges it. */
 export function ScreenshotOutput({ image }: { image: ScreenshotImage }) {
   const { t } = useTranslation();
   const [isBroken, setBroken] = useState(false);

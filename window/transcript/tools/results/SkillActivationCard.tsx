@@ -12,7 +12,7 @@ interface SkillActivationCardProps {
   error?: string;
 }
 
-/** A skill that was loaded into the chat, with what it tells the model. */
+/** A skill that was loaded into the chat, with its instructions for the model. */
 export function SkillActivationCard({ name, version, output, error }: SkillActivationCardProps) {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);

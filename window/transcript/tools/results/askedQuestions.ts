@@ -1,7 +1,7 @@
 import { isRecord } from "../../../../contract";
 import { parseJsonObject } from "../parseJsonObject";
 
-/** What the agent asked the user, when the arguments of a call are questions. */
+/** The texts of the questions in a call's arguments, or nothing if there are none. */
 export function readQuestions(given: Record<string, unknown> | undefined): string | undefined {
   if (!Array.isArray(given?.questions)) return undefined;
   const texts = given.questions.filter(isRecord).map(({ question }) => question);
@@ -13,16 +13,16 @@ function answersIn(output: string): Record<string, unknown>[] | undefined {
   return Array.isArray(answers) && answers.every(isRecord) ? answers : undefined;
 }
 
-/** The user's answers as people read them; anything else stays as it is. */
+/** The user's answers in readable form. Any other output stays unchanged. */
 export const readAnswers = (output: string): string =>
   answersIn(output)
     ?.map(({ question, answer }) => `${question}\n${answer}`)
     .join("\n\n") ?? output;
 
-/** Longer ones have no room in the row of their question. */
+/** Longer answers don't fit into the row of their question. */
 const LONGEST_SHOWN = 40;
 
-/** The answers alone, if they are short. */
+/** The answers without their questions, if they are short. */
 export function readShortAnswers(output: string): string | undefined {
   const text = answersIn(output)
     ?.map(({ answer }) => answer)

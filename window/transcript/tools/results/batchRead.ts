@@ -2,7 +2,7 @@ import { isRecord } from "../../../../contract";
 import { parseJsonObject } from "../parseJsonObject";
 import { dottedExtensionOf, stripLineNumberPrefixes } from "./outputText";
 
-/** One file of a read that took several. */
+/** One file of a call that read several. */
 export interface BatchReadEntry {
   filePath: string;
   success: boolean;
@@ -13,7 +13,7 @@ export interface BatchReadEntry {
   mediaType?: "image" | "pdf";
 }
 
-/** Nothing for an output that isn't one of several files. */
+/** Returns nothing if the output doesn't come from reading several files. */
 export function parseBatchReadOutput(output: string): BatchReadEntry[] | undefined {
   const batch = parseJsonObject(output);
   if (batch?._batch !== true || !isRecord(batch.results)) return undefined;
@@ -46,7 +46,7 @@ const ERROR_LABELS: readonly [error: RegExp, label: string][] = [
 ];
 const LONGEST_SHOWN_ERROR = 60;
 
-/** A few words on why a file couldn't be read. */
+/** A short reason why a file couldn't be read. */
 export function batchReadErrorLabel(error: string | undefined): string {
   const text = error?.trim();
   if (!text) return "Error";

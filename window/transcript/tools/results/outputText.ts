@@ -1,19 +1,19 @@
-/** Reads number their lines: blanks, the number and a tab. */
+/** The read tool starts each line with blanks, the line's number and a tab. */
 const LINE_NUMBER = /^\s*(\d+)\t/;
 const CHECKED_LINES = 10;
 
-/** How many lines a text shows; a line break at the end begins another one. */
+/** The number of lines in a text. A line break at the end doesn't add a line. */
 export const countOutputLines = (text: string | null | undefined): number =>
   text ? text.replace(/\n$/, "").split("\n").length : 0;
 
-/** A path's extension with its dot, as it is written; empty without one. */
+/** A path's extension with its dot, in its original case; empty if there is none. */
 export function dottedExtensionOf(path: string): string {
   const name = path.split("/").at(-1) ?? "";
   const dot = name.lastIndexOf(".");
   return dot < 0 ? "" : name.slice(dot);
 }
 
-/** The text of a file without the numbers that a read put before its lines. */
+/** Removes the line numbers that the read tool has added. */
 export function stripLineNumberPrefixes(text: string): { content: string; startLineNumber: number } {
   const lines = text.split("\n");
   if (lines.at(-1) === "") lines.pop();

@@ -3,11 +3,11 @@ import { contentAddress } from "../../../bridge";
 import { parseJsonObject } from "../parseJsonObject";
 
 export interface ScreenshotImage {
-  /** an address, which can hold the picture itself */
+  /** a URL, which may be a data URL */
   source: string;
   mimeType: string;
   fileName: string;
-  /** bytes as captured, and as the model got them; 0 when that isn't known */
+  /** in bytes, as captured and as sent to the model; 0 if unknown */
   fileSize: number;
   optimizedSize: number;
 }
@@ -28,10 +28,10 @@ export function parseScreenshotResult(output: string, toolName: string): Screens
   };
 }
 
-/** How the host tells of a picture that an MCP server answered. */
+/** The line with which the host refers to a picture that an MCP server returned. */
 const KEPT_PICTURE = /^\[Picture: (.*[\\/](picture-[\da-f]{8}\.(\w+)))\]$\n?/gm;
 
-/** The pictures in a server's answer, and the text beside them. */
+/** Splits the output of an MCP server into its pictures and its text. */
 export function readServerPictures(output: string): { pictures: ScreenshotImage[]; text: string } {
   const pictures = Array.from(output.matchAll(KEPT_PICTURE), ([, path, fileName, type]) => ({
     source: contentAddress(`file://${path}`),

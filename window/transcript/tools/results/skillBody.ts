@@ -1,4 +1,4 @@
-/** What a skill tells, without the words to the model around it. */
+/** The skill's own text, without the instructions that the tool puts around it. */
 export function extractSkillBody(output: string): string {
   const opening = /<skill_content\b[^>]*>/.exec(output);
   const end = output.lastIndexOf("</skill_content>");

@@ -5,7 +5,7 @@ import { AttachmentFrame } from "./AttachmentFrame";
 import styles from "./ImageAttachmentDisplay.module.css";
 
 interface AttachedImage {
-  /** by which it's removed */
+  /** identifies the image when it's removed */
   key: string;
   url: string;
   name?: string;
@@ -18,7 +18,7 @@ interface AttachedImagesProps {
   onRemove?: (key: string) => void;
 }
 
-/** Images of one kind: a single one in its own shape, several as equal tiles. Each opens all of them. */
+/** A single image keeps its shape, several are equal tiles. A click opens all of them in the viewer. */
 export function AttachedImages({ chatId, images, testId, onRemove }: AttachedImagesProps) {
   const { t } = useTranslation();
   const urls = images.map(({ url }) => contentAddress(url));

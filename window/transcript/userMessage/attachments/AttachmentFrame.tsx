@@ -4,13 +4,13 @@ import { CloseIcon } from "../../../kit";
 import styles from "./ImageAttachmentDisplay.module.css";
 
 interface AttachmentFrameProps {
-  /** while the message is edited */
+  /** set while the message is being edited */
   onRemove?: () => void;
   title?: string;
   children: ReactNode;
 }
 
-/** An attachment with the button that takes it out of an edited message. */
+/** An attachment with a button to remove it while the message is being edited. */
 export function AttachmentFrame({ onRemove, title, children }: AttachmentFrameProps) {
   const { t } = useTranslation();
   const label = t("chat:message.removeAttachment");

@@ -5,7 +5,7 @@ import { Button } from "../../../kit";
 import styles from "./AttachmentVideoPlayer.module.css";
 
 const LOAD_LIMIT_MS = 30_000;
-/** px beyond the window in which a video plays on */
+/** a video keeps playing up to this many px outside the visible area */
 const PLAY_MARGIN = 200;
 
 type Failure = "noSource" | "loadTimedOut" | "failedToLoad";

@@ -12,7 +12,7 @@ interface FileAttachmentMetadataListProps {
   onRemove(key: string): void;
 }
 
-/** The plain text files of a message, which have no preview. */
+/** The plain text files of a message, which are listed without a preview. */
 export function FileAttachmentMetadataList(props: FileAttachmentMetadataListProps) {
   const { t } = useTranslation();
   const files = props.files.filter(

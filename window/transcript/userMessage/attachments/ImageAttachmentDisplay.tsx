@@ -19,7 +19,7 @@ import { OpensAttachment } from "./OpensAttachment";
 interface ImageAttachmentDisplayProps {
   chatId: string;
   messageId: string;
-  /** those of the shown version */
+  /** the attachments of the shown version of the message */
   attached: Pick<UserMessageData, "images" | "fileAttachments">;
   isEditing: boolean;
   removedImageSrcs: ReadonlySet<string>;
@@ -35,7 +35,7 @@ const ICON_NAMES: Record<DocumentCardKind, string> = {
   generic: "a",
 };
 
-/** The images, documents and videos that the user sent with a message. */
+/** The images, documents and videos that were sent with a message. */
 export function ImageAttachmentDisplay(props: ImageAttachmentDisplayProps) {
   const { chatId, messageId, attached, isEditing } = props;
   const projectPath = useChatStore(({ currentPath }) => currentPath);

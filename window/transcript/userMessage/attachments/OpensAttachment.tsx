@@ -13,7 +13,7 @@ interface OpensAttachmentProps {
   children: ReactNode;
 }
 
-/** Opens the chat's copy of an attached document by a click. */
+/** Opens the chat's copy of an attached document on a click. */
 export function OpensAttachment({ file, chatId, isEditing, children }: OpensAttachmentProps) {
   const projectPath = useChatStore(({ currentPath }) => currentPath);
   const { mediaRef } = file;

@@ -3,7 +3,7 @@ import { isVideoMime, TEXT_ATTACHMENT_MIMES } from "../../../catalogue";
 
 export type DocumentCardKind = "word" | "excel" | "powerpoint" | "generic";
 
-/** How an attachment is known while its message is edited. */
+/** Identifies an attachment while its message is being edited. */
 export const attachmentKey = ({ mediaRef, dataUrl, name }: FileAttachment): string =>
   mediaRef || dataUrl || name;
 
@@ -11,7 +11,7 @@ const typeOf = ({ fileType }: FileAttachment): string => fileType?.toLowerCase()
 export const isImageFile = (file: FileAttachment): boolean => typeOf(file).startsWith("image/");
 export const isPdfFile = (file: FileAttachment): boolean => typeOf(file) === "application/pdf";
 export const isVideoFile = (file: FileAttachment): boolean => isVideoMime(file.fileType);
-/** Plain text that is only listed. */
+/** Plain text files, which are only listed. */
 export const isTextFile = (file: FileAttachment): boolean =>
   !file.extracted && TEXT_ATTACHMENT_MIMES.includes(typeOf(file));
 
