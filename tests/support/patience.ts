@@ -5,7 +5,8 @@ import { vi } from "vitest";
 const LIMIT_MS = 15_000;
 
 const { waitFor } = vi;
-vi.waitFor = (condition, options = LIMIT_MS) => waitFor(condition, options);
+vi.waitFor = (condition, options) =>
+  waitFor(condition, typeof options === "number" ? options : { timeout: LIMIT_MS, ...options });
 
 if (typeof document !== "undefined") {
   const { configure } = await import("@testing-library/react");
