@@ -308,6 +308,14 @@ it("opens a file by one click, goes to the word that was found, and takes Enter 
   await until(async () => expect(await onDisk("sum.py")).toMatch(/^total = 1\nprint\(total\n/));
 });
 
+it("marks the places of a word, without loading what only somebody who writes needs", async () => {
+  await writeFile(at("sum.ts"), "const total = 1;\nconsole.log(total);\n");
+  await open("sum.ts");
+  await page.locator(".monaco-editor").getByText("total", { exact: true }).first().click();
+  await page.locator(".monaco-editor .wordHighlightText").nth(1).waitFor();
+  expect(page.workers().filter((worker) => worker.url().includes("/ts.worker"))).toEqual([]);
+});
+
 it("shows a web page of the tree as a page, whatever signs its name holds", async () => {
   await writeFile(at("C# 100%.html"), "<title>From the tree</title>");
   await open("C# 100%.html");

@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { CODE_EDITOR_THEME, loadCodeEditor } from "../../kit";
+import { CODE_EDITOR_THEME, loadCodeEditor, STICKY_BY_INDENTATION } from "../../kit";
 import { type DiffChangeGroup, groupChanges, type LineRange } from "./changeGroups";
 import type { DiffExcerpt } from "./historicalTexts";
 
@@ -95,6 +95,7 @@ const OPTIONS: editor.IStandaloneDiffEditorConstructionOptions = {
   renderOverviewRuler: false,
   overviewRulerLanes: 0,
   scrollBeyondLastLine: false,
+  stickyScroll: STICKY_BY_INDENTATION,
   automaticLayout: true,
   renderLineHighlight: "line",
   renderWhitespace: "selection",

@@ -7,6 +7,12 @@ export type CodeEditorModule = typeof Monaco;
 /** Editors and diff editors name this theme; it follows the window's. */
 export const CODE_EDITOR_THEME = "vantreTheme";
 
+/**
+ * The lines above that stay in view are chosen by their indentation. By itself, the editor would load the thread that
+ * knows the language for this.
+ */
+export const STICKY_BY_INDENTATION = { defaultModel: "indentationModel" } as const;
+
 let loading: Promise<CodeEditorModule> | undefined;
 
 /** The code editor component, loaded on first use. */
@@ -25,19 +31,19 @@ async function load(): Promise<CodeEditorModule> {
   ]);
   const getWorker = (_id: string, label: string) => createEditorWorker(label);
   Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
-  // The editor knows single files and not the project, so most mistakes that it would mark are none.
   const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
-  for (const defaults of [typescriptDefaults, javascriptDefaults])
-    defaults.setDiagnosticsOptions({
-      noSemanticValidation: true,
-      noSyntaxValidation: true,
-      noSuggestionDiagnostics: true,
-    });
-  // Nor does it know where else a name is used, so its menu doesn't offer to go there or to rename it.
   const { cssDefaults, lessDefaults, scssDefaults } = monaco.css;
+  // The editor knows single files and not the project: it can't tell where else a name is used, so its menu doesn't
+  // offer to go there or to rename it.
   const elsewhere = { definitions: false, references: false, rename: false };
-  for (const defaults of [typescriptDefaults, javascriptDefaults, cssDefaults, lessDefaults, scssDefaults])
+  for (const defaults of [cssDefaults, lessDefaults, scssDefaults])
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere });
+  // Loading the thread that knows these two and all that browsers offer takes a processor for seconds. So a file that
+  // is only read gets along without it: most mistakes that it would mark are none, its hints are off, and the same
+  // words are marked as in every other language.
+  const reading = { diagnostics: false, codeActions: false, inlayHints: false, documentHighlights: false };
+  for (const defaults of [typescriptDefaults, javascriptDefaults])
+    defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere, ...reading });
   // On Linux the editor has other keys for these than the list of shortcuts names.
   const { KeyMod, KeyCode } = monaco;
   for (const [arrow, command, former] of [

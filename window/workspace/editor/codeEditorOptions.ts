@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { CODE_EDITOR_THEME, designTokens } from "../../kit";
+import { CODE_EDITOR_THEME, designTokens, STICKY_BY_INDENTATION } from "../../kit";
 import { isLargeText } from "./openFiles/fileTexts";
 
 const BAR_PX = 4;
@@ -16,7 +16,7 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
     // The editor frames letters that look like others, which are dashes and whole words of other scripts here.
     unicodeHighlight: { ambiguousCharacters: !isProse },
     folding: isSmall,
-    stickyScroll: { enabled: isSmall },
+    stickyScroll: { ...STICKY_BY_INDENTATION, enabled: isSmall },
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
     // Enter would take the word that the list proposes, and in prose it's meant as a new line.
