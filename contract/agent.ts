@@ -186,7 +186,7 @@ export type TaskStatus = "queued" | "running" | "completed" | "failed" | "cancel
 /** A command or an agent that the model started. */
 export interface BackgroundTask {
   id: string;
-  /** the chat it belongs to */
+  /** the chat to which the task belongs */
   sessionId: string;
   type: "agent" | "process" | (string & {});
   status: TaskStatus;

@@ -24,7 +24,7 @@ export interface UserMessageData {
   fileMentionContext?: FileMentionContext[];
   modelLabel?: string;
   messageSummary?: MessageSummary;
-  /** the ids of the user's messages in this one; messages that joined a turn together are merged */
+  /** the ids of the messages as the user sent them; those that joined a turn together are merged into this one */
   sentAs?: string[];
 }
 

@@ -1,7 +1,5 @@
 import { defaultSchemeForHost } from "./addressInput";
 
-/** How the address of a provider is read. */
-
 /** Adds a missing scheme. Only servers on the user's own network get "http", since requests carry the API key. */
 export function normalizeEndpointUrl(text: string): string {
   const address = text.trim().replace(/\/+$/, "");

@@ -92,7 +92,7 @@ export interface ProbeSnapshot {
   projectCount?: number;
   topProjects?: string[];
   topicCount?: number;
-  /** titles of pages that name the user, or somebody of that name */
+  /** titles of pages that name the user, or somebody with the same name */
   topics?: string[];
   stack?: string[];
 }

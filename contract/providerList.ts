@@ -27,7 +27,7 @@ const text = (value: unknown): string => (typeof value === "string" ? value : ""
 
 function readModel(stored: Fields): ProviderModel {
   const model = { ...stored, name: text(stored.name) } as ProviderModel;
-  // Models added by name once got these limits, which leave no room for a question.
+  // Older versions gave these limits to models that were added by name. They leave no room for a question.
   const isUnset = model.isManual && model.max_tokens === 8192 && model.max_completion_tokens === 8192;
   return isUnset ? { ...model, max_tokens: undefined, max_completion_tokens: undefined } : model;
 }

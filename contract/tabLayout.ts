@@ -13,7 +13,7 @@ export interface Tab {
   /** false only on the copies of closed tabs */
   isActive: boolean;
   chatId?: string;
-  /** an id without a matching group counts as no group */
+  /** an unknown id counts as no group */
   groupId?: string;
   /** missing for the pane "root" */
   paneId?: string;

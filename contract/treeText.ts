@@ -2,8 +2,8 @@ import type { FileTreeNode } from "./files";
 
 /**
  * The form in which a project's tree is sent: only the names, in order, with an empty name at the end of every folder.
- * It needs a fifth of the space, and a window reads a large tree five times as fast. No name contains a slash, so
- * slashes in front of a name mark folders and ignored entries.
+ * This needs a fifth of the space of the whole entries, and a window reads a large tree five times as fast. No name
+ * contains a slash, so slashes in front of a name mark folders and ignored entries.
  */
 
 const SEPARATOR = "\0";

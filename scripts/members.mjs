@@ -25,11 +25,11 @@ const OFFERED = `
   sendTranscript setExpandedFilesForKey setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
   updateProjectSummary updateRetentionPolicy
 `;
-/** Packages call these. */
+/** Functions that packages call. */
 const OF_PACKAGES =
   "estimateSize footnoteDefinition footnoteReference getItemKey getScrollElement rangeExtractor";
 
-/** Match a line that begins a function as a member: in an interface, a class, or an object. */
+/** Patterns for a line that begins such a function: in an interface, a class, or an object. */
 const DECLARED = [
   /^ +(\w+)\??(?:<.*?>)?\(.*\): .*;$/,
   /^ +(?:private |async |get )*(?!if|for|while|switch|catch)(\w+)(?:<.*?>)?\(.*\)(?:: .*)? \{$/,

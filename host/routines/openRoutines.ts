@@ -218,7 +218,7 @@ export async function openRoutines(
       store.save().catch((error) => {
         Object.assign(stored.routine, before.routine);
         stored.projectId = before.projectId;
-        // New times that the scheduler has set meanwhile stay.
+        // If the scheduler has set new times meanwhile, these stay.
         if (stored.triggers === triggers) stored.triggers = before.triggers;
         throw error;
       }),

@@ -27,7 +27,7 @@ const TEXTS = [
   "behaviorJson",
 ] as const;
 
-/** Turns input into what is stored, and throws if it isn't valid. `before` holds the routine's present triggers. */
+/** Turns input into what is stored, and throws if it isn't valid. `before` holds the routine's current triggers. */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;
   const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");

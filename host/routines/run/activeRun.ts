@@ -56,7 +56,7 @@ export class ActiveRun {
   private opened: Promise<RunPage> | undefined;
   /** the page that carries out the run */
   private page: Caller | undefined;
-  /** takes the outcome that the present page reports */
+  /** takes the outcome that the current page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
   private begun: Promise<void> | undefined;
   private isTurnDone = false;

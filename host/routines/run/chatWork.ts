@@ -27,8 +27,8 @@ const LAST_WRITES_MS = 5000;
 
 export interface ChatWork {
   /**
-   * Makes the run's chat, before the run's page opens. `end` is called when the chat has to ask the user something, or
-   * needs something that the run may not do.
+   * Makes the run's chat, before the run's page opens. `end` is called when the chat needs an answer from the user, or
+   * a permission that the run doesn't have.
    */
   begin(
     project: Project,
