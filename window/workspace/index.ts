@@ -1,10 +1,10 @@
 /**
- * The panes and their tabs, the file tree, the search and the editor.
+ * The panes and their tabs, the file tree, the file search and the editor.
  *
- * `editor/openFiles/` holds the text of every file that has a tab, whether an editor shows it or not. Whoever
- * saves, discards or reloads a file goes through its `OpenFile`. It has the host keep what the user types until
- * it's saved, knows which text on disk that began with, and writes over nobody's changes. An editor only shows
- * the file's text model; each pane has one, for all of its files.
+ * `editor/openFiles/` holds the text of every file that has a tab, whether or not an editor shows it. To
+ * save, discard or reload a file, use its `OpenFile`. It has the host store unsaved text, and never
+ * overwrites changes by other programs unasked. Each pane has one editor, which shows the text model of the
+ * current file.
  */
 
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";

@@ -16,7 +16,7 @@ Large files cannot be opened in the editor because:
 
 Consider breaking this file into smaller chunks or viewing it externally.`;
 
-/** Stands where the text of a file would, when it's too large or can't be read. */
+/** Replaces the editor if the file is too large or can't be read. */
 export function ClosedFileNotice({ file, state }: { file: OpenFile; state: OpenFileState }) {
   const { t } = useTranslation();
   const isLarge = state.stage === "tooLarge";

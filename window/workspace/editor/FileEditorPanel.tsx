@@ -16,12 +16,12 @@ import { useOpenFile } from "./useOpenFile";
 import { useSaveShortcut } from "./useSaveShortcut";
 
 interface FileEditorPanelProps {
-  /** null while the pane shows something else */
+  /** null while the pane shows another kind of tab */
   path: string | null;
   paneId: string;
 }
 
-/** One file: its text to edit, its page to read, or its picture to look at. */
+/** One file: its text to edit, its rendered markdown, or its picture or video. */
 export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();
@@ -73,7 +73,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
       <div className={styles.body}>
         <div
           ref={element}
-          // The editor's menus stand beside it and take their colours from here.
+          // The editor's menus are placed beside it, and get their colours from this class.
           className={`monaco-component ${styles.editor}`}
           hidden={!isOnScreen}
         />
@@ -94,7 +94,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   );
 }
 
-/** The file's own name stays readable in a narrow pane. */
+/** In a narrow pane, the folder is shortened before the file's name. */
 function FileName({ path }: { path: string }) {
   const nameStart = path.lastIndexOf("/") + 1;
   return (
@@ -112,7 +112,7 @@ function PlanAction({ path }: { path: string }) {
   return tab ? planTabHeaderAction({ tab }) : null;
 }
 
-/** Each picture is shown whole at first. */
+/** Every picture first fits into the view. */
 function useImageMode(path: string | null): [ImageMode, (mode: ImageMode) => void] {
   const [mode, setMode] = useState<ImageMode>("fit");
   const [shownPath, setShownPath] = useState(path);

@@ -3,7 +3,7 @@ import { Button, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
 
-/** What the user has to know before going on with a file, and what can be done about it. */
+/** A warning about the open file, with buttons for what the user can do. */
 export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNotice }) {
   const { t } = useTranslation();
   const saveMine = () => void file.save({ overwrite: true });

@@ -3,10 +3,9 @@ import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import styles from "./MarkdownPreview.module.css";
 import { onPartWanted, rememberScroll, restoreScroll } from "./previewScroll";
 
-/** A size that is still changing moves the content by itself, for so long. */
+/** For this long after a resize, scrolling isn't remembered, since the user didn't cause it. */
 const RESIZE_PAUSE_MS = 250;
 
-/** A file of markdown as a page. */
 export function MarkdownPreview({ path, text }: { path: string; text: string }) {
   const page = useRef<HTMLDivElement>(null);
   const isRestoring = useRef(false);

@@ -13,12 +13,11 @@ interface MediaViewProps {
   mode: ImageMode;
 }
 
-/** A picture or video to look at. */
 export function MediaView({ path, mode }: MediaViewProps) {
   const { t } = useTranslation();
   const kind = mediaKindOf(path);
   const [data, setData] = useMediaData(kind === "pdf" ? null : path);
-  // Its bytes are no picture or film, or none that a browser can show.
+  // The browser can't show the file as a picture or video.
   const giveUp = () => setData(null);
   if (kind === "pdf")
     return (
@@ -38,7 +37,7 @@ export function MediaView({ path, mode }: MediaViewProps) {
   return (
     <div className={styles.media}>
       {kind === "video" ? (
-        // biome-ignore lint/a11y/useMediaCaption: a file of the project has none
+        // biome-ignore lint/a11y/useMediaCaption: there are no captions for a project's file
         <video className={styles.fitted} src={data} controls onError={giveUp} />
       ) : mode === "fit" ? (
         <img className={styles.fitted} src={data} alt="" onError={giveUp} />
@@ -49,7 +48,7 @@ export function MediaView({ path, mode }: MediaViewProps) {
   );
 }
 
-/** The file as an address that shows it: undefined while it loads, null when there is none. */
+/** The file's data URL: undefined while it loads, null if the file can't be shown. */
 function useMediaData(path: string | null) {
   const [data, setData] = useState<string | null>();
   useEffect(() => {

@@ -2,7 +2,7 @@ import { type PointerEvent, useRef, useState } from "react";
 import styles from "./MediaView.module.css";
 
 interface Drag {
-  /** where the pointer was, less how far the image had moved by then */
+  /** the pointer's position minus the image's offset at that time */
   startX: number;
   startY: number;
   /** how far the image may move from the centre */
@@ -12,7 +12,7 @@ interface Drag {
 
 const clamp = (value: number, limit: number) => Math.max(-limit, Math.min(limit, value));
 
-/** A picture in its own size, which the pointer moves when it's larger than the place for it. */
+/** A picture in its original size. If it's larger than the view, it can be dragged. */
 export function PannedImage({ src, onError }: { src: string; onError: () => void }) {
   const image = useRef<HTMLImageElement>(null);
   const drag = useRef<Drag | null>(null);

@@ -6,7 +6,7 @@ import { pathOfEditor } from "./shownEditors";
 
 const HAS_CHAT = "vantreHasParentChat";
 
-/** The chat that takes lines of a file: the one that opened it, else the user's in another pane, else the latest. */
+/** The chat that opened the file, else the active chat, else the newest. */
 export function chatForLinesOf(path: string, tabs: Tab[], usersChatId: string | null): Tab | undefined {
   const chats = tabs.filter(({ type }) => type === "chat");
   const withSlashes = (text = "") => text.replaceAll("\\", "/");
@@ -20,7 +20,7 @@ export function chatForLinesOf(path: string, tabs: Tab[], usersChatId: string | 
   );
 }
 
-/** Lets the user take the selected lines into a chat, from the editor's own menu. */
+/** Adds "Add to previous chat" to the editor's menu, for the selected lines. */
 export function addToPreviousChat(codeEditor: editor.IStandaloneCodeEditor, tabs: TabStore): void {
   const target = () =>
     chatForLinesOf(

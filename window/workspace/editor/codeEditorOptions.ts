@@ -4,22 +4,22 @@ import { isLargeText } from "./openFiles/fileTexts";
 
 const BAR_PX = 4;
 
-/** Texts in which a paragraph is one line. */
+/** Languages in which a paragraph is one line. */
 const PROSE = ["markdown", "plaintext", "restructuredtext"];
 
-/** A large text is shown without whatever looks at all of it after each letter, or typing would hold the window. */
+/** In a large text, everything is off that would read the whole text after each letter and block the window. */
 export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   const isSmall = !isLargeText(model);
   const isProse = PROSE.includes(model.getLanguageId());
   return {
     wordWrap: isProse ? "on" : "off",
-    // The editor frames letters that look like others, which are dashes and whole words of other scripts here.
+    // The editor marks letters that look like others. In prose these are dashes and words of other scripts.
     unicodeHighlight: { ambiguousCharacters: !isProse },
     folding: isSmall,
     stickyScroll: { ...STICKY_BY_INDENTATION, enabled: isSmall },
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
-    // Enter would take the word that the list proposes, and in prose it's meant as a new line.
+    // Enter would accept a suggestion, but in prose it's meant as a new line.
     quickSuggestions: { other: !isProse, comments: false, strings: false },
   };
 };
@@ -36,7 +36,7 @@ export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = 
   automaticLayout: true,
   scrollBeyondLastLine: false,
   renderValidationDecorations: "off",
-  // After a whole word, which the list also proposes, Enter begins a new line.
+  // After a word that is typed in full, Enter starts a new line instead of accepting the same word.
   acceptSuggestionOnEnter: "smart",
   scrollbar: {
     vertical: "visible",
@@ -52,7 +52,7 @@ export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = 
   overviewRulerBorder: false,
   overviewRulerLanes: 0,
   hideCursorInOverviewRuler: true,
-  // The editor would ask whether to replace rare signs that end a line. Files keep them.
+  // The editor would ask whether to replace unusual line ends. Files keep them.
   unusualLineTerminators: "off",
   fixedOverflowWidgets: true,
 };

@@ -2,7 +2,7 @@ import type { editor } from "monaco-editor";
 import { makeCodeReference, selectionToLineRange, setCodeReferenceDragData } from "../../files";
 import { pathOfEditor } from "./shownEditors";
 
-/** Copied lines know their place, so that a chat can take them as a reference. */
+/** Adds the file and lines to copied code, so that it can be pasted into a chat as a reference. */
 export function copyWithReference(codeEditor: editor.IStandaloneCodeEditor): void {
   const copy = (event: ClipboardEvent) => {
     const path = pathOfEditor(codeEditor);

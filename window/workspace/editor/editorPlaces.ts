@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor";
 import { getProjectStorageItem, setProjectStorageItem } from "../../core";
 
-/** Where the user was in the project's files, by their paths; the last one is the newest. */
+/** The caret and scroll position in each file of a project, by path, with the newest last. */
 type Places = Record<string, editor.ICodeEditorViewState>;
 
 const KEY = "editorPlaces";
@@ -13,7 +13,7 @@ const readPlaces = (projectPath: string) =>
 export const placeIn = (projectPath: string, path: string): editor.ICodeEditorViewState | null =>
   readPlaces(projectPath).find(([other]) => other === path)?.[1] ?? null;
 
-/** Remembers where the user is in the file, for the next window that shows it. */
+/** Stores the caret and scroll position, for the next window that shows the file. */
 export function keepPlace(
   projectPath: string,
   path: string,

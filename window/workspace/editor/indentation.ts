@@ -3,7 +3,7 @@ import { isPathInside, pathBaseName, pathSep, readFileContent, toSlashRelativePa
 
 type Settings = Record<string, string>;
 
-/** What the `.editorconfig` says about the file, which is named from the config's folder. */
+/** Reads the settings for a file from an `.editorconfig`. The file's path is relative to the config's folder. */
 export async function readEditorConfig(
   config: string,
   file: string,
@@ -27,7 +27,7 @@ export async function readEditorConfig(
   return { isRoot, settings };
 }
 
-/** Indents new lines as the project's `.editorconfig` files say. Without them, the text's own lines decide. */
+/** Indents new lines as the project's `.editorconfig` files say, or else like the other lines of the text. */
 export async function indentAsConfigured(
   model: editor.ITextModel,
   { path, projectPath }: { path: string; projectPath: string },

@@ -1,10 +1,10 @@
 import { findPart } from "../../transcript";
 
 const MAX_POSITIONS = 500;
-/** how far each preview was scrolled, or the name of the part that a link leads to */
+/** the scroll position of each preview, or the name of a heading or note to which it should scroll */
 const positions = new Map<string, number | string>();
 
-/** Remembers where a preview stands; the oldest position gives way. */
+/** Remembers the scroll position of a preview. The oldest one is dropped if there are too many. */
 export function rememberScroll(path: string, position: number | string): void {
   positions.delete(path);
   positions.set(path, position);
@@ -12,7 +12,7 @@ export function rememberScroll(path: string, position: number | string): void {
   if (positions.size > MAX_POSITIONS) positions.delete(oldest);
 }
 
-/** previews on the page, which go to the remembered place */
+/** called when a preview should scroll to its remembered position */
 const shown = new Set<(path: string) => void>();
 
 export function onPartWanted(listener: (path: string) => void): () => void {
@@ -37,8 +37,8 @@ const STABLE_FRAMES = 3;
 const MAX_FRAMES = 90;
 
 /**
- * Scrolls the element back to where the user was, and stays with it while its content still grows. Answers a
- * function that ends it early. `onDone` is called in either case.
+ * Restores the scroll position, and repeats that while the content grows. The returned function stops it
+ * early. `onDone` is called in both cases.
  */
 export function restoreScroll(element: HTMLElement, path: string, onDone: () => void): () => void {
   const position = positions.get(path) ?? 0;

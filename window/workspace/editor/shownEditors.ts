@@ -2,14 +2,14 @@ import type { editor } from "monaco-editor";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 
-/** The editors on screen, by the path of the file that each shows. */
+/** The visible editors, by the path of their file. */
 const shown = new Map<string, editor.IStandaloneCodeEditor>();
 
 function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceInText): void {
   const model = codeEditor.getModel();
   const lineNumber = Math.min(Math.max(line, 1), model?.getLineCount() ?? 1);
   const text = model?.getLineContent(lineNumber) ?? "";
-  // The line may have changed since.
+  // The line may have changed since the search.
   const found = match
     ? text.startsWith(match.text, match.column)
       ? match.column
@@ -26,7 +26,7 @@ function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceIn
   if (!isUserWriting()) codeEditor.focus();
 }
 
-/** Goes to the place now, or as soon as an editor shows the file. */
+/** Scrolls to the place in the file, now or once an editor shows the file. */
 export function revealPlace(path: string, place: PlaceInText): void {
   const codeEditor = shown.get(path);
   if (!codeEditor) return setPendingReveal(path, place);
@@ -39,7 +39,7 @@ export const focusShownEditor = (path: string): void => shown.get(path)?.focus()
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
   [...shown].find(([, other]) => other === codeEditor)?.[0];
 
-/** Notes which file the editor shows, until the returned function is called. */
+/** Registers which file the editor shows, until the returned function is called. */
 export function noteShownEditor(path: string, codeEditor: editor.IStandaloneCodeEditor): () => void {
   shown.set(path, codeEditor);
   const place = takePendingReveal(path);

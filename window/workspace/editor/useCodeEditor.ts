@@ -17,11 +17,11 @@ interface CodeEditorPlace {
   file: OpenFile | null;
   paneId: string;
   isReadOnly: boolean;
-  /** false while something else stands in its place */
+  /** false while something else is shown in place of the editor */
   isOnScreen: boolean;
 }
 
-/** Keeps one code editor in the element, for all files that the pane shows one after the other. */
+/** Creates one code editor in the element, for all files that the pane shows. */
 export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }: CodeEditorPlace): void {
   const [codeEditor, setCodeEditor] = useState<editor.IStandaloneCodeEditor | null>(null);
   const isNeeded = file !== null;
@@ -53,7 +53,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
     if (usePaneLayoutStore.getState().activePaneId === paneId) codeEditor.focus();
   }, [codeEditor, model, isOnScreen, paneId]);
 
-  // This comes after the first effect, since they end in this order: a disposed editor has no place to keep.
+  // This effect has to stay below the first: clean-ups run in order, and the first still needs the editor.
   useEffect(() => {
     if (!wasNeeded) return;
     let created: editor.IStandaloneCodeEditor | undefined;

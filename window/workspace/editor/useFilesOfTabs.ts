@@ -3,7 +3,7 @@ import { hear } from "../../bridge";
 import { useTabStore, useTabStoreContext } from "../../chat";
 import { keepFilesOfTabs, listOpenFiles } from "./openFiles/openFiles";
 
-/** Holds the texts of the files that have tabs, and tells the tabs which of them are unsaved. */
+/** Loads the unsaved files that have tabs, and marks their tabs. */
 export function useFilesOfTabs(): void {
   const store = useTabStoreContext();
   const projectPath = useTabStore(({ currentPath }) => currentPath);

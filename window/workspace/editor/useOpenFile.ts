@@ -6,7 +6,7 @@ import { openFile } from "./openFiles/openFiles";
 const followNothing = () => () => {};
 const noState = () => null;
 
-/** The text of a file and how it stands. Null for no file, and for pictures and videos, which have no text. */
+/** The open file and its state. Null if there is no file, or if it's a picture or video. */
 export function useOpenFile(
   path: string | null,
   projectPath: string | null,

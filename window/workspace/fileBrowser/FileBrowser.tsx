@@ -12,7 +12,7 @@ import { useTokenCounting } from "./useTokenCounting";
 
 const FileTree = lazyView(async () => (await import("./FileTree")).FileTree);
 
-/** The open project as a tree. While the user picks files by hand, it's also where they are picked. */
+/** The files of the open project. In manual mode, the user selects files for the model here. */
 export function FileBrowser() {
   const projectPath = useCurrentProjectPath();
   const isManual = usePromptInputStore(({ promptInput }) => promptInput.workflowMode === "manual");
@@ -24,7 +24,7 @@ export function FileBrowser() {
   const root = useMemo(() => rootNode(projectPath ?? "", entries), [projectPath, entries]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the free space below the tree stands for the project
+    // biome-ignore lint/a11y/noStaticElementInteractions: a right click in the free space below the tree opens the project's menu
     <div
       className={styles.browser}
       onContextMenu={(event) => {
@@ -54,7 +54,7 @@ const rootNode = (path: string, children: FileTreeNode[]): FileTreeNode => ({
   children,
 });
 
-/** Another project begins with its own folder open and nothing else. */
+/** When another project opens, only its root folder is expanded. */
 function useFoldersOfProject(projectPath: string | null): void {
   useEffect(() => {
     const { expandedFolders, setExpandedFolders, cancelCreate } = useFileBrowserStore.getState();

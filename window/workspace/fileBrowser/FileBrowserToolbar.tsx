@@ -6,7 +6,7 @@ import { designTokens, IconButton, ProgressBar, RefreshIcon, Tooltip } from "../
 import { useCurrentChatMainPreset } from "../../models";
 import styles from "./FileBrowserToolbar.module.css";
 
-/** How much of the model's window the picked files take. */
+/** How much of the model's context window the selected files take. */
 export function FileBrowserToolbar({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const preset = useCurrentChatMainPreset();

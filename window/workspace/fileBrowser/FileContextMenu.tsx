@@ -15,7 +15,7 @@ const revealText =
 
 const showError = (text: string) => useNotificationQueueStore.getState().showTransientError(text);
 
-/** Tells the user when the system couldn't do it. */
+/** Shows an error if the operating system couldn't do what was requested. */
 async function attempt(action: Promise<OpenResult>, failure: string, told: string): Promise<void> {
   const { ok, error = "" } = await action;
   if (ok) return;
@@ -23,7 +23,7 @@ async function attempt(action: Promise<OpenResult>, failure: string, told: strin
   showError(`${told} ${getHostErrorMessage(error)}`);
 }
 
-/** What can be done with an entry of the tree, or with the project itself. */
+/** The menu of a file, a folder or the project itself. */
 export function FileContextMenu() {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();

@@ -13,11 +13,11 @@ const ROW_PX = 24;
 
 interface FileTreeProps {
   root: FileTreeNode;
-  /** files are picked, with marks and token counts */
+  /** files can be selected for the model, and show their token counts */
   isManual: boolean;
 }
 
-/** Has F2 rename the file that was pressed last, though its editor has taken the keyboard meanwhile. */
+/** Lets F2 rename the file that was clicked last, even if its editor has taken the focus since. */
 function useRenameAfterPress(tree: RefObject<HTMLElement | null>, row: TreeRow | undefined): void {
   const pressed = useRef<TreeRow>(undefined);
   const isPressedLast = useRef(false);
@@ -42,7 +42,7 @@ function useRenameAfterPress(tree: RefObject<HTMLElement | null>, row: TreeRow |
   }, [tree]);
 }
 
-/** The rows of the open folders. Only those in view exist, so the size of the project doesn't matter. */
+/** The rows of the expanded folders. Only visible rows are created, so that large projects stay fast. */
 export function FileTree({ root, isManual }: FileTreeProps) {
   const treeId = useId();
   const scroller = useRef<HTMLDivElement>(null);
@@ -52,7 +52,7 @@ export function FileTree({ root, isManual }: FileTreeProps) {
     () => listTreeRows(root, expandedFolders, pendingCreate),
     [root, expandedFolders, pendingCreate],
   );
-  /** the row that the keys act on */
+  /** the row on which the keys act */
   const [activePath, setActivePath] = useState<string | null>(null);
   useWindowEvent("file-renamed", ({ oldPath, newPath }) =>
     setActivePath((now) => (now === oldPath ? newPath : now)),
@@ -68,7 +68,7 @@ export function FileTree({ root, isManual }: FileTreeProps) {
     overscan: 20,
   });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tree stays where it is while others change it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tree doesn't scroll when its rows change
   useEffect(() => {
     if (activeIndex >= 0) virtualizer.scrollToIndex(activeIndex);
   }, [activePath]);
@@ -94,9 +94,9 @@ export function FileTree({ root, isManual }: FileTreeProps) {
       data-manual={isManual || undefined}
       onKeyDown={press}
       onFocus={(event) => {
-        // After a rename the focus is back before the row with the new name is there, which stays the active one.
+        // After a rename, the focus is back before the renamed row exists. That row then stays active.
         const arrives = event.relatedTarget !== null || activePath === null;
-        // A press chooses its own row, which mustn't be scrolled away under it.
+        // A click activates its own row. Scrolling would move that row away from the pointer.
         const isPressed = event.currentTarget.matches(":active");
         if (event.target === event.currentTarget && activeIndex < 0 && arrives && !isPressed)
           setActivePath(root.path);

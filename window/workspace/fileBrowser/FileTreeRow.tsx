@@ -13,19 +13,18 @@ import { openTreeFile } from "./openTreeFile";
 interface FileTreeRowProps {
   id: string;
   node: FileTreeNode;
-  /** 0 for the project's own folder */
+  /** 0 for the project's root folder */
   depth: number;
   isManual: boolean;
   isActive: boolean;
   onActivate: (path: string) => void;
 }
 
-/** In this time a second click makes the first part of a double click. */
+/** The longest time between the clicks of a double click on a file. */
 const DOUBLE_CLICK_MS = 250;
-/** A click so soon after a double click belongs to it. */
+/** A click this soon after a double click on a folder still belongs to it. */
 const AFTER_DOUBLE_CLICK_MS = 300;
 
-/** One file or folder of the tree. */
 export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   const { id, node, depth, isManual, isActive, onActivate } = props;
   const { path, name, is_directory, isIgnored } = node;
@@ -39,7 +38,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   const doubleClickedAt = useRef(0);
   const click = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  // The file would open, and its editor take the keyboard from the new name.
+  // Opening the file would take the focus from the name field.
   useEffect(() => {
     if (isRenaming) clearTimeout(click.current);
   }, [isRenaming]);
@@ -52,7 +51,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
         clickTreeNode(node, depth, isManual);
       return;
     }
-    // Opening a file with a double click doesn't attach it to the chat as well.
+    // A single click may attach the file to the chat. It waits, since a double click shouldn't.
     clearTimeout(click.current);
     if (event.detail === 1)
       click.current = setTimeout(() => clickTreeNode(node, depth, false), DOUBLE_CLICK_MS);
@@ -65,7 +64,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the tree takes the keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the tree handles the keys
     // biome-ignore lint/a11y/useFocusableInteractive: the tree has the focus for all of its rows
     <div
       id={id}
@@ -121,7 +120,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   );
 });
 
-/** Whether the entry is picked, and how many tokens it has. */
+/** Whether the file or folder is selected, and its number of tokens. */
 function SelectionMark({ node, selection }: { node: FileTreeNode; selection?: string }) {
   const count = useTokenCountStore((tokens) => tokens.getTokenCount(node.path)) || node.token_count || 0;
   const isCounting = useTokenCountStore((tokens) => tokens.isRefreshing) && count === 0;

@@ -12,7 +12,7 @@ interface InlineCreateRowProps extends PendingCreate {
   onCreated(path: string): void;
 }
 
-/** The row in which a new file or folder gets its name. */
+/** The row in which the user names a new file or folder. */
 export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }: InlineCreateRowProps) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
@@ -23,7 +23,7 @@ export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }
   const close = () => useFileBrowserStore.getState().cancelCreate({ parentPath, type });
   useFieldFocus(field);
 
-  /** What went wrong; nothing when the entry is there, which has closed this row. */
+  /** Returns the error, or null if the entry was created. In that case this row is gone. */
   async function create(newName: string): Promise<string | null> {
     const projectPath = getProjectStoreState()?.currentProjectPath;
     if (!projectPath) return t("fileBrowser:create.failed");
@@ -33,7 +33,7 @@ export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }
     const isCreated = await (type === "file" ? createFile : createFolder)(projectPath, parentPath, newName);
     if (!isCreated) return t("fileBrowser:create.failed");
     const path = parentPath + pathSep + newName;
-    // A new Markdown file opens to be written in: as a page to read, it would be empty.
+    // A new markdown file opens as text, since its rendered page would be empty.
     if (type === "file") showFileAs(path, "edit");
     onCreated(path);
     return null;
@@ -54,8 +54,8 @@ export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: what happens in the field is none of the tree's business
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys
+    // biome-ignore lint/a11y/noStaticElementInteractions: clicks in the field mustn't reach the tree
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the field handles the keys
     <div
       className={styles.row}
       style={{ "--depth": depth } as CSSProperties}

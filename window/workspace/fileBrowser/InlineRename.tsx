@@ -10,7 +10,7 @@ const parentOf = (path: string): string => {
   return end > 0 ? path.slice(0, end) : path;
 };
 
-/** Takes the place of an entry's name while it's being changed. */
+/** The field that replaces an entry's name while the user changes it. */
 export function InlineRename({ node }: { node: FileTreeNode }) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
@@ -26,14 +26,14 @@ export function InlineRename({ node }: { node: FileTreeNode }) {
     const newName = name.trim();
     if (!newName || isSaving.current) return;
     isSaving.current = true;
-    // Where only capitals change, Windows and macOS would find the entry itself and call the name taken.
+    // If only the case changes, Windows and macOS would find the entry itself and call the name taken.
     const problem =
       newName.toLowerCase() === node.name.toLowerCase()
         ? null
         : await fileSystemService.validateNodeName(newName, node.is_directory, parentOf(node.path));
     if (!problem) await useFileBrowserStore.getState().renameNodeInTree(node.path, newName);
     isSaving.current = false;
-    // A name that was taken has closed this field.
+    // After a successful rename this field is gone, so there is an error to show.
     setError(problem || t("fileBrowser:rename.failed"));
   };
 

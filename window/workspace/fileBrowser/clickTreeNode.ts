@@ -3,7 +3,7 @@ import { handOverFile } from "../../composer";
 import { useFileBrowserStore } from "../../files";
 import { openTreeFile } from "./openTreeFile";
 
-/** Picks the entry where the user picks files by hand. Elsewhere a file goes to the chat in front, or opens. */
+/** In manual mode a click selects the entry for the model. Otherwise it attaches a file to the chat, or opens it. */
 export function clickTreeNode({ path, is_directory }: FileTreeNode, depth: number, isManual: boolean): void {
   const { toggleRootSelection, toggleDirectorySelection, toggleFileSelection, toggleFolder } =
     useFileBrowserStore.getState();

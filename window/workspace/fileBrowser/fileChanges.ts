@@ -1,15 +1,15 @@
 import type { FileChange, FileTreeNode } from "../../../contract";
 import { FileTreeOperations, pathBaseName, pathSep } from "../../files";
 
-/** A change that waits to be shown in the tree. */
+/** A change on disk that the tree doesn't show yet. */
 export interface PendingFileChange {
   type: Exclude<FileChange["type"], "change">;
   path: string;
-  /** the project that was open when it happened */
+  /** the project that was open at the time */
   root: string;
 }
 
-/** Leaves out what a later change of the batch has undone or covers. */
+/** Removes changes that a later change has undone, and those inside a deleted folder. */
 export function effectiveChanges(changes: readonly PendingFileChange[]): PendingFileChange[] {
   const lastOfPath = new Map(changes.map((change) => [change.path, change]));
   const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
@@ -33,7 +33,7 @@ export function applyToTree(tree: FileTreeNode[], changes: readonly PendingFileC
   return changed;
 }
 
-/** What stays selected after the deletions. */
+/** The selected paths without the deleted ones. */
 export function withoutDeleted(paths: ReadonlySet<string>, changes: readonly PendingFileChange[]): string[] {
   const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
   return [...paths].filter(

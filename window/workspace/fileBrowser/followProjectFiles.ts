@@ -4,7 +4,7 @@ import { getProjectStoreState, LogCategory, logger, tellProjectGone } from "../.
 import { isPathInside, pathSep, rebasePathSeparators, useFileBrowserStore } from "../../files";
 import { applyToTree, effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
 
-/** After a first change the tree takes further ones together, so often at most. */
+/** The tree shows a first change at once, and further ones together after this pause. */
 const BATCH_MS = 500;
 
 let pending: PendingFileChange[] = [];
@@ -12,12 +12,12 @@ let pause: ReturnType<typeof setTimeout> | undefined;
 
 const openProject = () => getProjectStoreState()?.currentProjectPath ?? null;
 
-/** Keeps the project's tree as the disk is, for as long as the window is open. */
+/** Updates the project's tree when files change on disk, until the window closes. */
 export function followProjectFiles(): void {
   window.hostAPI.onFileChange((_event, change) => noteFileChange(change));
   window.hostAPI.ipc.on("refreshed-tree", (_event, tree) => takeRefreshedTree(tree));
   useFileBrowserStore.subscribe(({ loadErrorCode }, before) => {
-    // The files' panel, which says so too, may be closed.
+    // The user must learn this even if the files panel, which also says it, is closed.
     if (loadErrorCode !== before.loadErrorCode)
       tellProjectGone(loadErrorCode === "PROJECT_GONE" ? openProject() : null);
   });
@@ -25,9 +25,9 @@ export function followProjectFiles(): void {
 
 function noteFileChange({ type, path }: FileChange): void {
   const root = openProject();
-  // The tree doesn't show what is in a file.
+  // The tree doesn't show the contents of files.
   if (!root || type === "change") return;
-  // The project's own folder is gone. Once it's back, its tree is read again.
+  // The project's root folder is gone. When it's back, its tree is read again.
   if (type === "delete" && path === root) return useFileBrowserStore.getState().noteProjectGone();
   if (!isPathInside(path, root, pathSep)) {
     logger.debug(LogCategory.FILE_BROWSER, "A change outside of {}: {} {}", root, type, path);
@@ -37,7 +37,7 @@ function noteFileChange({ type, path }: FileChange): void {
   if (!pause) processPendingFileChanges();
 }
 
-/** Shows what has come until now, and what comes in the next moment together after it. */
+/** Shows the changes so far, and later ones together after a pause. */
 function processPendingFileChanges(): void {
   pause = setTimeout(() => {
     pause = undefined;
@@ -55,13 +55,13 @@ function processPendingFileChanges(): void {
     void chatStore.getState().setSelectedPathsForActiveChat(selection, { persist: true });
 }
 
-/** An empty tree tells nothing: it may come from a project that is only just opening. */
+/** An empty tree is ignored, since it may come from a project that is still opening. */
 function takeRefreshedTree(tree: FileTreeNode[]): void {
   if (!tree?.length) return;
   useFileBrowserStore.getState().setDirectoryTree(tree);
   const { directoryTree, expandedFolders, findNodeByPath, expandIgnoredDirectory } =
     useFileBrowserStore.getState();
-  // Ignored folders and links come without what was loaded of them.
+  // The new tree doesn't contain the entries of ignored folders and links, so expanded ones are loaded again.
   for (const path of expandedFolders) {
     const node = findNodeByPath(path, directoryTree);
     if (node?.is_directory && node.children.length === 0) void expandIgnoredDirectory(path);

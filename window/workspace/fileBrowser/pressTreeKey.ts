@@ -6,7 +6,7 @@ import type { TreeRow } from "./treeRows";
 
 const PAGE_ROWS = 20;
 
-/** Does what the key means on the active row, and answers the row that is active then; null for a key without meaning. */
+/** Handles a key on the active row. Returns the index of the row that is active afterwards, or null for other keys. */
 export function pressTreeKey(
   event: KeyboardEvent,
   rows: readonly TreeRow[],

@@ -3,10 +3,10 @@ import type { PendingCreate } from "../../files";
 
 export type TreeRow =
   | { kind: "entry"; key: string; node: FileTreeNode; depth: number }
-  /** the field for a new entry of the folder above it */
+  /** the field that names a new entry in the folder above it */
   | { kind: "create"; key: string; create: PendingCreate; depth: number };
 
-/** The rows that open folders show, from top to bottom. */
+/** The visible rows of the tree, from top to bottom. */
 export function listTreeRows(
   root: FileTreeNode,
   expandedFolders: ReadonlySet<string>,

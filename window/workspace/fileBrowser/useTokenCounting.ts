@@ -2,10 +2,10 @@ import { useEffect } from "react";
 import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore, useTokenCountStore } from "../../files";
 
-/** A user who only looks through the modes doesn't start the counter. */
+/** Counting starts after this delay, so that a user who only tries out the modes doesn't start it. */
 const START_DELAY_MS = 250;
 
-/** Has the host count the project's tokens while the user picks files by hand. */
+/** Has the host count the project's tokens while manual mode is on. */
 export function useTokenCounting(projectPath: string | null, isManual: boolean): void {
   useEffect(() => {
     if (!projectPath) return;

@@ -10,9 +10,9 @@ interface FileResultRowProps {
   group: SearchResultGroup;
   projectPath: string;
   pattern: RegExp | null;
-  /** picked for the chat */
+  /** selected for the chat */
   isSelected: boolean;
-  /** the one in the editor */
+  /** shown in the editor */
   isOpen: boolean;
   hasCursor: boolean;
 }

@@ -15,27 +15,27 @@ const FileSearchResults = lazyView(async () => (await import("./FileSearchResult
 
 const NO_REQUEST: SearchRequest = { term: "", mode: "all", isRegex: false, isCaseSensitive: false };
 
-/** A file whose text was found opens where that begins. */
+/** Opens a file at its first found line, or at the top if its name matches. */
 const openGroup = ({ filePath, isNameMatch, lines: [first] }: SearchResultGroup) =>
   openSearchResult(filePath, isNameMatch ? undefined : first);
 
-/** Finds files of the project by name and content, to open them or to pick them for the chat. */
+/** Finds files of the project by name or content. The user can open them, or select them for the chat. */
 export function FileSearch() {
   const { t } = useTranslation();
   const panel = useRef<HTMLElement>(null);
   const input = useRef<HTMLInputElement>(null);
   const [request, setRequest] = useState(NO_REQUEST);
   const [areShown, setShown] = useState(true);
-  /** the file that the arrow keys reached; it may move when the same search runs again */
+  /** the result that was reached with the arrow keys; its index may change when the search runs again */
   const [cursorPath, setCursorPath] = useState<string>();
   const { outcome, isLoading } = useFileSearch(request);
   const groups = outcome?.groups ?? [];
-  /** -1 stands for the input */
+  /** -1 for the input field */
   const cursor = groups.findIndex(({ filePath }) => filePath === cursorPath);
   const hasTerm = request.term.trim() !== "";
   const isListShown = hasTerm && areShown && groups.length > 0;
 
-  // Enter opens the first result, also when it comes after the key.
+  // Enter opens the first result, even if the search is still running.
   const [opensFirst, setOpensFirst] = useState(false);
   const [first] = groups;
   useEffect(() => {
@@ -70,7 +70,7 @@ export function FileSearch() {
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
-      // Otherwise the key would also close a view, or stop the chat.
+      // Otherwise Escape would also close a view, or stop the chat.
       event.preventDefault();
       return change({ term: "" });
     }

@@ -17,9 +17,9 @@ const ROW_PX = { file: 24, line: 20, more: 20 };
 
 interface FileSearchResultsProps {
   groups: readonly SearchResultGroup[];
-  /** what the results answer */
+  /** the request that led to these results */
   request: SearchRequest;
-  /** the file that the arrow keys reached */
+  /** the file that was reached with the arrow keys */
   cursorPath: string | undefined;
 }
 
@@ -31,7 +31,7 @@ export function FileSearchResults({ groups, request, cursorPath }: FileSearchRes
   const selectedPaths = useFileBrowserStore((files) => files.selectedPaths);
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set());
   const { term, mode, isRegex, isCaseSensitive } = request;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins folded; the same one runs at every change of a file
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new search starts folded, but the same search runs again whenever a file changes
   useEffect(() => setUnfolded(new Set()), [term, mode, isRegex, isCaseSensitive]);
 
   const rows = useMemo(() => listResultRows(groups, unfolded), [groups, unfolded]);

@@ -6,14 +6,14 @@ import { toggleResults } from "./toggleResults";
 interface ResultCheckboxProps {
   paths: string[];
   state: "all" | "some" | "none";
-  /** beside the box, and part of the button */
+  /** shown beside the box, and also clickable */
   children?: ReactNode;
   label?: string;
 }
 
 const SIGNS = { all: <CheckIcon size={10} />, some: <MinusIcon size={10} />, none: "" };
 
-/** Shows whether the files are picked for the chat, and picks them. */
+/** Shows whether the files are selected for the chat, and selects them. */
 export const ResultCheckbox = ({ paths, state, children, label }: ResultCheckboxProps) => (
   // biome-ignore lint/a11y/useSemanticElements: an input can't be half checked in its markup
   <button

@@ -6,7 +6,7 @@ import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import styles from "./SearchLine.module.css";
 
 interface SearchLineProps {
-  /** the field for the term */
+  /** the field for the search term */
   ref: Ref<HTMLInputElement>;
   request: SearchRequest;
   onChange: (part: Partial<SearchRequest>) => void;
@@ -22,7 +22,7 @@ const PLACEHOLDERS = {
 const modeAfter = (mode: SearchMode): SearchMode =>
   SEARCH_MODES[(SEARCH_MODES.indexOf(mode) + 1) % SEARCH_MODES.length];
 
-/** What to search for, and how. */
+/** The search term and its options. */
 export function SearchLine({ ref, request, onChange, onFocusInput }: SearchLineProps) {
   const { t } = useTranslation();
   const { term, mode, isCaseSensitive, isRegex } = request;

@@ -2,23 +2,23 @@ import type { SearchHit } from "../../../contract";
 import { pathBaseName } from "../../files";
 import { type SearchOptions, searchPattern } from "./searchPattern";
 
-/** One occurrence of the searched term. */
+/** One match of the search term in a line. */
 export interface SearchOccurrence {
-  /** counted from 1 */
+  /** from 1 */
   line: number;
   content: string;
-  /** where in the content it begins; below 0 when the host found it by other rules */
+  /** the match's position in the line; -1 if only the host's search found it */
   startPos: number;
   length: number;
 }
 
-/** What was found in one file. */
+/** The matches in one file. */
 export interface SearchResultGroup {
   filePath: string;
-  /** the file's name or path holds the term */
+  /** the file's name or path contains the term */
   isNameMatch: boolean;
   lines: SearchOccurrence[];
-  /** occurrences in lines, and in the name */
+  /** the number of matches in the lines and the name */
   count: number;
 }
 
@@ -34,13 +34,13 @@ function occurrencesIn({ line, content }: SearchHit, pattern: RegExp, term: stri
   return [{ line, content, startPos, length: term.length }];
 }
 
-/** Files that are called as the term come first, then those whose names begin so. */
+/** Files whose name is the term come first, then those whose name starts with it. */
 function rankOf(name: string, term: string): number {
   if (name === term || name.replace(/\.[^.]+$/, "") === term) return 0;
   return name.startsWith(term) ? 1 : 2;
 }
 
-/** The hits file by file: the likeliest names first, and else in the order of the names. */
+/** Groups the matches by file. The best matching names come first, the others in alphabetical order. */
 export function groupHits(
   hits: readonly SearchHit[],
   term: string,

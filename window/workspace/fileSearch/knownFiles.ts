@@ -4,7 +4,7 @@ import { platform, toRelativePath } from "../../files";
 const ignoresCase = platform === "win32" || platform === "darwin";
 const form = (name: string) => (ignoresCase ? name.toLowerCase() : name);
 
-/** Finds entries of the tree by their paths. Only the folders that are asked for are looked through. */
+/** Finds entries of the tree by their paths. A folder is only indexed when a path leads through it. */
 export function createTreeLookup(
   tree: FileTreeNode[],
   projectPath: string,

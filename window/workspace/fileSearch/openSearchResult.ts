@@ -3,7 +3,7 @@ import { openClickedFile } from "../../files";
 import { focusShownEditor } from "../editor/shownEditors";
 import type { SearchOccurrence } from "./groupHits";
 
-/** Opens a file that was found, with the occurrence selected when it's one in a line. */
+/** Opens a found file. If a match in a line is given, the editor selects it. */
 export function openSearchResult(filePath: string, occurrence?: SearchOccurrence): void {
   if (occurrence) {
     const { line, content, startPos, length } = occurrence;

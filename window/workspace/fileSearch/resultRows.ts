@@ -3,12 +3,12 @@ import type { SearchOccurrence, SearchResultGroup } from "./groupHits";
 export type ResultRow =
   | { kind: "file"; key: string; group: SearchResultGroup }
   | { kind: "line"; key: string; filePath: string; occurrence: SearchOccurrence }
-  /** shows or hides the lines behind the first ones */
+  /** shows or hides the further lines of a file */
   | { kind: "more"; key: string; filePath: string; count: number };
 
 const FIRST_LINES = 2;
 
-/** The results from top to bottom: each file with its first lines, and the others of the files that are unfolded. */
+/** The rows of the results: each file with its first lines, or with all lines if it's unfolded. */
 export function listResultRows(
   groups: readonly SearchResultGroup[],
   unfolded: ReadonlySet<string>,

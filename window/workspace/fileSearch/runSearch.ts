@@ -26,15 +26,14 @@ function askHost(projectPath: string, { term, mode, isRegex, isCaseSensitive }: 
 
 export interface SearchResults {
   groups: SearchResultGroup[];
-  /** only the first are here */
+  /** there are more matches than these */
   hasMore: boolean;
-  /** the search was ended before it had seen all files */
+  /** the search took too long and was stopped before it had read all files */
   isOutOfTime: boolean;
-  /** the host's regular expressions don't know all that the window's do */
+  /** the host's regular expressions don't support this pattern */
   isRefused: boolean;
 }
 
-/** Searches the project's files. */
 export async function runSearch(projectPath: string, request: SearchRequest): Promise<SearchResults> {
   const answer = await askHost(projectPath, request).catch(() => null);
   const all: SearchHit[] = answer ?? [];

@@ -3,7 +3,7 @@ export interface SearchOptions {
   isCaseSensitive: boolean;
 }
 
-/** Finds every occurrence of the term; null for a term that is no regular expression. */
+/** The pattern that finds the term, or null if the term isn't a valid regular expression. */
 export function searchPattern(term: string, { isRegex, isCaseSensitive }: SearchOptions): RegExp | null {
   const source = isRegex ? term : term.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
   try {
@@ -19,7 +19,7 @@ interface TextPart {
   start: number;
 }
 
-/** Cuts a text at the occurrences of the pattern. */
+/** Splits a text into the matches of the pattern and the parts between them. */
 export function splitByPattern(text: string, pattern: RegExp | null): TextPart[] {
   const parts: TextPart[] = [];
   let at = 0;

@@ -1,10 +1,10 @@
 import type { SearchOccurrence } from "./groupHits";
 
-/** So much of a line is shown before what was found in it, which is in view also in a narrow panel. */
+/** At most this many characters of a line are shown before the match, so that it's visible in a narrow panel. */
 const LEAD = 10;
 const CUT = "...";
 
-/** A line around one occurrence, in three pieces: before it, the occurrence, and the rest. */
+/** Splits a line into the part before the match, the match, and the rest. */
 export function snippetOf({ content, startPos, length }: SearchOccurrence): [string, string, string] {
   if (startPos < 0) return [content, "", ""];
   const before = content.slice(0, startPos).trimStart();

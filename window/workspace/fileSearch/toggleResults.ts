@@ -1,5 +1,5 @@
 import { useFileBrowserStore } from "../../files";
 
-/** Picks the files for the chat, or puts them back when all of them are picked. */
+/** Selects the files for the chat, or deselects them if all of them are selected. */
 export const toggleResults = (paths: string[]): void =>
   useFileBrowserStore.getState().toggleMultipleFiles(paths);

@@ -4,15 +4,15 @@ import { useCurrentProjectPath } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { runSearch, type SearchRequest, type SearchResults } from "./runSearch";
 
-/** The search begins when the user has paused. */
+/** The search starts when the user hasn't typed for this long. */
 const TYPING_PAUSE_MS = 500;
 
 interface SearchOutcome extends SearchResults {
-  /** what the results answer; the fields may have changed since */
+  /** the request that led to these results; the current one may be newer */
   request: SearchRequest;
 }
 
-/** Searches for the request whenever it changes, or the project does. The newest answer stays. */
+/** Searches again whenever the request or the project changes. The last results stay until new ones arrive. */
 export function useFileSearch(request: SearchRequest): { outcome: SearchOutcome | null; isLoading: boolean } {
   const { term, mode, isRegex, isCaseSensitive } = request;
   const projectPath = useCurrentProjectPath();
@@ -24,14 +24,14 @@ export function useFileSearch(request: SearchRequest): { outcome: SearchOutcome 
   useEffect(() => {
     const found = new Set(outcome?.groups.map(({ filePath }) => filePath));
     if (found.size === 0) return;
-    // When a found file changes, its hits may stand in other lines.
+    // When a found file changes, its matches may be in other lines.
     const follow = (_event: unknown, { path }: FileChange) =>
       found.has(path) && setChanges((count) => count + 1);
     window.hostAPI.onFileChange(follow);
     return () => window.hostAPI.removeFileChangeListener(follow);
   }, [outcome]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed tree or file may hold other results
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed tree or file may have other results
   useEffect(() => {
     if (!term.trim() || !projectPath) {
       setOutcome(null);

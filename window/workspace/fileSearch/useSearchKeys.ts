@@ -9,7 +9,7 @@ interface SearchActions {
   toggleRegex: () => void;
 }
 
-/** The keys of the file search, as long as its panel is open and nobody writes elsewhere. */
+/** The shortcuts of the file search. They work while its panel is open and the user isn't typing elsewhere. */
 export function useSearchKeys(panel: RefObject<HTMLElement | null>, actions: SearchActions): void {
   useWindowEvent("focus-file-search", (detail) => actions.show(detail?.mode));
   const unlessElsewhere = (toggle: () => void) => (event: KeyboardEvent) => {

@@ -4,7 +4,7 @@ import { Button, EmptyState, Spinner, takeLostFocus } from "../../kit";
 import { useNewChats } from "../tabs/useNewChats";
 import styles from "./PaneContent.module.css";
 
-/** What a pane without tabs shows: that they are coming, or a way to begin. */
+/** Shown in a pane without tabs: a loading state, or buttons to open something. */
 export function EmptyPane({ paneId }: { paneId: string }) {
   const { t } = useTranslation();
   const newChat = useNewChats(paneId);

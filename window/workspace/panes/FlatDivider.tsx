@@ -5,7 +5,7 @@ import styles from "./FlatDivider.module.css";
 import { rectStyle, type SplitDivider } from "./splitTreeLayout";
 
 interface FlatDividerProps extends SplitDivider {
-  /** the area of the whole tree */
+  /** the element in which all panes lie */
   containerRef: RefObject<HTMLElement | null>;
 }
 
@@ -16,12 +16,12 @@ const KEY_STEPS: Record<string, number> = {
   ArrowDown: 0.05,
 };
 
-/** The line between two panes, which the user moves. */
+/** The line between two panes. Dragging it resizes them. */
 export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }: FlatDividerProps) {
   const { t } = useTranslation();
   const resizePane = usePaneLayoutStore((panes) => panes.resizePane);
   const [isActive, setActive] = useState(false);
-  /** how far the drag has come, since several moves can come before the divider is drawn again */
+  /** the latest ratio and pointer position of a drag, since several moves can arrive between two renders */
   const running = useRef<{ ratio: number; at: number } | null>(null);
   const isVertical = direction === "vertical";
   const position = (event: PointerEvent) => (isVertical ? event.clientX : event.clientY);
@@ -31,7 +31,7 @@ export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }:
     setActive(false);
   };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one
+    // biome-ignore lint/a11y/useSemanticElements: a plain `<hr>` can't be moved
     <div
       role="separator"
       aria-label={t("chat:panes.resize")}

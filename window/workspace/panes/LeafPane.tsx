@@ -9,7 +9,7 @@ import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
 import type { TabKinds } from "./tabKinds";
 
-/** One pane of the window: becomes the active one when the user goes there, and takes tabs from others. */
+/** One pane of the window. A click or the focus makes it the active pane, and tabs can be dropped on it. */
 export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKinds }) {
   const store = useTabStoreContext();
 
@@ -27,7 +27,7 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
   const press = () => {
     isEntered.current = activate();
   };
-  // Only after the press has moved the focus is it known whether anything in the pane wants the keyboard.
+  // Only after the mouse press is it known whether an element in the pane took the focus.
   const click = () => {
     const isFocusFree = document.activeElement === document.body && !getSelection()?.toString();
     if (isEntered.current && isFocusFree) focusActivePane(store);
@@ -36,11 +36,11 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
 
   const isActive = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);
   const wasActive = useRef(isActive);
-  // After a shortcut, or when another pane has closed, the focus is still elsewhere and has to follow.
+  // If the pane became active without a click, for example by a shortcut, the focus has to follow.
   useEffect(() => {
     const comes = isActive && !wasActive.current && !isEntered.current;
     wasActive.current = isActive;
-    // A press that ends elsewhere is no click.
+    // A press that is released in another pane causes no click.
     if (!isActive) isEntered.current = false;
     const focused = document.activeElement;
     const focusedPane = focused?.closest<HTMLElement>("[data-pane-id]")?.dataset.paneId;
@@ -59,7 +59,7 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: what lies inside takes the press
+    // biome-ignore lint/a11y/noStaticElementInteractions: the elements inside handle the click
     <div
       className={styles.leaf}
       data-pane-id={paneId}

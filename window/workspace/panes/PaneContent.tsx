@@ -12,13 +12,13 @@ interface PaneContentProps {
   tabKinds: TabKinds;
 }
 
-/** What the pane's tab holds. */
+/** The content of the pane's current tab. */
 export function PaneContent({ paneId, tab, tabKinds }: PaneContentProps) {
   const kinds = Object.entries(tabKinds);
   const taker = useTabStore((tabs) => tab && kinds.find(([, kind]) => kind.takesOver?.(tab, tabs))?.[0]) as
     | TabType
     | undefined;
-  // The user may be typing in the tab, so it stays as it is until the code that takes it over is there.
+  // The user may be typing in the tab, so it stays until the view that replaces it is loaded.
   const [loaded, setLoaded] = useState<TabType>();
   const takerKind = taker && tabKinds[taker];
   useEffect(() => {

@@ -12,10 +12,10 @@ import { useCurrentSession } from "./useCurrentSession";
 import { useStoredChatTitle } from "./useStoredChatTitle";
 import { VerticalRailDivider } from "./VerticalRailDivider";
 
-/** What stands in place of the tab strips, in a layout that has none. */
+/** Replaces the tab strips in a layout without them. */
 export const PaneHeaderContext = createContext<ComponentType<{ tab: Tab | undefined }> | null>(null);
 
-/** The tabs of one pane and what the shown one holds. */
+/** One pane: its tab strip and the content of the current tab. */
 export function PaneView({ paneId = ROOT_PANE_ID, tabKinds }: { paneId?: string; tabKinds: TabKinds }) {
   const tab = useTabStore((tabs) => shownTabOf(tabs, paneId));
   const Header = useContext(PaneHeaderContext);

@@ -4,7 +4,7 @@ import { useTranslation } from "../../i18n";
 import { Button, EmptyState } from "../../kit";
 
 interface Props {
-  /** with another tab the view gets another try */
+  /** the view is drawn again when this changes */
   tabId: string | undefined;
   children: ReactNode;
 }
@@ -15,8 +15,8 @@ interface State {
 }
 
 /**
- * A tab whose stored content can't be drawn fails alone. It comes back with every start, so a failure of the
- * whole window would lock the user out of the project.
+ * Limits an error to the tab that causes it. Tabs are restored at every start, so an error in the whole
+ * window would make the project unusable.
  */
 export class TabBoundary extends Component<Props, State> {
   override state: State = {};

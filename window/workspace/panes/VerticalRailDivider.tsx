@@ -6,13 +6,13 @@ import styles from "./VerticalRailDivider.module.css";
 
 const KEY_STEP_PX = 16;
 
-/** Sets how wide the tabs beside a pane's content are. The width is stored once the user lets go. */
+/** Resizes the rail with a pane's tabs. The width is stored when the drag ends. */
 export function VerticalRailDivider({ paneId }: { paneId: string }) {
   const { t } = useTranslation();
   const divider = useRef<HTMLDivElement>(null);
   const width = useVerticalTabRailWidth(paneId);
   const setWidth = useSetVerticalTabRailWidth();
-  /** where the pointer was, and how wide the rail */
+  /** the pointer's position and the rail's width when the drag started */
   const [drag, setDrag] = useState<{ x: number; width: number } | null>(null);
   const hasMoved = useRef(false);
 
@@ -37,7 +37,7 @@ export function VerticalRailDivider({ paneId }: { paneId: string }) {
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one
+    // biome-ignore lint/a11y/useSemanticElements: a plain `<hr>` can't be moved
     <div
       ref={divider}
       role="separator"

@@ -2,7 +2,7 @@ import { promptInputStore, type TabStore } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { focusShownEditor } from "../editor/shownEditors";
 
-/** Lets the user go on in the chat or file that the active pane shows, else from its tab. */
+/** Moves the focus into the chat or file that the active pane shows, or else to its tab. */
 export function focusActivePane(store: TabStore): void {
   const { activePaneId } = usePaneLayoutStore.getState();
   const pane = document.querySelector(`[data-pane-id="${CSS.escape(activePaneId)}"]`);

@@ -1,6 +1,6 @@
 import type { PaneNode, SplitDirection } from "../../core";
 
-/** A share of the area's size, and a number of pixels on top. */
+/** A length as a percentage of the area, plus a number of pixels. */
 interface SplitLength {
   pct: number;
   px: number;
@@ -27,7 +27,7 @@ const WHOLE_AREA: SplitRect = {
   height: { pct: 1, px: 0 },
 };
 
-/** Half of a divider's thickness, which each of its neighbours gives. */
+/** Half of a divider's thickness. Each of its two neighbours is smaller by this. */
 const HALF_DIVIDER_PX = 4;
 
 const part = ({ pct, px }: SplitLength, ratio: number, pixels: number): SplitLength => ({
@@ -36,7 +36,7 @@ const part = ({ pct, px }: SplitLength, ratio: number, pixels: number): SplitLen
 });
 const sum = (a: SplitLength, b: SplitLength): SplitLength => ({ pct: a.pct + b.pct, px: a.px + b.px });
 
-/** Places every pane and divider of a tree in the area. The boxes lie flat, so a split moves no pane in the document. */
+/** Computes the position of every pane and divider. They are all siblings in the DOM, so a split moves no element. */
 export function layoutSplitTree(
   node: PaneNode,
   area: SplitRect = WHOLE_AREA,

@@ -8,18 +8,18 @@ export interface TabViewProps {
 
 export interface StayingTabViewProps {
   paneId: string;
-  /** absent while the pane shows another kind of tab */
+  /** missing while the pane shows another kind of tab */
   tab: Tab | undefined;
 }
 
-/** How a pane draws its tabs of one kind. It has one view for them all, which is given the shown tab. */
+/** How a pane shows tabs of one kind. All of these tabs share one view, which gets the current tab. */
 export type TabKind =
   | { View: ComponentType<TabViewProps>; stays?: undefined; takesOver?: undefined }
   | {
       View: ComponentType<StayingTabViewProps> & { load?(): Promise<unknown> };
-      /** The view is hidden, not taken away: while the pane has a tab of its kind, or always. */
+      /** When another kind of tab is shown, the view is only hidden: as long as such tabs are open, or always. */
       stays: "whileOpen" | "always";
-      /** It also draws this tab of another kind, in place of that kind's own view. */
+      /** Whether the view also shows this tab of another kind, in place of the tab's own view. */
       takesOver?(tab: Tab, tabs: TabStoreState): boolean;
     };
 

@@ -8,7 +8,7 @@ import type { StayingTabViewProps, TabViewProps } from "./tabKinds";
 
 const FileEditorPanel = lazyView(async () => (await import("../editor/FileEditorPanel")).FileEditorPanel);
 
-/** The editor comes with the pane's first file, and then stays. */
+/** The editor is loaded with the pane's first file, and stays loaded. */
 export function FileTab({ paneId, tab }: StayingTabViewProps) {
   const path = tab?.filePath || null;
   const [hasShownFile, setShownFile] = useState(false);
@@ -25,7 +25,7 @@ export const ChatTab = ({ paneId, tab }: TabViewProps) => (
   <ChatSessionContainer chatId={tab.chatId ?? tab.id} paneId={paneId} />
 );
 
-/** The threads that colour its code live on while another tab is shown. */
+/** This view isn't removed while another tab is shown, so the workers that highlight its code keep running. */
 export function ReviewTab({ tab }: StayingTabViewProps) {
   const { handleCloseTab } = useTabActions();
   return (

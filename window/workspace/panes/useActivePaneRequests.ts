@@ -2,7 +2,7 @@ import { chatOfTab, shownTabOf, useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { useWindowEvent } from "../../kit";
 
-/** The active pane answers the window's requests to show a file or a web page. */
+/** Shows requested files and web pages in the active pane. */
 export function useActivePaneRequests(paneId: string): void {
   const store = useTabStoreContext();
   const isActive = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);

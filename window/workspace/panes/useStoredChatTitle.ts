@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { getChatStorage, type Tab, useTabStoreContext } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 
-/** A chat may have got its title elsewhere; its tab takes it over when it is shown. */
+/** Updates the tab's title when it's shown, since the chat may have been renamed elsewhere. */
 export function useStoredChatTitle(tab: Tab | undefined): void {
   const store = useTabStoreContext();
   const chatId = tab?.type === "chat" && !tab.isSubagent ? tab.id : null;

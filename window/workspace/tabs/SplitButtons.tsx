@@ -11,7 +11,7 @@ interface SplitButtonsProps {
   activeTab: Tab | undefined;
 }
 
-/** Put a new pane beside this one or below it, or close this one. */
+/** Buttons that split the pane or close it. */
 export function SplitButtons({ paneId, activeTab }: SplitButtonsProps) {
   const { t } = useTranslation();
   const { setActiveTabIdForPane, closePaneAndRehomeTabs } = useTabActions();

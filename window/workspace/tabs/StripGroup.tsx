@@ -17,7 +17,7 @@ interface StripGroupProps {
   onContextMenu: (event: MouseEvent, group: TabGroup) => void;
 }
 
-/** A group with its tabs. Collapsed, it still shows the tab that the pane shows, and tells what the others do. */
+/** A tab group. When collapsed, it still shows the pane's current tab, and the status of the others. */
 export function StripGroup(props: StripGroupProps) {
   const { group, tabs, activeTabId, isVertical, drag } = props;
   const { id, color, isCollapsed } = group;

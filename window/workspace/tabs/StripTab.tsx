@@ -21,7 +21,7 @@ interface StripTabProps {
   onContextMenu: (event: MouseEvent, tabId: string) => void;
 }
 
-/** A tab's face, which follows what its chat or file is doing. */
+/** A tab in the strip, with the status of its chat or file. */
 export function StripTab(props: StripTabProps) {
   const { id, type, filePath } = props.tab;
   const isChat = type === "chat";
@@ -32,7 +32,7 @@ export function StripTab(props: StripTabProps) {
   const unsavedFiles = useUnsavedFiles();
   const projectPath = useCurrentProjectPath();
   useEffect(() => {
-    // A question that the chat asked before the window was loaded still waits for the user.
+    // The chat may have asked a question before the window was loaded.
     if (isChat && projectPath) void restorePermission(projectPath, id);
   }, [isChat, projectPath, id]);
   return (

@@ -26,7 +26,7 @@ import { useTabStripScroll } from "./useTabStripScroll";
 
 type StripMenu = { anchorRect: DOMRect } & ({ tabId: string } | { groupId: string } | { isForNewTab: true });
 
-/** The tabs of one pane: above its content, or in a rail beside it. */
+/** The tabs of one pane, above its content or in a rail beside it. */
 export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const store = useTabStoreContext();
   const strip = useStripTabs(paneId);
@@ -38,7 +38,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const newChat = useNewChats(paneId);
   const scroll = useTabStripScroll(isVertical);
   const { isOverflowing, scrollbarWidth } = scroll;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the width of the bar tells that there's less room
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the scrollbar's width changes when there's less room
   useEffect(() => {
     if (isOverflowing && activeTabId) store.getState().scrollToTab(activeTabId);
   }, [store, activeTabId, isOverflowing, scrollbarWidth]);
@@ -50,7 +50,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
     moveTab,
     moveTabToPane,
     moveGroupToPane,
-    // The store counts the groups of all panes.
+    // The store's order contains the groups of all panes.
     moveGroupBeside: (groupId, otherId, side) => {
       const place = store.getState().tabGroups.findIndex(({ id }) => id === otherId);
       moveGroup(groupId, side === "left" ? place : place + 1);
@@ -126,7 +126,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
           {splitButtons}
         </div>
       )}
-      {/* A list of tabs may hold nothing else, and buttons stand between these. So it claims them from outside. */}
+      {/* A `tablist` may only contain tabs, and there are buttons between these, so it uses `aria-owns`. */}
       {tabsInView.length > 0 && (
         <div
           role="tablist"
@@ -134,7 +134,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
           aria-owns={tabsInView.map(({ id }) => tabElementId(id)).join(" ")}
         />
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys for its tabs */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: handles the keys of its tabs */}
       <div
         ref={scroll.tabsContainerRef}
         className={`chat-header-tabs ${styles.tabs}`}

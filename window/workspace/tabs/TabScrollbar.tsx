@@ -1,7 +1,7 @@
 import styles from "./TabHeader.module.css";
 import type { useTabStripScroll } from "./useTabStripScroll";
 
-/** A thin bar below the tabs, shown while the pointer is over them. */
+/** A thin scrollbar below the tabs, visible while the pointer is over them. */
 export function TabScrollbar({ scroll }: { scroll: ReturnType<typeof useTabStripScroll> }) {
   return (
     <div
@@ -10,7 +10,7 @@ export function TabScrollbar({ scroll }: { scroll: ReturnType<typeof useTabStrip
       data-dragging={scroll.isDragging || undefined}
       onClick={scroll.handleScrollbarClick}
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: for the pointer only, as all of the bar */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only for the pointer, like the whole scrollbar */}
       <div
         className={styles.thumb}
         style={{ width: scroll.scrollbarWidth, left: scroll.scrollbarLeft }}

@@ -1,5 +1,5 @@
 import type { PermissionRequest } from "../../../contract";
 
-/** Where a request can be answered. An agent mostly has no tab: it asks in the chat that started it. */
+/** The chats that show a request. An agent usually has no tab, so the chat that started it shows the request too. */
 export const chatsThatShow = ({ chatId, parentSessionId }: PermissionRequest): string[] =>
   parentSessionId ? [chatId, parentSessionId] : [chatId];

@@ -1,7 +1,7 @@
 import type { Tab, TabActions } from "../../chat";
 import { webviewRegistry } from "../../webViews";
 
-/** The chat that a browser tab can be put beside: the one that opened it, when that lies in the same pane. */
+/** The chat beside which a browser tab can be shown: the chat that opened it, if both are in the same pane. */
 export function dockTargetOf(
   tab: Tab,
   paneTabs: readonly Tab[],

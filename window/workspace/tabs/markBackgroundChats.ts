@@ -5,12 +5,12 @@ import { setTabStatus, type TabStatus } from "./tabStatusStore";
 
 const isInFront = (chatId: string): boolean => chatId === getCurrentTabStoreActions()?.getActiveTabId();
 
-/** Remembers what happened in a chat, unless the user is looking at it. A plan's chat speaks for its agents. */
+/** Marks the chat's tab, unless the user is looking at it. Of a plan, only its own chat is marked. */
 function mark(chatId: string | undefined, status: TabStatus): void {
   if (chatId && !isInFront(chatId) && !isDagChildChat(chatId)) setTabStatus(chatId, status);
 }
 
-/** Has the tabs tell what their chats did unseen: finished or failed. */
+/** Marks the tabs of chats that finish or fail while the user isn't looking at them. */
 export function markBackgroundChats(): void {
   chatStore.getState().subscribeToGeneratingChanges((chatId, wasGenerating, isGenerating) => {
     if (!wasGenerating || isGenerating) return;

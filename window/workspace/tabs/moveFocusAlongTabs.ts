@@ -9,13 +9,13 @@ const STEPS: Record<string, (index: number, last: number) => number> = {
   End: (_index, last) => last,
 };
 
-/** Arrow keys go from tab to tab, Delete closes the one that has the focus. */
+/** The arrow keys move the focus from tab to tab. Delete closes the focused tab. */
 export function moveFocusAlongTabs(event: KeyboardEvent<HTMLElement>): void {
   const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
   const index = tabs.indexOf(event.target as HTMLElement);
   if (index < 0 || event.ctrlKey || event.altKey || event.metaKey) return;
   if (event.key === "Delete") {
-    // The focus would go down with its tab.
+    // The focus moves to a neighbour first, since it would be lost with the closed tab.
     (tabs[index + 1] ?? tabs[index - 1])?.focus();
     tabs[index].parentElement?.querySelector<HTMLElement>("[data-tab-actions]")?.click();
   } else if (STEPS[event.key]) tabs[STEPS[event.key](index, tabs.length - 1)].focus();

@@ -5,7 +5,7 @@ const LOUDNESS = 0.08;
 let context: AudioContext | undefined;
 let endsAt = 0;
 
-/** Two soft notes. Several panes may ask for it at once; it sounds once. */
+/** Plays two soft notes. If several panes call this at once, they sound only once. */
 export function playChime(): void {
   context ??= new AudioContext();
   const start = context.currentTime;

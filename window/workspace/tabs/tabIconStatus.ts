@@ -7,7 +7,7 @@ interface TabActivity {
   backgroundStatus?: TabStatus;
 }
 
-/** What a chat's icon tells. What waits for the user comes first, and work in progress before old news. */
+/** The status that a chat's icon shows. A question for the user comes first, and a running reply before older news. */
 export function tabIconStatus(activity: TabActivity): TabStatus | "generating" | undefined {
   const { isChat, hasError, isGenerating, backgroundStatus } = activity;
   if (!isChat) return undefined;

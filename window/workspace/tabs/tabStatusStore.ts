@@ -4,11 +4,11 @@ import { usePlansNeedingInput } from "../../taskgraph";
 import { useOpenRequests } from "../../transcript";
 import { chatsThatShow } from "./chatsThatShow";
 
-/** What happened in a chat that the user isn't looking at. */
+/** What has happened in a chat while the user wasn't looking at it. */
 export type TabStatus = "attention" | "done" | "error";
 
 interface TabStatusStore {
-  /** by the id of the tab */
+  /** by tab id */
   statuses: ReadonlyMap<string, TabStatus>;
   setStatus(tabId: string, status: TabStatus): void;
   clearStatus(tabId: string): void;
@@ -23,7 +23,7 @@ export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
   },
 }));
 
-/** A chat that waits for the user, or whose plan does, keeps its mark until they have decided. */
+/** The status of each tab. A chat that asks the user something stays marked until they have answered. */
 export function useTabStatuses(): TabStatusStore["statuses"] {
   const statuses = useTabStatusStore(({ statuses }) => statuses);
   const open = new Set(useTabs().map(({ id }) => id));

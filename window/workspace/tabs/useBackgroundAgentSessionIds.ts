@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useTaskRegistryStore } from "../../edits";
 
-/** The chats for which an agent works in the background. */
+/** The chats with an agent that works in the background. */
 export function useBackgroundAgentSessionIds(): ReadonlySet<string> {
   const tasks = useTaskRegistryStore(({ _tasksById }) => _tasksById);
   return useMemo(

@@ -3,7 +3,7 @@ import { tabIconStatus } from "./tabIconStatus";
 import { useTabStatuses } from "./tabStatusStore";
 import { useBackgroundAgentSessionIds } from "./useBackgroundAgentSessionIds";
 
-/** How each chat is doing, wherever its name stands. */
+/** Returns the status of any chat, for every place that shows the chat's name. */
 export function useChatStatus(): (chatId: string) => ReturnType<typeof tabIconStatus> {
   const failed = new Set(useErrorSessionIds());
   const atWork = new Set([...useGeneratingSessionIds(), ...useBackgroundAgentSessionIds()]);
@@ -17,6 +17,6 @@ export function useChatStatus(): (chatId: string) => ReturnType<typeof tabIconSt
     });
 }
 
-/** How many chats wait for the user, or have failed unseen. */
+/** The number of chats that wait for the user or have failed unseen. */
 export const useChatsInNeed = (): number =>
   [...useTabStatuses().values()].filter((status) => status !== "done").length;

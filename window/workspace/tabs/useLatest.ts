@@ -1,6 +1,6 @@
 import { type RefObject, useRef } from "react";
 
-/** The value of the last render, for listeners that stay. */
+/** A ref to the latest value, for listeners that aren't renewed with each render. */
 export function useLatest<Value>(value: Value): RefObject<Value> {
   const latest = useRef(value);
   latest.current = value;

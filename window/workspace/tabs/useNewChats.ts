@@ -1,7 +1,7 @@
 import { type AddChatOptions, useTabActions } from "../../chat";
 import { useMainModelPresetOrDefault } from "../../models";
 
-/** Starts chats in one pane, with the model that the user works with. */
+/** Starts chats in this pane with the user's current model. */
 export function useNewChats(paneId: string) {
   const { handleAddChat } = useTabActions();
   const { mainModelPreset } = useMainModelPresetOrDefault();

@@ -8,12 +8,12 @@ import { chatsThatShow } from "./chatsThatShow";
 import { playChime } from "./playChime";
 import { useLatest } from "./useLatest";
 
-/** Sounds when a chat that the pane doesn't show needs the user or has finished. */
+/** Plays a sound when a chat that isn't visible in the pane has finished or needs the user. */
 export function useNotificationSound(shownTabId: string | null): void {
   const store = useTabStoreContext();
   const shown = useLatest(shownTabId);
   useEffect(() => {
-    // Every window hears of every chat, also of the one that the user watches in another.
+    // Each window gets the events of all chats, including those that are only open in another window.
     const isOpenHere = (chatId: string) =>
       store.getState().tabs.some(({ id }) => id === chatId) ||
       chatStore.getState().getOwnedSessionProject(chatId) !== null;
@@ -21,7 +21,7 @@ export function useNotificationSound(shownTabId: string | null): void {
       const isUnseen = chatIds.some(isOpenHere) && !chatIds.some((id) => id === shown.current);
       if (isUnseen && useGlobalStore.getState().enableTabNotificationSound) playChime();
     };
-    // An agent asks again until somebody answers.
+    // An agent repeats its request until it's answered.
     const heard = new Set<string>();
     const onPermission = (_event: unknown, request: PermissionRequest) => {
       if (!heard.has(request.requestId)) soundFor(chatsThatShow(request));
@@ -29,7 +29,7 @@ export function useNotificationSound(shownTabId: string | null): void {
     };
     const stops = [
       onPlanNeedsInput((chatId) => soundFor([chatId])),
-      // A plan has many agents, and only its own chat asks for the user.
+      // A plan has many agents, and only the plan's own chat plays a sound.
       hear("CHAT_RESPONSE_RECEIVED", ({ chatId }) => isDagChildChat(chatId) || soundFor([chatId])),
     ];
     window.hostAPI.onPermissionRequest(onPermission);

@@ -8,7 +8,7 @@ interface StripActions {
   newChat: ReturnType<typeof useNewChats>;
 }
 
-/** The strip of the active pane answers the program's commands to close the tab and to open a new one. */
+/** Handles the commands to close the current tab and to open a new one, in the active pane. */
 export function useStripRequests(paneId: string, { closeTab, newChat }: StripActions): void {
   const store = useTabStoreContext();
   const isActivePane = () => usePaneLayoutStore.getState().activePaneId === paneId;

@@ -12,20 +12,20 @@ import {
 } from "../../chat";
 
 export interface StripTabs {
-  /** of this pane, in the order of the store; docked pages too */
+  /** all tabs of this pane in the store's order, including docked web pages */
   tabs: Tab[];
   /** the tab that the pane shows */
   activeTabId: string | null;
-  /** those that have tabs here, in the order of the strip */
+  /** the groups with tabs in this pane, in the strip's order */
   groups: TabGroup[];
-  /** what the strip draws of each group, and behind the groups; a page beside its chat has no face */
+  /** the tabs that the strip shows, in a group or without one; docked web pages aren't shown */
   tabsOfGroup: (groupId: string) => Tab[];
   ungrouped: Tab[];
-  /** by chat: the icon of the page beside it, or null */
+  /** the icon of the web page docked beside each chat, or null if it has none */
   dockedFavicons: ReadonlyMap<string, string | null>;
 }
 
-/** What one pane's strip shows. */
+/** The tabs and groups in the strip of one pane. */
 export function useStripTabs(paneId: string): StripTabs {
   const allTabs = useTabs();
   const allGroups = useTabGroups();

@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useRef, useState } from "react";
 
 const MIN_THUMB_PX = 30;
-/** A wheel that reports pixels moves a row of tabs too slowly. */
+/** If the wheel reports pixels, a row of tabs would scroll too slowly without this factor. */
 const WHEEL_PIXEL_FACTOR = 4;
 
 interface ScrollMeasure {
@@ -26,7 +26,7 @@ const isSame = (a: ScrollMeasure, b: ScrollMeasure) =>
   a.scrollbarWidth === b.scrollbarWidth &&
   a.scrollbarLeft === b.scrollbarLeft;
 
-/** Lets a row of tabs that doesn't fit scroll by the wheel and by a thin bar of its own. A rail scrolls by itself. */
+/** Scrolls a row of tabs with the wheel and a thin scrollbar. A rail uses the browser's own scrolling. */
 export function useTabStripScroll(isVertical: boolean) {
   const tabsContainerRef = useRef<HTMLDivElement>(null);
   const [measure, setMeasure] = useState<ScrollMeasure>({

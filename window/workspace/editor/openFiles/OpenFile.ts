@@ -23,29 +23,29 @@ import {
   textOf,
 } from "./fileTexts";
 
-/** What the user has to know of a file beside its text. */
+/** A warning about a file, shown above its text. */
 export type FileNotice =
   | {
       kind:
         | "deleted"
-        /** somebody else changed the file, and the user has unsaved changes */
+        /** another program changed the file while the user has unsaved changes */
         | "changedOnDisk"
-        /** its bytes don't survive as text, so it's never written */
+        /** the file isn't text and would be damaged by saving, so it's never written */
         | "notText"
-        /** unsaved text from before the file changed, while no window was there to tell */
+        /** there is unsaved text that is older than the file's last change */
         | "olderEdits"
-        /** what is unsaved is only in this window */
+        /** the unsaved text couldn't be stored by the host, and would be lost with this window */
         | "notKept";
     }
   | { kind: "saveFailed"; reason: string };
 
 export interface OpenFileState {
   stage: "loading" | "text" | "saving" | "tooLarge" | "unreadable" | "closed";
-  /** what the editor has and the disk hasn't; "overtaken" when somebody else has changed the file since */
+  /** whether there are unsaved changes; "overtaken" if another program has changed the file since */
   edits: "none" | "unsaved" | "overtaken";
-  /** bytes of a file that is too large */
+  /** the file's size in bytes, if it's too large */
   size: number;
-  /** why it can't be read */
+  /** why the file can't be read */
   reason: string;
   notice: FileNotice | null;
 }
@@ -55,22 +55,22 @@ const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
 
 /**
- * The text of one file in this window, whether an editor shows it or not. What the user types is kept until it
- * is saved or discarded, and nothing is written over what somebody else has changed on disk.
+ * The text of one file in this window, whether or not an editor shows it. Unsaved text is kept until the user
+ * saves or discards it, and changes by other programs are never overwritten unasked.
  */
 export class OpenFile {
-  /** there once the text is */
+  /** null until the text is loaded */
   model: editor.ITextModel | null = null;
   private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
-  /** what the edits started from, normalized */
+  /** the file's text without the user's changes, normalized */
   private diskText = "";
   private editedAt = 0;
-  /** unsaved text from before the file's last change */
+  /** unsaved text that is older than the file's last change */
   private olderEdits: string | undefined;
   private readonly kept: KeptText;
   private willFollow = false;
-  /** what takes time happens one after the other */
+  /** the end of the queue in which loading, saving and other slow steps run one by one */
   private lastStep: Promise<unknown>;
 
   constructor(
@@ -93,25 +93,25 @@ export class OpenFile {
     return this.listeners.size > 0;
   }
 
-  /** Answers whether the file now holds the user's text. If not, the state tells why. */
+  /** Returns whether the file now contains the user's text. If not, the state says why. */
   readonly save = ({ overwrite = false } = {}): Promise<boolean> => this.next(() => this.write(overwrite));
 
-  /** Gives the unsaved text up. It's gone at once: the window may be about to close. */
+  /** Discards the unsaved text. This happens at once, since the window may be about to close. */
   readonly discard = async (): Promise<void> => {
     this.giveUp();
-    // A load that was under way may have brought the text back.
+    // A load that was already running may have restored the text.
     await this.next(() => this.giveUp());
     await this.followDisk();
   };
 
-  /** Puts the disk's text in place of the user's, who can undo it. */
+  /** Replaces the user's text with the file's. The user can undo that. */
   readonly takeDisk = (): Promise<void> =>
     this.next(async () => {
       const disk = await readFileContent(this.path).catch(() => null);
       if (this.model && disk !== null) this.takeDiskText(this.model, disk);
     });
 
-  /** Goes along with a change on disk, unless that would cost the user's own. */
+  /** Loads a change of the file, unless that would discard unsaved text. */
   readonly followDisk = async (): Promise<void> => {
     if (this.willFollow) return;
     this.willFollow = true;
@@ -128,11 +128,11 @@ export class OpenFile {
   };
 
   readonly noteDeletion = (): void => {
-    // Word of the deletion can come after a save has failed over it, and would promise that saving works.
+    // A report of the deletion can arrive after a save has failed because of it. The failure stays in view.
     if (this.model && this.state.notice?.kind !== "saveFailed") this.set({ notice: { kind: "deleted" } });
   };
 
-  /** Puts the unsaved text from before the file's change in place of the present one; the user can undo it. */
+  /** Replaces the text with the older unsaved one. The user can undo that. */
   readonly takeOlderEdits = (): void => {
     if (this.model && this.olderEdits !== undefined) replaceText(this.model, this.olderEdits);
     this.dropOlderEdits();
@@ -143,10 +143,10 @@ export class OpenFile {
     this.keepNow();
   };
 
-  /** The last chance to keep the text before the page goes. */
+  /** Stores the unsaved text at once, before the page closes. */
   readonly flush = (): void => this.kept.flush();
 
-  /** The unsaved text, which has to outlive the window. */
+  /** The unsaved text that the host stores for later windows. */
   textToKeep(): TextInPieces | null {
     const { model, olderEdits: older, editedAt } = this;
     const { edits } = this.state;
@@ -216,7 +216,7 @@ export class OpenFile {
         edits: holdsText(this.model, this.diskText) ? "none" : "unsaved",
         notice: this.noticeAfterLoad(disk === null, isDamaged),
       });
-      // What another window has left is this one's from now on.
+      // This window now stores the unsaved text that another window has left.
       if (left) this.keepNow();
     } catch (error) {
       const [kept] = await findKeptTexts(this.projectPath, [path]);
@@ -234,7 +234,7 @@ export class OpenFile {
     return this.olderEdits === undefined ? null : { kind: "olderEdits" };
   }
 
-  /** The unsaved text, if it's newer than the file. Older text stays at hand. */
+  /** Returns the unsaved text if it's newer than the file. Older text is offered to the user. */
   private async chooseText(left: UnsavedText, diskText: string): Promise<string | null> {
     const savedAt = await getFileLastModified(this.path);
     const isNewer = savedAt === null || savedAt < left.modifiedAt;
@@ -268,7 +268,7 @@ export class OpenFile {
     const { edits, notice } = this.state;
     if (edits === "none" || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
     else if (!isSameText(disk, this.diskText)) this.noteConflict();
-    // The file is again what the edits started from, such as after a change of branch and back.
+    // The file is back to the text from which the edits started, for example after switching branches twice.
     else if (["changedOnDisk", "deleted"].includes(notice?.kind ?? ""))
       this.setEdits("unsaved", this.noticeAfterLoad(false, false));
   }

@@ -7,16 +7,15 @@ import { i18n } from "../../../i18n";
 const LINE_END = /\r\n|\r|\n/;
 const MARK = "\uFEFF";
 const withoutMark = (text: string): string => (text.startsWith(MARK) ? text.slice(1) : text);
-/** asks the editor for a text whose lines end in "\n" */
+/** the editor's option for text with "\n" as line end */
 const LF = 1;
 
-/** The form in which texts are compared: an editor gives all lines the same end. */
+/** The form in which texts are compared: with the same line ends, and without a byte order mark. */
 export const normalized = (text: string): string => withoutMark(text).replace(/\r\n?/g, "\n");
 
-/** An editor gives all lines the same end and keeps the byte order mark to itself. */
 export const isSameText = (a: string, b: string): boolean => a === b || normalized(a) === normalized(b);
 
-/** Whether the editor holds this normalized text. The lengths come first, since a large text takes long to read out. */
+/** Compares the length first, since reading a large text out of the editor takes long. */
 export const holdsText = (model: editor.ITextModel, text: string): boolean =>
   model.getValueLength(LF) === text.length && model.getValue(LF) === text;
 
@@ -24,25 +23,25 @@ const LARGE_CHARACTERS = 1_000_000;
 export const isLargeText = (model: editor.ITextModel): boolean => model.getValueLength() > LARGE_CHARACTERS;
 
 /**
- * The editor has a thread that looks for words, links and doubtful signs. Handing it a large text would hold the
- * window at the first letter; by itself, the editor refrains only from 50 MB on.
+ * The editor sends each text to a worker that looks for words and links. Sending a large text would block the
+ * window at the first letter, and the editor itself only skips texts from 50 MB on.
  */
 export function spareLargeText(model: editor.ITextModel): void {
   if (isLargeText(model)) Object.assign(model, { isTooLargeForSyncing: () => true });
 }
 
-/** The text as it goes to the disk, with the byte order mark that it came with. */
+/** The text as it's written to the file, with the byte order mark that it had. */
 export const textOf = (model: editor.ITextModel): string => model.getValue(undefined, true);
 
 /**
- * Bytes that aren't UTF-8 come as replacement characters, which are longer. Written back, they would take the
- * place of the bytes. A file whose kind says that it's no text needs no further proof.
+ * Whether the file isn't valid UTF-8. Its invalid bytes are read as replacement characters, and saving would
+ * write those into the file. They also change the size, unless the file really contains such characters.
  */
 export const hasLostBytes = (path: string, text: string, fileSize: number | null): boolean =>
   text.includes("\uFFFD") &&
   (isBinaryOrMediaFile(path) || (fileSize !== null && new Blob([text]).size !== fileSize));
 
-/** The text in pieces, which cost nothing before they are read. What is typed meanwhile isn't in them. */
+/** The current text in pieces. Each is only read when it's needed, and later edits don't change them. */
 export function piecesOf(model: editor.ITextModel): Iterable<string> {
   const snapshot = model.createSnapshot(true);
   return (function* () {
@@ -50,7 +49,7 @@ export function piecesOf(model: editor.ITextModel): Iterable<string> {
   })();
 }
 
-/** Changes only the lines that differ, so that the caret stays in its place and the user can undo it. */
+/** Replaces only the lines that differ, so that the caret keeps its place. The user can undo it. */
 export function replaceText(model: editor.ITextModel, text: string): void {
   const before = model.getLinesContent();
   const after = withoutMark(text).split(LINE_END);
@@ -81,8 +80,8 @@ export function replaceText(model: editor.ITextModel, text: string): void {
 }
 
 /**
- * The text with the byte order mark and line ends that the file has by now: the editor keeps those that it had when it
- * was opened. A file that mixes its line ends keeps them on the lines that weren't touched.
+ * Gives the text the byte order mark and line ends of the file on disk, since the editor uses those from when
+ * the file was opened. If the file mixes line ends, unchanged lines keep theirs.
  */
 export function inFormOf(disk: string | null, edited: string): string {
   if (!disk) return edited;
@@ -112,7 +111,7 @@ const FILE_FAILURES = {
   EISDIR: "isFolder",
 } as const;
 
-/** Why a file couldn't be read or written, in words for the user. */
+/** The reason why a file couldn't be read or written, in the user's language. */
 export function describeFileFailure(error: unknown): string {
   const text = getHostErrorMessage(error);
   const known = Object.entries(FILE_FAILURES).find(([code]) => text.startsWith(`${code}:`));

@@ -5,7 +5,7 @@ import { revealPlace } from "../shownEditors";
 import { followRename } from "./followRename";
 import { discardFile, listOpenFiles, saveFile, showFileAs } from "./openFiles";
 
-/** Has the files' texts answer the window's requests and the changes on disk, for as long as the window is open. */
+/** Handles requests to save, discard or show files, and changes on disk, until the window closes. */
 export function followEditorRequests(): void {
   hear("monaco-save-file", ({ filePath, until }) => {
     const saving = saveFile(filePath);

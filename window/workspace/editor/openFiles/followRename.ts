@@ -2,7 +2,7 @@ import { getCurrentTabStoreActions } from "../../../chat";
 import { keepText, pathBaseName } from "../../../files";
 import { discardFile, listOpenFiles } from "./openFiles";
 
-/** The tabs of a renamed file, or of the files in a renamed folder, go along, and their unsaved text with them. */
+/** Moves the tabs and unsaved text of a renamed file, or of all files in a renamed folder, to the new path. */
 export function followRename({ oldPath, newPath }: { oldPath: string; newPath: string }): void {
   const store = getCurrentTabStoreActions()?.getState();
   if (!store?.currentPath) return;

@@ -3,13 +3,13 @@ import { type FileViewMode, setFileViewMode } from "../../../engine";
 import { findKeptTexts, isMarkdownFile } from "../../../files";
 import { OpenFile } from "./OpenFile";
 
-/** The files whose text this window holds, by path. */
+/** The files whose text is loaded in this window, by path. */
 const files = new Map<string, OpenFile>();
 
-/** The file's text, loaded if it isn't here yet. */
+/** Returns the file, and loads its text if necessary. */
 export function openFile(path: string, projectPath: string): OpenFile {
   const known = files.get(path);
-  // The window heard of no change while it showed another project.
+  // While the window showed another project, it didn't get this file's changes.
   if (known && !known.isShown) void known.followDisk();
   const file = known ?? new OpenFile(path, projectPath);
   files.set(path, file);
@@ -18,14 +18,14 @@ export function openFile(path: string, projectPath: string): OpenFile {
 
 export const listOpenFiles = (): OpenFile[] => [...files.values()];
 
-/** Shows a markdown file as text, for example to go to a line, or as a page; other files are always text. */
+/** Switches a markdown file between its text and its rendered page. Other files are always shown as text. */
 export function showFileAs(path: string, mode: FileViewMode): void {
   if (!isMarkdownFile(path)) return;
   setFileViewMode(path, mode);
   files.get(path)?.redraw();
 }
 
-/** A file that no editor has shown since the start may hold unsaved text as well. */
+/** Finds a file by its path. It may have unsaved text even if no editor has shown it yet. */
 async function findFile(path: string): Promise<OpenFile | undefined> {
   const projectPath = getProjectStoreState()?.currentProjectPath;
   if (files.has(path) || !projectPath) return files.get(path);
@@ -33,15 +33,15 @@ async function findFile(path: string): Promise<OpenFile | undefined> {
   return kept === undefined ? files.get(path) : openFile(path, projectPath);
 }
 
-/** Writes the user's text, whether the file is on screen or not. False when that failed. */
+/** Saves the file, whether or not it's on screen. Returns false if that failed. */
 export const saveFile = async (path: string): Promise<boolean> =>
   (await (await findFile(path))?.save()) ?? true;
 
 export const discardFile = async (path: string): Promise<void> =>
-  // A known file is discarded without any wait, since the window may be about to close.
+  // A loaded file is discarded at once, since the window may be about to close.
   (files.get(path) ?? (await findFile(path)))?.discard();
 
-/** The project's folder is gone. What was unsaved stays with the host, in case it comes back. */
+/** Called when the project's folder is gone. The host keeps unsaved text, in case the folder comes back. */
 export function closeFilesOf(projectPath: string): void {
   for (const [path, file] of files) {
     if (file.projectPath !== projectPath || file.isShown) continue;
@@ -50,7 +50,7 @@ export function closeFilesOf(projectPath: string): void {
   }
 }
 
-/** Loads what the user left unsaved, so that the window knows of it, and lets go of what has no tab any more. */
+/** Loads files with tabs if they have unsaved text, and closes unchanged files without a tab. */
 export async function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): Promise<void> {
   for (const [path, file] of files) {
     if (paths.has(path) || file.isShown || file.getState().edits !== "none") continue;

@@ -7,7 +7,7 @@ interface ActiveWorkModalProps {
   onAnswer: (answer: ClosingAnswer) => void;
 }
 
-/** Asks before closing tabs ends the work of their chats, or a running plan. */
+/** Asks before closed tabs stop running chats or a running plan. */
 export function ActiveWorkModal({ work, onAnswer }: ActiveWorkModalProps) {
   const { t } = useTranslation();
   const cancel = () => onAnswer("cancel");

@@ -4,13 +4,13 @@ import { useTranslation } from "../../../i18n";
 import { Button, ConfirmModal } from "../../../kit";
 import { type CloseTabDecision, useCloseTabConfirmStore } from "./closeTabConfirmStore";
 
-/** Asks whether an agent may close the tab of a chat that goes on in another. */
+/** Asks whether an agent may close the tab of a chat that continues in another chat. */
 export function CloseTabConfirmHost() {
   const { t } = useTranslation();
   const { pending, hydrate, resolvePending } = useCloseTabConfirmStore();
   useEffect(() => {
     void hydrate();
-    // The user may have taken "always" back in another window.
+    // The user may have turned "always" off in another window.
     return getStoreApi()?.onStoreChange(({ key }) => key === "preferences" && void hydrate());
   }, [hydrate]);
   if (!pending) return null;

@@ -10,7 +10,7 @@ interface UnsavedChangesModalProps {
   onAnswer: (answer: ClosingAnswer) => void;
 }
 
-/** Asks what becomes of unsaved text when its tabs close. */
+/** Asks what to do with unsaved text when its tabs are closed. */
 export function UnsavedChangesModal({ paths, onAnswer }: UnsavedChangesModalProps) {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();

@@ -13,12 +13,12 @@ interface CloseTabQuestion {
 interface CloseTabConfirmState {
   /** the question on screen */
   pending: CloseTabQuestion | null;
-  /** the user doesn't want to be asked any more */
+  /** the user has chosen not to be asked again */
   alwaysClose: boolean;
   _queue: readonly CloseTabQuestion[];
-  /** Asks before a chat's tab closes because its agent went on in a new chat. Rejects when too many wait. */
+  /** Asks before closing a chat whose agent has continued in a new one. Rejects if too many questions wait. */
   confirmClose(tab: Omit<CloseTabQuestion, "token">): Promise<CloseTabDecision>;
-  /** An answer to a question that isn't on screen any more changes nothing. */
+  /** Answers the question on screen. A late answer to an earlier question is ignored. */
   resolvePending(token: string, decision: CloseTabDecision): void;
   setAlwaysClose(value: boolean): void;
   hydrate(): Promise<void>;

@@ -6,16 +6,16 @@ import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 import { focusActivePane } from "../../panes/focusActivePane";
 
 export type ClosingQuestion =
-  /** so many chats are at work */
+  /** this many chats are running */
   | { kind: "activeWork"; count: number }
-  /** a running plan's own tab is among so many */
+  /** one of the tabs belongs to a running plan */
   | { kind: "runningPlan"; tabCount: number }
   | { kind: "unsavedFiles"; paths: readonly string[] };
 /** "cancel" leaves everything as it is */
 export type ClosingAnswer = "save" | "go on" | "cancel";
 export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
 
-/** A plan is stopped as a whole, and its children go on without their tabs. */
+/** The running chats of the tabs, without those of a plan: a plan's agents don't need their tabs. */
 function chatsAtWork(tabs: readonly Tab[]): string[] {
   const { generatingSessionIds } = chatStore.getState();
   return tabs
@@ -24,7 +24,7 @@ function chatsAtWork(tabs: readonly Tab[]): string[] {
     .filter((id) => !isDagChildChat(id) && !sessionOf(id)?.isExecuting);
 }
 
-/** A closed chat is forgotten at once, so its reply has to be stored as stopped before. */
+/** Stops the chats and stores their replies, since a closed chat is removed from memory at once. */
 const stopWork = (tabs: readonly Tab[]) =>
   Promise.allSettled(
     chatsAtWork(tabs).map(async (chatId) => {
@@ -33,7 +33,7 @@ const stopWork = (tabs: readonly Tab[]) =>
     }),
   );
 
-/** Whether the work of the tabs' chats may end. */
+/** Asks the user whether running chats and plans may be stopped. */
 async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
   const plans = tabs.filter(({ id }) => sessionOf(id)?.isExecuting).map(({ id }) => id);
   if (plans.length && (await ask({ kind: "runningPlan", tabCount: tabs.length })) === "cancel") return false;
@@ -41,7 +41,7 @@ async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
   return count === 0 || (await ask({ kind: "activeWork", count })) !== "cancel";
 }
 
-/** Has the text of these files saved or given up. Answers the tabs that keep some, or null when the user cancels. */
+/** Saves or discards files, as the user decides. Returns the tabs that couldn't be saved, or null on "cancel". */
 async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<Tab[] | null> {
   const paths = tabs.flatMap(({ filePath }) => filePath ?? []);
   if (paths.length === 0) return [];
@@ -55,7 +55,7 @@ async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<Tab[] | null
   return [];
 }
 
-/** The tabs whose pages let go. One that asks its user to stay comes into view, and the next waits for the answer. */
+/** Returns the tabs whose web pages may close. A page that asks the user to stay is shown until they answer. */
 async function leavePages(store: TabStore, tabs: readonly Tab[]): Promise<Tab[]> {
   const left: Tab[] = [];
   for (const tab of tabs) {
@@ -73,7 +73,7 @@ function divide(store: TabStore, tabIds: readonly string[]) {
   return { taken, unsaved: taken.filter(isUnsaved), others: taken.filter((tab) => !isUnsaved(tab)) };
 }
 
-/** Closes the tabs. The user decides about running work and unsaved text first; what can't be saved stays. */
+/** Closes tabs. The user first decides about running work and unsaved text. Files that can't be saved stay open. */
 export async function closeTabs(store: TabStore, tabIds: readonly string[], ask: Ask): Promise<void> {
   const { taken, unsaved, others } = divide(store, tabIds);
   if (!(await mayStopWork(taken, ask))) return;
@@ -86,11 +86,11 @@ export async function closeTabs(store: TabStore, tabIds: readonly string[], ask:
   }
   const [left] = kept ?? (taken.length === 1 ? taken : []);
   if (left) handleSelectTab(left.id);
-  // The focus went with the tab; the user goes on in what shows now.
+  // The closed tab had the focus, so it moves to the current one.
   if (document.activeElement === document.body) focusActivePane(store);
 }
 
-/** Closes a group with all its tabs, of whichever pane. */
+/** Closes a group with all its tabs, in whichever pane they are. */
 export async function closeGroup(store: TabStore, groupId: string, ask: Ask): Promise<void> {
   const { getTabsInGroup, closeAllTabsInGroup } = store.getState();
   const { taken, unsaved } = divide(

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 
-/** One question on screen at a time; whoever asks waits for the user's answer. */
+/** Shows one question at a time. `ask` returns a promise for the user's answer. */
 export function useAsk<Question, Answer>() {
   const [question, setQuestion] = useState<Question | null>(null);
   const resolve = useRef<(answer: Answer) => void>(undefined);

@@ -5,7 +5,7 @@ import { type ClosingAnswer, type ClosingQuestion, closeGroup, closeTabs } from 
 import { UnsavedChangesModal } from "./UnsavedChangesModal";
 import { useAsk } from "./useAsk";
 
-/** Closes tabs without losing work, and the dialog in which the user decides about it. */
+/** Functions that close tabs without losing work, and the dialog in which the user decides. */
 export function useTabClosing() {
   const store = useTabStoreContext();
   const { question, ask, answer } = useAsk<ClosingQuestion, ClosingAnswer>();

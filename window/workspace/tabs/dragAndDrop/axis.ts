@@ -1,7 +1,7 @@
-/** The direction in which a strip's tabs stand: beside each other, or one above the other in a rail. */
+/** The direction of a tab strip: "x" for a row, "y" for a rail. */
 export type Axis = "x" | "y";
 
-/** Where an element begins, ends and has its middle, along the strip. */
+/** The start, end and centre of an element along the strip. */
 export function axisRect(rect: DOMRect, axis: Axis): { start: number; end: number; centre: number } {
   const [start, size] = axis === "x" ? [rect.left, rect.width] : [rect.top, rect.height];
   return { start, end: start + size, centre: start + size / 2 };

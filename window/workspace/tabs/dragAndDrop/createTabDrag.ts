@@ -22,12 +22,12 @@ import {
 import { placeOfDroppedTab } from "./tabMoves";
 import type { DragProps, StripDragEvent, TabDragOptions } from "./useTabDragDrop";
 
-/** A pointer that trembles doesn't change where the tab would land. */
+/** Smaller pointer moves don't change where the tab would be dropped. */
 const COUNTED_MOVE_PX = 2;
 
-/** The drags over one strip. Every handler reads the strip as it is at that moment. */
+/** The drag and drop handlers of one tab strip. `options` is a function, so that they always read the current tabs. */
 export function createTabDrag(options: () => TabDragOptions, setDragging: (isDragging: boolean) => void) {
-  /** one that began in this strip */
+  /** the drag that started in this strip */
   let own: TabDragPayload | null = null;
   let target: TabDropTarget | null = null;
   let lastPoint: { x: number; y: number } | null = null;
@@ -57,8 +57,8 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
   }
 
   /**
-   * Takes the drag, and lets the event go on to the strip, which scrolls at its edges. Nothing on the way changes the
-   * target again, since the pointer hasn't moved any further.
+   * Accepts the drag. The event goes on to the strip, which scrolls at its edges. There `isCounted` is false,
+   * so the drop target stays.
    */
   function accept(event: StripDragEvent): void {
     event.preventDefault();
@@ -66,7 +66,7 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
   }
 
   const start = (event: StripDragEvent, payload: Omit<TabDragPayload, "sourcePaneId">) => {
-    // A tab inside a group is dragged without the group.
+    // Dragging a tab mustn't also drag its group.
     event.stopPropagation();
     if (event.button !== 0) return event.preventDefault();
     const { dataTransfer, currentTarget } = event;
@@ -206,7 +206,7 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
         if (!own && !event.currentTarget.contains(event.relatedTarget as Node | null)) aim(null);
       },
     } satisfies DragProps,
-    /** Gets every move of a drag in the document, and gives up the drop's target once the pointer leaves the strip. */
+    /** Called for every drag move in the document. Clears the drop target when the pointer has left the strip. */
     followPointer: ({ clientX: x, clientY: y }: globalThis.DragEvent) => {
       if (!own || !target) return;
       const rect = strip()?.getBoundingClientRect();
@@ -221,5 +221,5 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
 const otherFaces = (root: Element, tabId: string): Element[] =>
   elementsWith(root, TAB_ID).filter((face) => face.getAttribute(TAB_ID) !== tabId);
 
-/** What holds the tabs that stand with this one: its group, or all that have none. */
+/** The element around a tab's siblings: its group, or the area of tabs without a group. */
 const siblingsOf = (face: Element): Element => face.closest(`[${GROUP_ID}], [data-ungrouped-zone]`) ?? face;

@@ -1,6 +1,6 @@
 const MAX_WIDTH = 190;
 
-/** Shows a copy of the element under the pointer, without its buttons and never wider than a tab. */
+/** Shows a copy of the dragged element at the pointer, without its buttons and no wider than a tab. */
 export function setTabDragImage(data: DataTransfer, element: HTMLElement): void {
   const copy = element.cloneNode(true) as HTMLElement;
   for (const actions of copy.querySelectorAll<HTMLElement>("[data-tab-actions]")) actions.hidden = true;

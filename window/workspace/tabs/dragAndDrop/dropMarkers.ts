@@ -4,7 +4,7 @@ import type { StripTabs } from "../useStripTabs";
 import { GROUP_ID, type Side, TAB_ID, type TabDropTarget } from "./dropTargets";
 import type { TabDragPayload } from "./tabDragPayload";
 
-/** Attributes by which the strip's styles show what is dragged and where it would land. */
+/** Attributes with which the styles show the dragged tab and the drop target. */
 const MARKERS = [
   "data-drop-position",
   "data-drag-source",

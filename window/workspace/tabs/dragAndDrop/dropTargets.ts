@@ -1,13 +1,13 @@
 import { type Axis, axisRect, greatestEnd } from "./axis";
 
-/** On a rail, "left" means above. */
+/** In a rail, "left" means above and "right" below. */
 export type Side = "left" | "right";
 
 export type TabDropTarget =
   | { type: "tab"; id: string; position: Side }
-  /** beside the group, for a dragged group; into it, for a dragged tab */
+  /** a dragged group goes beside this group, a dragged tab into it */
   | { type: "group"; id: string; position: Side }
-  /** behind the last tab of the group, or behind the last tab without one */
+  /** after the last tab of the group; null means after the last tab without a group */
   | { type: "end"; groupId: string | null };
 
 export const TAB_ID = "data-tab-id";
@@ -17,7 +17,7 @@ export const elementsWith = (root: Element, attribute: string): Element[] => [
   ...root.querySelectorAll(`[${attribute}]`),
 ];
 
-/** The nearest of the elements, and on which side of it the coordinate lies. */
+/** The element nearest to the coordinate, and the side of it on which the coordinate lies. */
 export function findDropTarget(
   elements: readonly Element[],
   attribute: string,
@@ -42,7 +42,7 @@ export function findDropTarget(
   return { id: next.id, position: "left" };
 }
 
-/** Where a drag over the strip points to when nothing more specific lies under the pointer. */
+/** The drop target for a drag over the strip, when the pointer isn't over a tab or group. */
 export function resolveTabDropTarget(
   strip: Element,
   dragged: { id: string; type: "tab" | "group" },

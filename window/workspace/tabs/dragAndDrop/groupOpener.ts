@@ -1,6 +1,6 @@
 const REST_MS = 800;
 
-/** Opens a collapsed group on which a dragged tab rests. */
+/** Opens a collapsed group when a dragged tab stays over it. */
 export function createGroupOpener(toggle: (groupId: string) => void) {
   let pending: { groupId: string; timer: ReturnType<typeof setTimeout> } | null = null;
   const cancel = (groupId?: string) => {

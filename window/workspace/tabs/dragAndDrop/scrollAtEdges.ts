@@ -3,7 +3,7 @@ import { type Axis, axisRect } from "./axis";
 const EDGE_PX = 40;
 const STEP_PX = 8;
 
-/** Brings hidden tabs into reach of a drag near an end of the strip. */
+/** Scrolls the strip while a drag is near one of its ends, so that hidden tabs can be reached. */
 export function scrollAtEdges(strip: Element, coordinate: number, axis: Axis): void {
   const { start, end } = axisRect(strip.getBoundingClientRect(), axis);
   const step = coordinate - start < EDGE_PX ? -STEP_PX : end - coordinate < EDGE_PX ? STEP_PX : 0;

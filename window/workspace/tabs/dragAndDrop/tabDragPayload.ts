@@ -1,4 +1,4 @@
-/** Under this type a drag carries a tab or a group of tabs. */
+/** The data type with which a drag carries a tab or a tab group. */
 export const TAB_DRAG_MIME = "application/vantre-tab";
 
 export interface TabDragPayload {
@@ -20,7 +20,7 @@ export function readTabDragPayload(data: Pick<DataTransfer, "getData">): TabDrag
 
 let inFlight: TabDragPayload | null = null;
 
-/** The tab or group that is being dragged somewhere in the window; a drag's own data can't be read before its drop. */
+/** The tab or group that is being dragged in this window. The browser only reveals a drag's data on the drop. */
 export const inFlightTabDrag = (): TabDragPayload | null => inFlight;
 export const setInFlightTabDrag = (payload: TabDragPayload | null): void => {
   inFlight = payload;

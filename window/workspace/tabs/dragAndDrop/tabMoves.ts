@@ -2,7 +2,7 @@ import { countTabsBeforeGroup, orderTabIdsByGroups } from "../../../chat";
 import type { TabsInOrder } from "./dropMarkers";
 import type { TabDropTarget } from "./dropTargets";
 
-/** Where a tab dropped on this target goes: its place in the strip's order, and its group. */
+/** The position and group that a tab gets when it's dropped on this target. */
 export function placeOfDroppedTab(
   { tabs, groups }: TabsInOrder,
   target: TabDropTarget,

@@ -22,8 +22,8 @@ export interface TabDragOptions
 }
 
 /**
- * Lets tabs and groups be dragged within a strip and from one strip to another. The drag's marks go to the
- * elements directly, so that a moving pointer redraws nothing.
+ * Lets the user drag tabs and groups within a strip and to other strips. Drop markers are set directly on the
+ * elements, so that moving the pointer renders nothing.
  */
 export function useTabDragDrop(options: TabDragOptions) {
   const latest = useRef(options);

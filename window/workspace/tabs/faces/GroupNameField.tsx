@@ -5,13 +5,13 @@ import styles from "./GroupNameField.module.css";
 
 interface GroupNameFieldProps extends ComponentProps<"input"> {
   groupName: string;
-  /** never called with an empty name or the old one */
+  /** called only if the name has changed and isn't empty */
   onRename: (name: string) => void;
-  /** after Enter or Escape */
+  /** called after Enter or Escape */
   onDone: () => void;
 }
 
-/** Enter and leaving the field keep the new name, Escape the old one. */
+/** Enter or leaving the field saves the new name, Escape keeps the old one. */
 export function GroupNameField({ groupName, onRename, onDone, ...props }: GroupNameFieldProps) {
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {

@@ -2,7 +2,7 @@ import { useTranslation } from "../../../i18n";
 import { ChatIcon } from "../../../kit";
 import styles from "./InitialChatPlaceholder.module.css";
 
-/** Holds the place of a project's first chat while it's made. */
+/** Shown in place of a project's first tab while its chat is being created. */
 export function InitialChatPlaceholder() {
   const { t } = useTranslation();
   return (

@@ -16,11 +16,11 @@ import styles from "./TabGroupHeader.module.css";
 interface TabGroupHeaderProps {
   group: TabGroup;
   tabCount: number;
-  /** shown while the group is collapsed */
+  /** number of running chats, shown while the group is collapsed */
   generatingCount: number;
-  /** something happened in a collapsed group */
+  /** something new has happened in the collapsed group */
   isBreathing: boolean;
-  /** one of its tabs is the one that the pane shows */
+  /** the pane's current tab belongs to the group */
   hasActiveTab: boolean;
   isVertical: boolean;
   onToggleCollapsed: (groupId: string) => void;
@@ -28,14 +28,14 @@ interface TabGroupHeaderProps {
   onContextMenu: (event: MouseEvent, group: TabGroup) => void;
   groupDragProps: ComponentProps<"div">;
   plusButton?: ReactNode;
-  /** the faces of the tabs that can be seen */
+  /** the tabs of the group that are visible */
   children: ReactNode;
 }
 
-/** A click that is the first of two mustn't fold the group away under the second. */
+/** Toggling waits this long after a click, since a double click renames the group instead. */
 const DOUBLE_CLICK_MS = 300;
 
-/** A group's name, and around it and its tabs the group's colour. */
+/** A tab group in its colour: its name, and its tabs. */
 export function TabGroupHeader(props: TabGroupHeaderProps) {
   const { group, hasActiveTab, isVertical, plusButton, children } = props;
   const { id, isCollapsed, color } = group;
@@ -54,19 +54,19 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
   };
   const click = ({ detail }: MouseEvent) => {
     if (isEditing || detail > 1) return;
-    // A click by keyboard, whose detail is 0, is never the first of two.
+    // A click by keyboard has the detail 0. It can't become a double click, so it toggles at once.
     if (detail === 0) toggle();
     else waitingToggle.current = setTimeout(toggle, DOUBLE_CLICK_MS);
   };
   const rename = () => {
-    // After two slow clicks, the first has toggled it already.
+    // If the double click was slow, its first click has toggled the group already. This undoes that.
     if (waitingToggle.current === undefined) toggle();
     clearTimeout(waitingToggle.current);
     setEditing(true);
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it is dragged; its buttons do the rest
+    // biome-ignore lint/a11y/noStaticElementInteractions: it can be dragged; its buttons do everything else
     <div
       className={`tab-group-header ${styles.group}`}
       data-group-id={id}

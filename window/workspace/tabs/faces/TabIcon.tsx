@@ -32,7 +32,7 @@ interface TabIconProps {
   status: ReturnType<typeof tabIconStatus>;
 }
 
-/** What kind of tab it is, and how its chat is doing. */
+/** The icon for a tab's type, with the status of its chat. */
 export function TabIcon({ tab, status }: TabIconProps) {
   if (tab.type === "file") return <FileTypeIcon name={tab.title} size={SIZE * 0.8} />;
   if (tab.type === "browser") return <Favicon address={tab.favicon} size={SIZE} />;
@@ -47,7 +47,7 @@ function ChatTabIcon({ chatId, status }: { chatId: string; status: TabIconProps[
   const ChatKindIcon = isAgentic ? SparkleIcon : ChatIcon;
   if (status !== "attention" && status !== "error")
     return <ChatKindIcon size={SIZE} className={styles.status} data-status={status} />;
-  // Not everybody sees the colour, so a chat that needs the user has a sign of its own.
+  // Not everyone can see the colour, so a chat that needs the user also gets a different icon.
   const Sign = status === "attention" ? HelpIcon : ErrorIcon;
   const label = t(`chat:history.status.${status}`);
   return (
@@ -57,7 +57,7 @@ function ChatTabIcon({ chatId, status }: { chatId: string; status: TabIconProps[
   );
 }
 
-/** A page's own icon; a globe for a page that has none. */
+/** A web page's icon, or a globe if it has none. */
 export function Favicon({ address, size }: { address?: string; size: number }) {
   return address ? (
     <img className={styles.favicon} src={address} width={size} height={size} alt="" />

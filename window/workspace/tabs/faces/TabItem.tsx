@@ -8,16 +8,16 @@ import styles from "./TabItem.module.css";
 
 interface TabItemProps {
   tab: Tab;
-  /** the pane shows it */
+  /** it's the current tab of its pane */
   isShown: boolean;
-  /** the pane that shows it has the focus */
+  /** it's the current tab of the active pane */
   isActive: boolean;
   status: ReturnType<typeof tabIconStatus>;
   hasUnsavedChanges: boolean;
-  /** the page beside the chat; null when it has no icon of its own */
+  /** the icon of the web page that is docked beside the chat; null if that page has no icon */
   dockedFavicon?: string | null;
   groupColor?: string;
-  /** some tab is being dragged */
+  /** any tab is being dragged */
   isDragging: boolean;
   getTabDragProps: (tabId: string) => ComponentProps<"div">;
   onSelect: (tabId: string) => void;
@@ -25,16 +25,15 @@ interface TabItemProps {
   onContextMenu: (event: MouseEvent, tabId: string) => void;
 }
 
-/** A tab's own id may hold blanks, which a list of ids can't. */
+/** The element id of a tab. Tab ids may contain blanks, which `aria-owns` would read as separators. */
 export const tabElementId = (tabId: string): string => `tab-${encodeURIComponent(tabId)}`;
 
-/** The face of one tab. */
 export const TabItem = memo(function TabItem(props: TabItemProps) {
   const { tab, isShown, isActive, hasUnsavedChanges, dockedFavicon, groupColor } = props;
   const { t } = useTranslation();
   const title = getDisplayTabTitle(tab.title, tab.type);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it is dragged; its buttons do the rest
+    // biome-ignore lint/a11y/noStaticElementInteractions: it can be dragged; its buttons do everything else
     <div
       className={`chat-header-tab ${styles.tab}`}
       data-tab-id={tab.id}
@@ -60,7 +59,7 @@ export const TabItem = memo(function TabItem(props: TabItemProps) {
         <span className={styles.face}>
           <TabIcon tab={tab} status={props.status} />
           <Tooltip
-            // Two files of one name are told apart by their folders.
+            // The path distinguishes files with the same name.
             content={(tab.type === "file" && tab.filePath) || title}
             direction="bottom"
             delay={designTokens.transitions.ttpDelay.lg}

@@ -3,7 +3,7 @@ import { useTranslation } from "../../../i18n";
 import { PlusIcon } from "../../../kit";
 import styles from "./TabPlusButton.module.css";
 
-/** The strip's own button; every other belongs to a group. */
+/** Identifies the strip's own plus button. All others belong to a tab group. */
 export const NEW_CHAT_BUTTON = "new-chat";
 
 interface TabPlusButtonProps {
@@ -11,7 +11,7 @@ interface TabPlusButtonProps {
   onContextMenu?: (event: MouseEvent) => void;
   groupId?: string;
   groupColor?: string;
-  /** says in words what it does */
+  /** shows a text beside the icon */
   isLabelled?: boolean;
   isDragging: boolean;
   dropZoneProps?: ComponentProps<"button">;

@@ -6,14 +6,14 @@ import styles from "./GroupContextMenu.module.css";
 
 interface GroupContextMenuProps {
   group: TabGroup;
-  /** of the group in this pane */
+  /** the number of the group's tabs in this pane */
   tabCount: number;
   anchorRect: DOMRect;
   onClose: () => void;
   closeGroup: (groupId: string) => void;
 }
 
-/** A group's name and colour, and two ways to be rid of it: with its tabs or without. */
+/** Changes a group's name and colour, and removes the group with or without its tabs. */
 export function GroupContextMenu({
   group,
   tabCount,

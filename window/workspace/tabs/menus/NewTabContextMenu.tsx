@@ -9,7 +9,7 @@ interface NewTabContextMenuProps {
   onNewChat: () => void;
 }
 
-/** What the plus button can open. */
+/** The kinds of tabs that the plus button can open. */
 export function NewTabContextMenu({ onNewChat, ...menu }: NewTabContextMenuProps) {
   const { t } = useTranslation();
   const { handleOpenBrowserTab } = useTabActions();

@@ -20,13 +20,13 @@ interface TabContextMenuProps {
   closeTabs: (tabIds: readonly string[]) => void;
 }
 
-/** What can be done with a tab: close it or others around it, and put it into a group. */
+/** Closes a tab or others around it, and moves it into a group. */
 export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }: TabContextMenuProps) {
   const { t } = useTranslation();
   const store = useTabStoreContext();
   const { createGroup, addTabToGroup, removeTabFromGroup } = store.getState();
   const { tabs, groups } = strip;
-  // The page beside a chat belongs to it.
+  // A web page that is docked beside a chat is part of the chat's tab.
   const ownPageId = useDockedBrowserTabs()[tabId];
   const all = orderTabIdsByGroups(tabs, groups);
   const order = all.filter((id) => id !== ownPageId);

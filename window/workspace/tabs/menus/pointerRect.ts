@@ -1,3 +1,3 @@
-/** The place of a menu that opens at the pointer. A menu opened by its key opens at the element. */
+/** The position at which a menu opens: the pointer, or the element if the menu key was pressed. */
 export const pointerRect = ({ clientX, clientY }: { clientX: number; clientY: number }): DOMRect =>
   new DOMRect(clientX, clientY, 0, 0);
