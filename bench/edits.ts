@@ -140,19 +140,15 @@ async function reviewMany(
   }
   const { entries } = await client.request("fcs:list", { chatId });
   const decisions = { 0: true };
-  const files = entries.map(({ filePath, currentContent }) => ({
+  const files = entries.map(({ filePath }) => ({ filePath, decisions }));
+  const undone = files.map(({ filePath }) => ({
     filePath,
-    content: currentContent ?? "",
-    decisions,
-  }));
-  const items = files.map(({ filePath, content }) => ({
-    filePath,
-    previousOnDiskContent: content,
-    previousMapping: {},
+    decisions: {},
     knownDecisions: decisions,
+    completed: false,
   }));
   const accepting = await timeOf(() => client.request("fcs:writeReviewMergedBatch", { chatId, files }));
-  const undoing = await timeOf(() => client.request("fcs:undoReview", { chatId, items }));
+  const undoing = await timeOf(() => client.request("fcs:writeReviewMergedBatch", { chatId, files: undone }));
   return {
     what: `undoing the acceptance of ${REVIEWED_FILES} files, beside twice accepting them`,
     value: undoing,

@@ -5,14 +5,16 @@ import type { DecidedFiles } from "./mergeFileDiffs";
 
 export interface ReviewSnapshotEntry {
   filePath: string;
+  /** stays when the project's folder is renamed */
+  snapshotId: string;
   baselineContent: string;
   baselineExisted: boolean;
   /** the file's text when the review first saw it; null if the file was gone */
   currentContent: string | null;
   /** decisions on the changes between the two texts; the file already follows them */
-  decisions?: AcceptedMap;
+  decisions: AcceptedMap;
   /** identifies the two texts that are compared; decisions hold only for these */
-  version?: string;
+  version: string;
   added: number;
   removed: number;
   completed: boolean;
@@ -48,26 +50,15 @@ export interface DeletedSnapshotRow {
 /** A file's text after the user's decisions. */
 export interface ReviewedText {
   filePath: string;
-  content: string;
+  /** if left out, what the decisions leave, with undecided changes as they are */
+  content?: string;
   decisions?: AcceptedMap;
   /** the decisions that the window knew before; if another window has made others, nothing is written */
   knownDecisions?: AcceptedMap;
   /** the `version` of the entry that the user decided on; if the file has another by now, nothing is written */
   version?: string;
-}
-
-/** Restores one file to its state before an action in the review. */
-export interface ReviewUndo {
-  filePath: string;
-  /**
-   * null if there was no file; if missing, the host restores the text before the revert, or the text with no change
-   * decided
-   */
-  previousOnDiskContent?: string | null;
-  previousMapping: AcceptedMap;
-  knownDecisions: AcceptedMap;
-  /** the snapshot of the revert to undo */
-  snapshotId?: string;
+  /** whether the user has finished the file; in a batch, true by default */
+  completed?: boolean;
 }
 
 export interface RevertResult {
@@ -88,8 +79,6 @@ export interface RevertedFile {
   snapshotId: string;
   /** when the file was reverted; files that were reverted together have the same time */
   at: number;
-  /** the decisions before the revert */
-  decisions: AcceptedMap;
   /** the file hasn't been written since */
   isUntouched: boolean;
   /** the agent's tool calls whose changes are all gone */
@@ -139,8 +128,8 @@ export interface FileChangeRequests {
   "fcs:writeReviewMerged"(request: ChatFiles & ReviewedText): ReviewWriteResult;
   "fcs:writeReviewMergedBatch"(request: ChatFiles & { files: ReviewedText[] }): ReviewWriteResult[];
   /** returns which files were restored; one that fails doesn't stop the others */
-  "fcs:undoReview"(
-    request: ChatFiles & { items: ReviewUndo[] },
+  "fcs:undoReverts"(
+    request: ChatFiles & { snapshotIds: string[] },
   ): { filePath: string; restored: boolean; reason?: string }[];
   "fcs:restoreSnapshot"(request: ChatFile & DeletedSnapshotRow & { previousOnDiskContent: string | null }): {
     restored: boolean;

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import type { AcceptedMap, FileDiff, MessageDiffState } from "../contract";
+import type { AcceptedMap, FileDiff, MessageDiffState, ReviewSnapshotEntry } from "../contract";
 import { createBridge } from "../window/bridge";
 import { runAgent } from "./support/agentRun";
 import { createHostTransport } from "./support/hostTransport";
@@ -113,67 +113,62 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   const chatId = "agent-edits";
   await (await runAgent(client, "Edit", { projectDir: project.path, chatId })).end();
 
-  const { disposeReviewSession, getReviewSession } = await import("../window/edits/review/reviewSessions");
-  const { useReviewChangesStore } = await import("../window/edits/review/reviewChangesStore");
-  let session = getReviewSession(chatId);
-  const load = async () => {
-    await useReviewChangesStore.getState().loadForChat(chatId);
-    const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
-    session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
-  };
+  const review = await import("../window/edits/review/reviewChangesStore");
+  const { acceptAll, acceptFile, decideChange, revertAll, revertFile, undoFile, undoLastAction } =
+    await import("../window/edits/review/decide");
+  const load = () => review.loadReview(chatId);
+  const entries = () => review.reviewOf(chatId).entries;
+  const entryOf = (name: string) => entries().find(({ filePath }) => filePath === at(name));
   await load();
-  expect([...session.frozen.keys()].sort()).toEqual(
+  const paths = entries().map(({ filePath }) => filePath);
+  expect(paths.toSorted()).toEqual(
     ["bom.txt", "crlf.txt", "indented.py", "made.txt", "open-end.txt"].map(at),
   );
   const after = Object.fromEntries(
-    await Promise.all([...session.frozen.keys()].map(async (path) => [path, await readFile(path)])),
+    await Promise.all(paths.map(async (path) => [path, await readFile(path)])),
   );
 
   // One of two edits of a file is rejected, the other stays.
-  const { baselineContent, currentContent } = session.frozen.get(at("crlf.txt")) ?? {};
-  expect(baselineContent).toBe(files["crlf.txt"]);
-  const { mergeHunkDecisions } = await import("../window/edits/review/reviewDecisions");
-  const merged = mergeHunkDecisions(baselineContent ?? "", currentContent ?? "", { 0: false }, "crlf.txt");
-  expect(await session.writeMerged(at("crlf.txt"), merged, { 0: false })).toBe(true);
+  const crlf = entryOf("crlf.txt") as ReviewSnapshotEntry;
+  expect(crlf.baselineContent).toBe(files["crlf.txt"]);
+  await decideChange(chatId, crlf, { 0: false });
   expect(await readFile(at("crlf.txt"), "utf8")).toBe("one\r\ntwo\r\n3\r\n");
-  await session.acceptFile(at("crlf.txt"));
+  await acceptFile(chatId, at("crlf.txt"));
   expect(await readFile(at("crlf.txt"), "utf8")).toBe("one\r\ntwo\r\n3\r\n");
-  await session.undoFile(at("crlf.txt"));
+  await undoFile(chatId, at("crlf.txt"));
   expect(await bytes("crlf.txt")).toEqual(after[at("crlf.txt")]);
 
   // Rejecting the only change of a file brings its indentation back too.
-  await session.revertFile(at("indented.py"));
+  await revertFile(chatId, at("indented.py"));
   expect(await bytes("indented.py")).toEqual(Buffer.from(files["indented.py"]));
-  await session.undoLastAction();
+  await undoLastAction(chatId);
   expect(await bytes("indented.py")).toEqual(after[at("indented.py")]);
   await load();
 
-  await session.revertAll();
+  await revertAll(chatId);
   for (const [name, text] of Object.entries(files))
     expect([name, await bytes(name)]).toEqual([name, Buffer.from(text)]);
   expect(existsSync(at("made.txt"))).toBe(false);
   // A window that knows nothing of the revert can undo it too.
-  disposeReviewSession(chatId);
-  session = getReviewSession(chatId);
-  await load();
-  await vi.waitFor(() => expect(session.canUndo()).toBe(true));
-  await session.undoLastAction();
+  review.forgetReview(chatId);
+  await undoLastAction(chatId);
   for (const [path, content] of Object.entries(after))
     expect([path, await readFile(path)]).toEqual([path, content]);
 
   // What the user writes meanwhile is left alone, and the action can be tried again.
   await load();
-  await session.acceptAll();
-  expect(session.completeByPath.size).toBe(5);
-  disposeReviewSession(chatId);
-  session = getReviewSession(chatId);
+  await acceptAll(chatId);
+  const finished = () => entries().filter(({ completed }) => completed).length;
+  expect(finished()).toBe(5);
+  review.forgetReview(chatId);
   await load();
-  await session.undoFile(at("bom.txt"));
-  expect([session.completeByPath.size, session.decisionsOf(at("bom.txt"))]).toEqual([4, {}]);
+  await undoFile(chatId, at("bom.txt"));
+  expect([finished(), entryOf("bom.txt")?.decisions]).toEqual([4, {}]);
   await writeFile(at("made.txt"), "mine\n");
-  await session.undoFile(at("made.txt"));
+  await undoFile(chatId, at("made.txt"));
   expect(await readFile(at("made.txt"), "utf8")).toBe("mine\n");
-  await vi.waitFor(() => expect(session.frozen.has(at("made.txt"))).toBe(false));
+  await load();
+  expect(entryOf("made.txt")).toBeUndefined();
 });
 
 it("shows a decision of another window, which then decides on the rest", async () => {

@@ -57,7 +57,7 @@ export function fileChangesChannels({
       decide(chatId, (chat) => writeReviewed(chat, reviewed)),
     "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
       decide(chatId, (chat) => writeAllReviewed(chat, files)),
-    "fcs:undoReview": (_caller, { chatId, items }) => undoAny(fileChanges, chatId, items),
+    "fcs:undoReverts": (_caller, { chatId, snapshotIds }) => undoAny(fileChanges, chatId, snapshotIds),
     "fcs:restoreSnapshot": (_caller, request) =>
       decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
     "fcs:start-watch": ({ pageId }, { chatId }) => {

@@ -3,12 +3,12 @@
  * review still offers this.
  */
 
-import { lastReplyOf, type RevertedFile, type ReviewUndo } from "../../contract";
+import { lastReplyOf, type RevertedFile } from "../../contract";
 import type { FileChanges } from "./fileChanges";
+import { type UndoneRevert, undoReverts } from "./restoreSnapshot";
 import { listReverts } from "./revertFile";
 import { openRows, type ReviewedChat } from "./reviewedChat";
 import { chatOfReply } from "./whichReview";
-import { undoReview } from "./writeReviewed";
 
 type Reviews = Pick<FileChanges, "review" | "decide">;
 
@@ -36,22 +36,17 @@ export async function listUndoable(reviews: Reviews, id: string): Promise<Revert
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }
 
-export async function undoAny(
-  reviews: Reviews,
-  id: string,
-  items: ReviewUndo[],
-): Promise<Awaited<ReturnType<typeof undoReview>>> {
+export async function undoAny(reviews: Reviews, id: string, snapshotIds: string[]): Promise<UndoneRevert[]> {
   const withReplies = new Set((await listWithReplies(reviews, id)).map(({ snapshotId }) => snapshotId));
-  const isWithReply = ({ snapshotId = "" }: ReviewUndo) => withReplies.has(snapshotId);
-  const own = items.filter((item) => !isWithReply(item));
-  const others = items.filter(isWithReply);
-  const results = own.length ? await reviews.decide(id, (chat) => undoReview(chat, own)) : [];
+  const own = snapshotIds.filter((snapshotId) => !withReplies.has(snapshotId));
+  const others = snapshotIds.filter((snapshotId) => withReplies.has(snapshotId));
+  const results = own.length ? await reviews.decide(id, (chat) => undoReverts(chat, own)) : [];
   if (!others.length) return results;
   const putBack = await reviews.decide(lastReplyOf(id), async (chat) => {
     const earlier = new Set(
       chat.snapshots.rows.flatMap(({ snapshotId, reverted }) => (reverted?.isEarlier ? snapshotId : [])),
     );
-    const undone = await undoReview(chat, others);
+    const undone = await undoReverts(chat, others);
     // An earlier reply wrote these files, so they don't belong in the review of the present one.
     for (const row of openRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);
     return undone;

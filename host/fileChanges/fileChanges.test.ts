@@ -430,8 +430,10 @@ it("keeps what was decided for every window, and refuses what another hasn't see
   start();
   const [entry] = await list();
   expect(entry).toMatchObject({ currentContent: "one\n2\nthree\n", decisions: { 0: false } });
-  const items = [{ filePath: at("a.txt"), previousMapping: {}, knownDecisions: { 0: false } }];
-  expect(await fcs["fcs:undoReview"](CALLER, { chatId, items })).toMatchObject([{ restored: true }]);
+  const files = [{ filePath: at("a.txt"), decisions: {}, knownDecisions: { 0: false }, completed: false }];
+  expect(await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files })).toMatchObject([
+    { written: true },
+  ]);
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\n");
   expect(await list()).toMatchObject([{ decisions: {}, added: 2 }]);
   await write("1\n2\nthree\n", { 0: false }, {});
@@ -540,13 +542,8 @@ it("undoes a revert also after a restart, but not over what was written since", 
   const reverted = await fcs["fcs:revertAll"](CALLER, { chatId });
   start();
   await writeFile(at("b.txt"), "mine\n");
-  const items = reverted.map(({ filePath = "", deletedRow }) => ({
-    filePath,
-    snapshotId: deletedRow?.snapshotId,
-    previousMapping: {},
-    knownDecisions: {},
-  }));
-  const answers = await fcs["fcs:undoReview"](CALLER, { chatId, items });
+  const snapshotIds = reverted.flatMap(({ deletedRow }) => deletedRow?.snapshotId ?? []);
+  const answers = await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
   expect(answers).toMatchObject([{ restored: true }, { restored: false }]);
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
   expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
@@ -570,9 +567,9 @@ it.each(["accepts", "rejects"])(
     expect(await open()).toEqual([]);
     expect(await fcs["fcs:revertAll"](CALLER, { chatId: reply })).toEqual([]);
 
-    const undo = { filePath, previousOnDiskContent: "2\n", previousMapping: {}, knownDecisions: decisions };
-    expect(await fcs["fcs:undoReview"](CALLER, { chatId, items: [undo] })).toMatchObject([
-      { restored: true },
+    const undo = { filePath, decisions: {}, knownDecisions: decisions, version, completed: false };
+    expect(await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [undo] })).toMatchObject([
+      { written: true },
     ]);
     expect(await open()).toMatchObject([{ filePath }]);
     await fcs["fcs:revertAll"](CALLER, { chatId: reply });
@@ -585,10 +582,10 @@ it("never takes the user's lines for the chat's when the revert of a reply can't
   await writeFile(at("a.txt"), "1\n2\n3\n");
   await chatWrites("a.txt", "1\ntwo\n3\n");
   await fcs["fcs:list"](CALLER, { chatId: reply });
-  const [{ filePath = "", deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: reply });
+  const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: reply });
   await writeFile(at("a.txt"), "1\n2\n3\nmine\n");
-  const item = { filePath, snapshotId: deletedRow?.snapshotId, previousMapping: {}, knownDecisions: {} };
-  const answers = await fcs["fcs:undoReview"](CALLER, { chatId: reply, items: [item] });
+  const snapshotIds = [deletedRow?.snapshotId ?? ""];
+  const answers = await fcs["fcs:undoReverts"](CALLER, { chatId: reply, snapshotIds });
   expect(answers).toMatchObject([{ restored: false }]);
   expect(await list()).toEqual([]);
 });
@@ -640,10 +637,9 @@ it("can undo a revert that a killed host had just written", async () => {
   await writeFile(listPath, beforeWrite);
   start();
   expect(await list()).toEqual([]);
-  const [{ filePath, snapshotId, isUntouched }] = await fcs["fcs:reverts"](CALLER, { chatId });
+  const [{ snapshotId, isUntouched }] = await fcs["fcs:reverts"](CALLER, { chatId });
   expect(isUntouched).toBe(true);
-  const items = [{ filePath, snapshotId, previousMapping: {}, knownDecisions: {} }];
-  await fcs["fcs:undoReview"](CALLER, { chatId, items });
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
   expect(await fcs["fcs:reverts"](CALLER, { chatId })).toEqual([]);
 

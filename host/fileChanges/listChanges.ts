@@ -96,13 +96,14 @@ interface Comparison {
 
 async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   await noteOthersWork(chat, row);
-  const { filePath, baselineExisted, completed, decisions } = row;
+  const { filePath, snapshotId, baselineExisted, completed, decisions } = row;
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);
   if (hash === hashOf(baseline) && !completed && !decisions) return { entry: null, hash };
   const shown = await readShown(chat, row, current);
   const entry: ReviewSnapshotEntry = {
     filePath,
+    snapshotId,
     baselineContent: baseline?.text ?? "",
     baselineExisted,
     currentContent: shown?.text ?? null,

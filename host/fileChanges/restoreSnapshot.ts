@@ -21,8 +21,31 @@ export async function restoreSnapshot(
   return { restored: true };
 }
 
+export interface UndoneRevert {
+  filePath: string;
+  restored: boolean;
+  reason?: string;
+}
+
+export async function undoReverts(
+  chat: ReviewedChat,
+  snapshotIds: readonly string[],
+): Promise<UndoneRevert[]> {
+  const results: UndoneRevert[] = [];
+  for (const snapshotId of snapshotIds) {
+    const filePath = chat.snapshots.rows.find((row) => row.snapshotId === snapshotId)?.filePath ?? "";
+    const failed = (error: unknown) => ({ filePath, restored: false, reason: String(error) });
+    results.push(
+      await putBack(chat, { filePath, snapshotId }).then(() => ({ filePath, restored: true }), failed),
+    );
+  }
+  await chat.snapshots.save();
+  chat.changed();
+  return results;
+}
+
 /** Undoes a revert: the file is again what the revert replaced, and is under review as before. */
-export async function putBack(
+async function putBack(
   chat: ReviewedChat,
   { filePath, snapshotId, previousOnDiskContent }: Restoring,
 ): Promise<void> {

@@ -115,11 +115,11 @@ export async function listReverts({ snapshots }: ReviewedChat, withEarlier = fal
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
   const reverts: RevertedFile[] = [];
   for (const row of snapshots.rows) {
-    const { snapshotId, filePath, reverted, decisions = {}, lastSeen } = row;
+    const { snapshotId, filePath, reverted, lastSeen } = row;
     if (!reverted || (reverted.isEarlier && !withEarlier)) continue;
     const isUntouched = latest.get(filePath) === row && hashOf(await readContent(filePath)) === lastSeen;
     const calls = (!isAcceptedInPart(row) && row.calls) || [];
-    reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, decisions, isUntouched, calls });
+    reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, isUntouched, calls });
   }
   return reverts;
 }

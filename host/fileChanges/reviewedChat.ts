@@ -15,7 +15,12 @@ export interface ReviewedChat {
   changed(): void;
   /** Files on which the user has just made or undone a decision, as a whole or in part. */
   reviewed: Set<string>;
-  acceptedText(baseline: string, proposed: string, decisions: AcceptedMap): Promise<string>;
+  acceptedText(
+    baseline: string,
+    proposed: string,
+    decisions: AcceptedMap,
+    withUndecided?: boolean,
+  ): Promise<string>;
   countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
   withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */

@@ -1,11 +1,10 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
+import type { AcceptedMap, ReviewedText, ReviewWriteResult } from "../../contract";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
-import { readContent } from "./readContent";
-import { putBack } from "./restoreSnapshot";
+import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
@@ -21,7 +20,7 @@ export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText):
 }
 
 async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
-  const { filePath, content, decisions, knownDecisions, version } = reviewed;
+  const { filePath, decisions, knownDecisions, version } = reviewed;
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
   if (knownDecisions && !isDeepStrictEqual({ ...knownDecisions }, { ...row.decisions })) {
@@ -36,6 +35,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   }
   const previousOnDiskContent = current?.text ?? null;
   const decided = decisions ? storedOf(decisions) : row.decisions;
+  const content = reviewed.content ?? (await readWith(chat, row, current, decided));
   if (decided && !row.decisions)
     await (current
       ? snapshots.keep(row.snapshotId, "proposed", filePath)
@@ -55,8 +55,21 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     await noteOutcome(chat, row, hashOf(current));
   }
   row.decisions = decided;
+  row.completed = reviewed.completed ?? row.completed;
   chat.reviewed.add(filePath);
   return { written: true, filePath, previousOnDiskContent };
+}
+
+/** The file's text without the rejected changes. */
+async function readWith(
+  chat: ReviewedChat,
+  row: Snapshot,
+  current: Content | null,
+  decisions: AcceptedMap = {},
+): Promise<string> {
+  const proposed = (await readShown(chat, row, current))?.text ?? "";
+  if (!Object.values(decisions).includes(false)) return proposed;
+  return chat.acceptedText((await readBaseline(chat, row))?.text ?? "", proposed, decisions, true);
 }
 
 /** Notes what the review has done to a file, so that the model is told. */
@@ -93,7 +106,7 @@ export async function takeOver(
   chat.changed();
 }
 
-/** Accepts many files at once. Those written count as reviewed; if one fails, the others are still written. */
+/** Decides on many files at once. If one can't be written, the others still are. */
 export async function writeAllReviewed(
   chat: ReviewedChat,
   files: ReviewedText[],
@@ -101,8 +114,7 @@ export async function writeAllReviewed(
   const results: ReviewWriteResult[] = [];
   for (const file of files) {
     try {
-      results.push(await write(chat, file));
-      rowOf(chat, file.filePath).completed = true;
+      results.push(await write(chat, { completed: true, ...file }));
     } catch (error) {
       const failed = { written: false, previousOnDiskContent: null, reason: String(error) };
       results.push({ ...failed, filePath: file.filePath });
@@ -111,42 +123,6 @@ export async function writeAllReviewed(
   await chat.snapshots.save();
   chat.changed();
   return results;
-}
-
-/** Undoes an action of the review in all of its files. */
-export async function undoReview(
-  chat: ReviewedChat,
-  items: ReviewUndo[],
-): Promise<{ filePath: string; restored: boolean; reason?: string }[]> {
-  const results: { filePath: string; restored: boolean; reason?: string }[] = [];
-  for (const { filePath, snapshotId, previousOnDiskContent, previousMapping, knownDecisions } of items) {
-    try {
-      if (snapshotId) await putBack(chat, { filePath, snapshotId, previousOnDiskContent });
-      else
-        await write(chat, {
-          filePath,
-          content:
-            (previousOnDiskContent === undefined
-              ? await readUndecided(chat, filePath)
-              : previousOnDiskContent) ?? "",
-          decisions: previousMapping,
-          knownDecisions,
-        });
-      const row = rowOf(chat, filePath);
-      row.decisions = storedOf(previousMapping);
-      row.completed = false;
-      results.push({ filePath, restored: true });
-    } catch (error) {
-      results.push({ filePath, restored: false, reason: String(error) });
-    }
-  }
-  await chat.snapshots.save();
-  chat.changed();
-  return results;
-}
-
-async function readUndecided(chat: ReviewedChat, filePath: string): Promise<string | undefined> {
-  return (await readShown(chat, rowOf(chat, filePath), await readContent(filePath)))?.text;
 }
 
 export async function setCompleted(chat: ReviewedChat, filePath: string, completed: boolean): Promise<void> {

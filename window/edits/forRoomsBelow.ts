@@ -1,9 +1,9 @@
 import type { ChatNeeds } from "../chat";
 import { releaseAllMediaObjectUrls, releaseMediaObjectUrl } from "./chatData/mediaObjectUrls";
+import { forgetScroll } from "./editView/useListScroll";
 import { editOutcome } from "./fileDiffs/editOutcome";
 import { fileStateStore } from "./fileDiffs/fileStateStore";
-import { useReviewChangesStore } from "./review/reviewChangesStore";
-import { disposeReviewSession, findReviewSession } from "./review/reviewSessions";
+import { forgetReview } from "./review/reviewChangesStore";
 import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 
 /** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
@@ -14,11 +14,8 @@ export const editsForChat = {
   loadFileDiffsOfChat: (chatId) => fileStateStore.getState().onSetActiveSession(chatId),
   releaseMediaObjectUrl,
   releaseAllMediaObjectUrls,
-  disposeReviewSession: (chatId) => {
-    disposeReviewSession(chatId);
-    useReviewChangesStore.getState().forgetContents(chatId);
-  },
-  resetReviewScroll: (chatId) => findReviewSession(chatId)?.setLastScrollTop(0),
+  disposeReviewSession: forgetReview,
+  resetReviewScroll: forgetScroll,
 } satisfies Partial<ChatNeeds>;
 
 export const editsForContext = { editOutcome };

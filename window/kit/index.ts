@@ -30,7 +30,6 @@ export { prefersReducedMotion, usePrefersReducedMotion } from "./hooks/usePrefer
 export { usePresence } from "./hooks/usePresence";
 export { useSettledKeys } from "./hooks/useSettledKeys";
 export { useStableRecord } from "./hooks/useStableRecord";
-export { useSubscribed } from "./hooks/useSubscribed";
 export { useWindowEvent } from "./hooks/useWindowEvent";
 export { IconButton } from "./IconButton";
 export { IconStyle } from "./IconStyle";

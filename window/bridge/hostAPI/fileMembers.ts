@@ -133,7 +133,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       writeReviewMerged: request("fcs:writeReviewMerged"),
       writeReviewMergedBatch: request("fcs:writeReviewMergedBatch"),
       restoreSnapshot: request("fcs:restoreSnapshot"),
-      undoReview: request("fcs:undoReview"),
+      undoReverts: request("fcs:undoReverts"),
       startWatch: request("fcs:start-watch"),
       stopWatch: request("fcs:stop-watch"),
       onUpdated: rawSubscription("fcs:updated"),

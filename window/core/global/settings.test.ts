@@ -168,11 +168,12 @@ test("flags that windows share are written together and followed", async () => {
 
 test("every diff view hears of a changed configuration, which is read once", async () => {
   const { core, host, store } = await openScriptedWindow({ diffConfig: { enableWrap: true } });
-  const heard: unknown[] = [];
-  core.subscribeToDiffConfig((config) => heard.push(config));
-  await Promise.all([core.loadDiffConfig(), core.loadDiffConfig()]);
+  const { act, renderHook } = await import("@testing-library/react");
+  const views = [renderHook(core.useDiffConfig), renderHook(core.useDiffConfig)];
+  await act(settle);
   expect(host.sent.filter(([channel]) => channel === "store:get")).toHaveLength(1);
-  await core.saveDiffConfig({ diffType: "split" });
-  expect(heard).toEqual([{ enableWrap: true, diffType: "split" }]);
-  expect(store.diffConfig).toEqual(heard[0]);
+  await act(() => core.saveDiffConfig({ diffType: "split" }));
+  const config = { enableWrap: true, diffType: "split" };
+  expect(views.map(({ result }) => result.current)).toEqual([config, config]);
+  expect(store.diffConfig).toEqual(config);
 });

@@ -1,3 +1,5 @@
+import { useEffect } from "react";
+import { create } from "zustand";
 import { isRecord } from "../../../contract";
 import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
@@ -8,64 +10,38 @@ export interface DiffConfig {
   diffType: "unified" | "split";
 }
 
-const DEFAULTS: DiffConfig = { enableWrap: false, diffType: "unified" };
+const useHeld = create<{ config?: DiffConfig }>()(() => ({}));
+let loading: Promise<void> | undefined;
 
-let held: DiffConfig | undefined;
-let loading: Promise<DiffConfig> | undefined;
-const subscribers = new Set<(config: DiffConfig) => void>();
-
-/** The configuration once it was loaded, for a view's first render. */
-export const getLoadedDiffConfig = (): DiffConfig | undefined => held;
-
-/** Read from the host once for each window. */
-export async function loadDiffConfig(): Promise<DiffConfig> {
-  if (held) return held;
-  loading ??= readStored();
-  const loaded = await loading;
-  held ??= loaded;
-  return held;
+/** Reads it from the host, once for each window. */
+function load(): Promise<void> {
+  loading ??= readStored().then((config) => useHeld.setState({ config }));
+  return loading;
 }
 
 async function readStored(): Promise<DiffConfig> {
-  try {
-    const value = await getStoreApi()?.get("diffConfig");
-    const stored = isRecord(value) ? value : {};
-    return {
-      enableWrap: (stored.enableWrap ?? DEFAULTS.enableWrap) as boolean,
-      diffType: stored.diffType === "split" ? "split" : "unified",
-    };
-  } catch (error) {
-    logger.warn(LogCategory.STORE_SYNC, "Failed to load diffConfig: {}", String(error));
-    return DEFAULTS;
-  }
+  const value = await getStoreApi()
+    ?.get("diffConfig")
+    .catch((error) => logger.warn(LogCategory.STORE_SYNC, "Failed to load diffConfig: {}", String(error)));
+  const stored = isRecord(value) ? value : {};
+  return {
+    enableWrap: stored.enableWrap === true,
+    diffType: stored.diffType === "split" ? "split" : "unified",
+  };
 }
 
-/** The window's views follow at once; gives whether it was stored too. */
-export async function saveDiffConfig(patch: Partial<DiffConfig>): Promise<boolean> {
-  const config = { ...(await loadDiffConfig()), ...patch };
-  held = config;
-  for (const subscriber of [...subscribers]) subscriber(config);
-  const store = getStoreApi();
-  if (!store) return false;
-  try {
-    await store.set("diffConfig", config);
-    return true;
-  } catch (error) {
-    logger.warn(LogCategory.STORE_SYNC, "Failed to save diffConfig: {}", String(error));
-    return false;
-  }
+/** Nothing until it was loaded. */
+export function useDiffConfig(): DiffConfig | undefined {
+  useEffect(() => void load(), []);
+  return useHeld(({ config }) => config);
 }
 
-export function subscribeToDiffConfig(listener: (config: DiffConfig) => void): () => void {
-  subscribers.add(listener);
-  return () => void subscribers.delete(listener);
+/** The window's views follow at once. */
+export async function saveDiffConfig(patch: Partial<DiffConfig>): Promise<void> {
+  await load();
+  const config = { ...(useHeld.getState().config as DiffConfig), ...patch };
+  useHeld.setState({ config });
+  await getStoreApi()
+    ?.set("diffConfig", config)
+    .catch((error) => logger.warn(LogCategory.STORE_SYNC, "Failed to save diffConfig: {}", String(error)));
 }
-
-/** The fields of the patch that differ from what is there. */
-export const pickChangedFields = <Fields extends object>(
-  current: Fields,
-  patch: Partial<Fields>,
-): Partial<Fields> =>
-  Object.fromEntries(
-    Object.entries(patch).filter(([name, value]) => value !== current[name as keyof Fields]),
-  ) as Partial<Fields>;

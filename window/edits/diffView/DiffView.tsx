@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type MouseEvent, memo, type ReactNode, useMemo, useRef, useState } from "react";
 import { useNearness } from "../../kit";
 import syntax from "../codeView/syntax.module.css";
 import {
@@ -25,19 +25,16 @@ export interface DiffViewProps {
   renderChange?(index: number, isHovered: boolean): ReactNode;
   /** a double click on a line */
   onOpenLine?(line: number): void;
-  /** called after every drawing */
-  onReady?(): void;
 }
 
 /** The changes of a file, with the unchanged lines far from them folded away. */
 export const DiffView = memo((props: DiffViewProps) => {
-  const { name, hunks, diffStyle = "unified", wordWrap = false, onOpenLine, onReady } = props;
+  const { name, hunks, diffStyle = "unified", wordWrap = false, onOpenLine } = props;
   const blocks = useMemo(() => buildDiffBlocks(hunks), [hunks]);
   const colours = useLineColours(name, hunks);
   const [hovered, setHovered] = useState<number | null>(null);
   /** unfolded gaps, by the first line in the new text */
   const [unfolded, setUnfolded] = useState<ReadonlySet<number>>(new Set());
-  useEffect(() => onReady?.());
 
   // Without wrapping every line is as high as its neighbour, and each side can be scrolled by itself.
   const split: DiffColumn[] = wordWrap ? ["rows"] : ["old", "new"];

@@ -40,7 +40,7 @@ export function EditFileList(props: EditFileListProps) {
   const { states, tabOf, chooseTab } = useBlockTabs(blocks);
   const [keyBlock, setKeyBlock] = useState(props.initialBlockOpened ?? null);
   const [openedNext, setOpenedNext] = useState<string | null>(null);
-  const { isUndoing, undo } = useUndo(fileSaveManager);
+  const { isUndoing, undo } = useUndo(() => fileSaveManager.undoLastAction());
   const list = useRef<HTMLDivElement>(null);
   const isGrowing = blocks.some(({ state }) => state === "streaming" || state === "merging");
   const { onScroll } = useFollowedEnd(list, isGrowing, states);

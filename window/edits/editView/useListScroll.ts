@@ -20,25 +20,20 @@ export function useFollowedEnd(
   };
 }
 
-interface RememberedScroll {
-  getInitialScrollTop?(): number;
-  onScrollChange?(scrollTop: number): void;
-}
+const places = new Map<string, number>();
+export const forgetScroll = (name: string): void => void places.delete(name);
 
-/** Brings a list back to where it was, once it has grown long enough for that. */
-export function useRememberedScroll(
-  list: RefObject<HTMLElement | null>,
-  { getInitialScrollTop, onScrollChange }: RememberedScroll,
-): { onScroll(): void } {
+/** Brings the list of this name back to where it was, once it has grown long enough for that. */
+export function useRememberedScroll(list: RefObject<HTMLElement | null>, name: string): { onScroll(): void } {
   const isPending = useRef(true);
   const restore = useCallback(() => {
     if (!isPending.current || !list.current) return;
-    const target = getInitialScrollTop?.() ?? 0;
+    const target = places.get(name) ?? 0;
     const range = Math.max(0, list.current.scrollHeight - list.current.clientHeight);
     if (range < target) return;
     isPending.current = false;
     list.current.scrollTop = target;
-  }, [list, getInitialScrollTop]);
+  }, [list, name]);
 
   useEffect(restore);
   useEffect(() => {
@@ -51,7 +46,7 @@ export function useRememberedScroll(
 
   return {
     onScroll: () => {
-      if (!isPending.current && list.current) onScrollChange?.(list.current.scrollTop);
+      if (!isPending.current && list.current) places.set(name, list.current.scrollTop);
     },
   };
 }

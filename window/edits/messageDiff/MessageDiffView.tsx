@@ -3,7 +3,7 @@ import { chatStore, useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { WarningIcon } from "../../kit";
 import type { MergeRetryRecord } from "../editView/buildMergeRetryPrompt";
-import { StreamRenderer } from "../editView/StreamRenderer";
+import { EditFileList } from "../editView/EditFileList";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import type { FileDiff } from "../fileDiffs/types";
 import { buildMessageBlocks, type EditConflict, type MessageBlocks } from "./buildMessageBlocks";
@@ -47,7 +47,7 @@ export function MessageDiffView(props: MessageDiffViewProps) {
   return (
     <div className={styles.view}>
       {isHistorical && conflicts.length > 0 && <ConflictBanner conflicts={conflicts} />}
-      <StreamRenderer
+      <EditFileList
         key={`${messageId}:${toolCallId}`}
         blocks={blocks}
         isGenerating={isGenerating}

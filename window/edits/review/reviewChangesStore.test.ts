@@ -4,22 +4,28 @@ import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 
 const host = createFakeTransport();
-let edits: typeof import("./reviewChangesStore") & typeof import("./reviewSessions");
-const store = () => edits.useReviewChangesStore.getState();
+let edits: typeof import("./reviewChangesStore");
 const asked = () =>
   host.sent.map(([channel]) => channel).filter((channel) => /list|stats/.test(String(channel)));
 
 beforeAll(async () => {
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
-  edits = { ...(await import("./reviewChangesStore")), ...(await import("./reviewSessions")) };
+  edits = await import("./reviewChangesStore");
 }, 60_000);
 beforeEach(() => {
   host.sent.length = 0;
-  const file = { baselineContent: "", baselineExisted: true, currentContent: "", added: 2, removed: 1 };
+  const file = {
+    baselineContent: "",
+    baselineExisted: true,
+    currentContent: "",
+    version: "1",
+    added: 2,
+    removed: 1,
+  };
   host.answer("fcs:list", () => ({
     entries: [
-      { ...file, filePath: "/a", completed: false },
-      { ...file, filePath: "/b", completed: true },
+      { ...file, filePath: "/a", snapshotId: "a", decisions: { 0: true }, completed: false },
+      { ...file, filePath: "/b", snapshotId: "b", decisions: {}, completed: true },
     ],
     knownPaths: ["/a", "/b", "/c"],
   }));
@@ -30,12 +36,14 @@ beforeEach(() => {
     totalAdded: 0,
     totalRemoved: 0,
   }));
+  for (const channel of ["fcs:start-watch", "fcs:stop-watch"]) host.answer(channel, () => {});
+  host.answer("fcs:reverts", () => []);
 });
 
 test("callers share one list, whose totals leave out what is finished", async () => {
-  await Promise.all([store().loadForChat("chat"), store().loadForChat("chat")]);
+  await Promise.all([edits.loadReview("chat"), edits.loadReview("chat")]);
   expect(asked()).toEqual(["fcs:list"]);
-  expect(store().statsByChatId.get("chat")).toEqual({
+  expect(edits.reviewOf("chat").stats).toEqual({
     rows: 3,
     visible: 2,
     pendingVisible: 1,
@@ -45,56 +53,57 @@ test("callers share one list, whose totals leave out what is finished", async ()
   host.answer("fcs:list", () => {
     throw new Error("gone");
   });
-  await store().loadForChat("other");
-  expect([store().loadedChatIds.has("other"), store().loadingChatId]).toEqual([true, null]);
+  await edits.loadReview("other");
+  expect(edits.reviewOf("other").isLoaded).toBe(true);
 });
 
 test("an update brings the totals, and the whole list while someone watches; one under way is followed by another", async () => {
-  store().beginFullContentWatch("chat");
-  store().beginFullContentWatch("chat");
-  store().endFullContentWatch("chat");
-  void store().loadForChat("chat");
+  const ends = [edits.watchReview("chat"), edits.watchReview("chat")];
+  ends[0]();
   host.emit("fcs:updated", { chatId: "chat" });
   await vi.waitFor(() => expect(asked()).toEqual(["fcs:list", "fcs:list"]));
-  store().endFullContentWatch("chat");
-  store().endFullContentWatch("chat");
+  ends[1]();
   host.emit("fcs:updated", { chatId: "chat" });
   await vi.waitFor(() => expect(asked()).toEqual(["fcs:list", "fcs:list", "fcs:stats"]));
 });
 
-test("a file that was written again leaves the review it is in, and begins none", () => {
+test("a file that was written again is open again in the review it is in, and begins none", async () => {
   host.emit("fcs:captured", { chatId: "new", filePath: "/a", reason: "externalChange" });
-  expect(edits.findReviewSession("new")).toBeUndefined();
-  const session = edits.getReviewSession("chat");
-  session.setDecisions({ "/a": { 0: true } });
+  expect(edits.useReviewChangesStore.getState().reviews.has("new")).toBe(false);
+  await edits.loadReview("chat");
+  expect(edits.reviewOf("chat").entries[0].decisions).toEqual({ 0: true });
   host.emit("fcs:captured", { chatId: "chat", filePath: "/a", reason: "externalChange" });
-  expect(session.getSaveFileStates()).toEqual({});
+  expect(edits.reviewOf("chat").entries[0].decisions).toEqual({});
 });
 
-test("reviewed files are forgotten by the host, the store and the review", async () => {
-  host.answer("fcs:clearCompleted", () => ["/b"]);
-  const session = edits.getReviewSession("chat");
-  session.setDecisions({ "/a": { 0: true }, "/b": { 0: true } });
+test("what was decided on files that the host has forgotten is forgotten too", async () => {
+  const decided = ["a", "gone"].map((snapshotId) => ({
+    snapshotId,
+    at: 1,
+    before: {},
+    decisions: { 0: true },
+    completed: false,
+  }));
+  edits.changeReview("chat", { decided, selectedPath: "/gone", folded: new Set(["/a", "/gone"]) });
+  host.answer("fcs:clearCompleted", () => ["/gone"]);
   await edits.clearCompletedReviewSnapshots("chat");
-  expect(session.getSaveFileStates()).toEqual({ "/a": { 0: true } });
+  expect(edits.reviewOf("chat")).toMatchObject({
+    decided: [{ snapshotId: "a" }],
+    selectedPath: null,
+    folded: new Set(["/a"]),
+  });
 });
 
-test("the files of a closed chat are dropped as soon as no view watches them, and come again when asked for", async () => {
-  const { loadForChat, beginFullContentWatch, endFullContentWatch, forgetContents } = store();
-  await Promise.all(["closed", "closed.reply", "open"].map(loadForChat));
-  const held = () => [...store().byChatId.keys()].filter((id) => /closed|open/.test(id));
-  beginFullContentWatch("closed");
-  forgetContents("closed");
+test("a closed chat's review and that of its last reply go as soon as no view watches them, and come again when asked for", async () => {
+  await Promise.all(["closed", "closed.reply", "open"].map(edits.loadReview));
+  const held = () =>
+    [...edits.useReviewChangesStore.getState().reviews.keys()].filter((id) => /closed|open/.test(id));
+  const end = edits.watchReview("closed");
+  edits.forgetReview("closed");
   expect(held()).toEqual(["closed", "open"]);
-  endFullContentWatch("closed");
+  await edits.loadReview("closed");
+  end();
   expect(held()).toEqual(["open"]);
-  expect(store().loadedChatIds.has("closed")).toBe(false);
-  await loadForChat("closed");
+  await edits.loadReview("closed");
   expect(held()).toEqual(["open", "closed"]);
-});
-
-test("a closed chat leaves neither its own review behind nor that of its last reply", () => {
-  for (const id of ["shut", "shut.reply"]) edits.getReviewSession(id);
-  edits.disposeReviewSession("shut");
-  expect(["shut", "shut.reply"].map(edits.findReviewSession)).toEqual([undefined, undefined]);
 });

@@ -1,150 +1,158 @@
 import { create } from "zustand";
-import { type FileDiffId, lastReplyOf, type ReviewSnapshotEntry, type ReviewStats } from "../../../contract";
-import { chatStore } from "../../chat";
-import { findReviewSession } from "./reviewSessions";
+import {
+  type FileDiffId,
+  lastReplyOf,
+  type RevertedFile,
+  type ReviewSnapshotEntry,
+  type ReviewStats,
+} from "../../../contract";
+import { isSameValue } from "../../core";
+import type { DecidedFile } from "./lastAction";
 import { errorText, logReview, snapshotHost } from "./snapshotHost";
 
-interface ReviewChangesStore {
-  /** each chat's changed files */
-  byChatId: ReadonlyMap<string, readonly ReviewSnapshotEntry[]>;
-  /** every file that the host keeps a snapshot of */
-  knownPathsByChatId: ReadonlyMap<string, readonly string[]>;
-  statsByChatId: ReadonlyMap<string, ReviewStats>;
-  /** whose list was asked for last; null once any list has come */
-  loadingChatId: string | null;
-  /** whose list has come, or failed to, and nothing has changed since */
-  loadedChatIds: ReadonlySet<string>;
-  /** the agent's calls whose changes were taken back */
-  revertedCallsByChatId: ReadonlyMap<string, readonly string[]>;
-
-  /** Asks for the chat's files; callers share one request. */
-  loadForChat(chatId: string): Promise<void>;
-  /** Asks for the totals alone. */
-  loadStatsForChat(chatId: string): Promise<void>;
-  /** While a view watches, every change brings the whole list and not only the totals. */
-  beginFullContentWatch(chatId: string): void;
-  endFullContentWatch(chatId: string): void;
-  /** The chat was closed: the texts of its files go, as soon as no view shows them. */
-  forgetContents(chatId: string): void;
+/** The review of what a chat, or its last reply, has changed. */
+export interface Review {
+  /** the changed files, as the host has them */
+  entries: readonly ReviewSnapshotEntry[];
+  /** the entries have come, or failed to, and nothing has changed since */
+  isLoaded: boolean;
+  stats: ReviewStats;
+  /** what was taken back, also in other windows */
+  reverts: readonly RevertedFile[];
+  /** what was decided in this window, oldest first */
+  decided: readonly DecidedFile[];
+  selectedPath: string | null;
+  /** the paths of the files that are folded */
+  folded: ReadonlySet<string>;
 }
 
-export const NO_ENTRIES: readonly ReviewSnapshotEntry[] = [];
-export const NO_PATHS: readonly string[] = [];
-export const NO_STATS: ReviewStats = {
-  rows: 0,
-  visible: 0,
-  pendingVisible: 0,
-  totalAdded: 0,
-  totalRemoved: 0,
+const NOTHING: Review = {
+  entries: [],
+  isLoaded: false,
+  stats: { rows: 0, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 },
+  reverts: [],
+  decided: [],
+  selectedPath: null,
+  folded: new Set(),
 };
 
-const requestFor = (chatId: string) => ({
-  chatId,
-  projectDir: chatStore.getState().getSessionProject(chatId) ?? undefined,
+const DECIDED_KEY = "reviewDecided";
+
+/** What this window decided can be undone after a reload too. */
+function readDecided(): [string, Review][] {
+  const stored: [string, DecidedFile[]][] = JSON.parse(
+    globalThis.sessionStorage?.getItem(DECIDED_KEY) ?? "[]",
+  );
+  return stored.map(([chatId, decided]) => [chatId, { ...NOTHING, decided }]);
+}
+globalThis.window?.addEventListener("pagehide", () => {
+  const { reviews } = useReviewChangesStore.getState();
+  const decided = [...reviews].flatMap(([chatId, { decided }]) =>
+    decided.length ? [[chatId, decided]] : [],
+  );
+  sessionStorage.setItem(DECIDED_KEY, JSON.stringify(decided));
 });
 
-/** Asks the host which reverts can be undone. A chat without a review session doesn't need to know. */
-function followReverts(chatId: string): void {
-  const session = findReviewSession(chatId);
-  if (!session) return;
-  snapshotHost()
-    .reverts(requestFor(chatId))
-    .then((reverts) => {
-      session.followReverts(reverts);
-      const calls = reverts.flatMap(({ calls }) => calls);
-      useReviewChangesStore.setState(({ revertedCallsByChatId: known }) =>
-        calls.length || known.get(chatId)?.length
-          ? { revertedCallsByChatId: new Map(known).set(chatId, calls) }
-          : {},
-      );
-    })
-    .catch((error) => logReview("warn", `followReverts failed chat=${chatId} err=${errorText(error)}`));
+/** The reviews that this window has asked the host for, by chat. */
+export const useReviewChangesStore = create<{ reviews: ReadonlyMap<string, Review> }>()(() => ({
+  reviews: new Map(readDecided()),
+}));
+
+export const reviewOf = (chatId: string): Review =>
+  useReviewChangesStore.getState().reviews.get(chatId) ?? NOTHING;
+
+export const useReview = <Value>(chatId: string, select: (review: Review) => Value): Value =>
+  useReviewChangesStore(({ reviews }) => select(reviews.get(chatId) ?? NOTHING));
+
+export const changeReview = (chatId: string, change: Partial<Review>): void =>
+  useReviewChangesStore.setState(({ reviews }) => ({
+    reviews: new Map(reviews).set(chatId, { ...(reviews.get(chatId) ?? NOTHING), ...change }),
+  }));
+
+export function changeEntries(
+  chatId: string,
+  changes: ReadonlyMap<string, Pick<ReviewSnapshotEntry, "decisions" | "completed">>,
+): void {
+  const entries = reviewOf(chatId).entries.map((entry) => {
+    const change = changes.get(entry.filePath);
+    return change ? { ...entry, ...change } : entry;
+  });
+  changeReview(chatId, { entries });
+}
+
+export function fold(chatId: string, paths: readonly string[], isFolded: boolean): void {
+  const folded = new Set(reviewOf(chatId).folded);
+  for (const path of paths) isFolded ? folded.add(path) : folded.delete(path);
+  changeReview(chatId, { folded });
 }
 
 /** requests under way, by chat */
 const lists = new Map<string, Promise<void>>();
 const totals = new Map<string, Promise<void>>();
-/** how many views watch each chat */
+/** how many views show each chat's files */
 const watches = new Map<string, number>();
-/** what was closed while a view watched it */
+/** what was closed while a view showed it */
 const closed = new Set<string>();
 
-/** The host's snapshots of what each chat changed, as far as this window asked for them. */
-export const useReviewChangesStore = create<ReviewChangesStore>()((set) => {
-  const share = (requests: Map<string, Promise<void>>, chatId: string, ask: () => Promise<void>) => {
-    const request = requests.get(chatId) ?? ask().finally(() => requests.delete(chatId));
-    requests.set(chatId, request);
-    return request;
-  };
+/** Callers share one request. */
+function share(
+  requests: Map<string, Promise<void>>,
+  chatId: string,
+  ask: () => Promise<void>,
+): Promise<void> {
+  changeReview(chatId, {});
+  const request = requests.get(chatId) ?? ask().finally(() => requests.delete(chatId));
+  requests.set(chatId, request);
+  return request;
+}
 
-  const drop = (id: string) =>
-    set(({ byChatId, knownPathsByChatId, loadedChatIds }) => ({
-      byChatId: new Map([...byChatId].filter(([other]) => other !== id)),
-      knownPathsByChatId: new Map([...knownPathsByChatId].filter(([other]) => other !== id)),
-      loadedChatIds: new Set([...loadedChatIds].filter((other) => other !== id)),
-    }));
-
-  return {
-    byChatId: new Map(),
-    knownPathsByChatId: new Map(),
-    statsByChatId: new Map(),
-    loadingChatId: null,
-    loadedChatIds: new Set(),
-    revertedCallsByChatId: new Map(),
-
-    loadForChat: async (chatId) => {
-      if (!chatId) return;
-      return share(lists, chatId, async () => {
-        logReview("info", `store loadForChat chat=${chatId}`);
-        set({ loadingChatId: chatId });
-        try {
-          const { entries, knownPaths } = await snapshotHost().list(requestFor(chatId));
-          findReviewSession(chatId)?.followDecisions(entries);
-          followReverts(chatId);
-          set((state) => ({
-            byChatId: new Map(state.byChatId).set(chatId, entries),
-            knownPathsByChatId: new Map(state.knownPathsByChatId).set(chatId, knownPaths),
-            statsByChatId: new Map(state.statsByChatId).set(chatId, sumUp(entries, knownPaths)),
-            loadingChatId: null,
-            loadedChatIds: new Set(state.loadedChatIds).add(chatId),
-          }));
-        } catch (error) {
-          logReview("warn", `store loadForChat failed chat=${chatId} err=${errorText(error)}`);
-          set((state) => ({ loadingChatId: null, loadedChatIds: new Set(state.loadedChatIds).add(chatId) }));
-        }
+/** Asks for the chat's changed files. */
+export const loadReview = (chatId: string): Promise<void> =>
+  share(lists, chatId, async () => {
+    logReview("info", `store loadForChat chat=${chatId}`);
+    try {
+      const [{ entries: listed, knownPaths }, reverts] = await Promise.all([
+        snapshotHost().list({ chatId }),
+        snapshotHost().reverts({ chatId }),
+      ]);
+      const { entries: shown, decided, folded, selectedPath } = reviewOf(chatId);
+      const known = new Map(shown.map((entry) => [entry.filePath, entry]));
+      // Files that are as before keep their object, so that no view compares their texts again.
+      const entries = listed.map((entry) => {
+        const before = known.get(entry.filePath);
+        return before && isSameValue(before, entry) ? before : entry;
       });
-    },
-
-    loadStatsForChat: async (chatId) => {
-      if (!chatId) return;
-      return share(totals, chatId, async () => {
-        logReview("info", `store loadStatsForChat chat=${chatId}`);
-        try {
-          const stats = await snapshotHost().stats(requestFor(chatId));
-          followReverts(chatId);
-          set(({ statsByChatId }) => ({ statsByChatId: new Map(statsByChatId).set(chatId, stats) }));
-        } catch (error) {
-          logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${errorText(error)}`);
-        }
+      const kept = new Set([...entries, ...reverts].map(({ snapshotId }) => snapshotId));
+      const paths = new Set(entries.map(({ filePath }) => filePath));
+      changeReview(chatId, {
+        entries,
+        isLoaded: true,
+        stats: sumUp(entries, knownPaths),
+        reverts,
+        decided: decided.filter(({ snapshotId }) => kept.has(snapshotId)),
+        folded: new Set([...folded].filter((path) => paths.has(path))),
+        selectedPath: selectedPath !== null && paths.has(selectedPath) ? selectedPath : null,
       });
-    },
+    } catch (error) {
+      logReview("warn", `store loadForChat failed chat=${chatId} err=${errorText(error)}`);
+      changeReview(chatId, { isLoaded: true });
+    }
+  });
 
-    beginFullContentWatch: (chatId) => {
-      if (chatId) watches.set(chatId, (watches.get(chatId) ?? 0) + 1);
-    },
-    endFullContentWatch: (chatId) => {
-      const left = (watches.get(chatId) ?? 0) - 1;
-      if (left > 0) return void watches.set(chatId, left);
-      watches.delete(chatId);
-      if (closed.delete(chatId)) drop(chatId);
-    },
-    forgetContents: (chatId) => {
-      for (const id of [chatId, lastReplyOf(chatId)])
-        if (watches.has(id)) closed.add(id);
-        else drop(id);
-    },
-  };
-});
+/** Asks for the totals alone. */
+export const loadStats = (chatId: string): Promise<void> =>
+  share(totals, chatId, async () => {
+    logReview("info", `store loadStatsForChat chat=${chatId}`);
+    try {
+      const [stats, reverts] = await Promise.all([
+        snapshotHost().stats({ chatId }),
+        snapshotHost().reverts({ chatId }),
+      ]);
+      changeReview(chatId, { stats, reverts });
+    } catch (error) {
+      logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${errorText(error)}`);
+    }
+  });
 
 const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly string[]): ReviewStats => {
   const pending = entries.filter(({ completed }) => !completed);
@@ -157,41 +165,66 @@ const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly str
   };
 };
 
-export const useReviewSnapshotEntries = (chatId: string): readonly ReviewSnapshotEntry[] =>
-  useReviewChangesStore(({ byChatId }) => byChatId.get(chatId) ?? NO_ENTRIES);
+/** Keeps the texts of the chat's files up to date until the returned function is called. */
+export function watchReview(chatId: string): () => void {
+  watches.set(chatId, (watches.get(chatId) ?? 0) + 1);
+  const ignore = () => {};
+  snapshotHost().startWatch({ chatId }).catch(ignore);
+  void loadReview(chatId);
+  return () => {
+    snapshotHost().stopWatch({ chatId }).catch(ignore);
+    const left = (watches.get(chatId) ?? 0) - 1;
+    if (left > 0) return void watches.set(chatId, left);
+    watches.delete(chatId);
+    if (closed.delete(chatId)) drop(chatId);
+  };
+}
+
+const drop = (chatId: string) =>
+  useReviewChangesStore.setState(({ reviews }) => ({
+    reviews: new Map([...reviews].filter(([id]) => id !== chatId)),
+  }));
+
+/** The chat was closed: its review and that of its last reply go, as soon as no view shows them. */
+export function forgetReview(chatId: string): void {
+  for (const id of [chatId, lastReplyOf(chatId)])
+    if (watches.has(id)) closed.add(id);
+    else drop(id);
+}
 
 /** Whether the user has taken back what the call wrote. */
 export const useIsReverted = ({ chatId, toolCallId }: FileDiffId): boolean =>
-  useReviewChangesStore(({ revertedCallsByChatId: calls }) =>
-    [chatId, lastReplyOf(chatId)].some((id) => toolCallId && calls.get(id)?.includes(toolCallId)),
+  useReviewChangesStore(({ reviews }) =>
+    [chatId, lastReplyOf(chatId)].some((id) =>
+      reviews.get(id)?.reverts.some(({ calls }) => toolCallId && calls.includes(toolCallId)),
+    ),
   );
 
 /** Lets the host forget the files that the user has reviewed, and forgets them here. */
 export async function clearCompletedReviewSnapshots(chatId: string): Promise<void> {
   try {
-    const paths = await snapshotHost().clearCompleted(requestFor(chatId));
-    await useReviewChangesStore.getState().loadForChat(chatId);
-    findReviewSession(chatId)?.clearCompletedFiles(paths);
+    await snapshotHost().clearCompleted({ chatId });
+    await loadReview(chatId);
   } catch (error) {
     logReview("warn", `clearCompletedReviewSnapshots failed chat=${chatId} err=${errorText(error)}`);
   }
 }
 
-/** An answer already on its way may be older than the change, so it's waited for first. */
-async function reload(chatId: string): Promise<void> {
-  const { loadForChat, loadStatsForChat } = useReviewChangesStore.getState();
+/** Asks again after a change. An answer already on its way may be older, so it's waited for first. */
+export async function reload(chatId: string): Promise<void> {
   await lists.get(chatId);
-  if (watches.has(chatId)) return loadForChat(chatId);
-  useReviewChangesStore.setState(({ loadedChatIds }) => ({
-    loadedChatIds: new Set([...loadedChatIds].filter((id) => id !== chatId)),
-  }));
+  if (watches.has(chatId)) return loadReview(chatId);
+  changeReview(chatId, { isLoaded: false });
   await totals.get(chatId);
-  await loadStatsForChat(chatId);
+  await loadStats(chatId);
 }
 
 const host = globalThis.window?.hostAPI?.fileChangeSnapshots;
+const isKnown = (chatId: string) => useReviewChangesStore.getState().reviews.has(chatId);
 host?.onUpdated((_event, { chatId }) => {
-  logReview("info", `store received update chat=${chatId}`);
-  void reload(chatId);
+  if (isKnown(chatId)) void reload(chatId);
 });
-host?.onCaptured((_event, { chatId, filePath }) => findReviewSession(chatId)?.invalidateFile(filePath));
+// The file was written again, which opens it for new decisions.
+host?.onCaptured((_event, { chatId, filePath }) => {
+  if (isKnown(chatId)) changeEntries(chatId, new Map([[filePath, { decisions: {}, completed: false }]]));
+});

@@ -1,11 +1,6 @@
+import type { ReviewSnapshotEntry } from "../../../contract";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
-import {
-  type AcceptedMap,
-  countChanges,
-  type DiffPart,
-  diffSteps,
-  mergeDiffParts,
-} from "../diffParts/diffParts";
+import { type AcceptedMap, countChanges, type DiffPart, diffSteps } from "../diffParts/diffParts";
 import { diffTexts } from "../diffParts/diffTexts";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */
@@ -27,21 +22,26 @@ function forgetCompared(path: string): void {
   compared.delete(path);
 }
 
-export function parseReviewFileDiff(baseline: string, current: string, path: string): ReviewFileDiff {
-  const known = compared.get(path);
+type ReviewedTexts = Pick<ReviewSnapshotEntry, "filePath" | "baselineContent" | "currentContent">;
+
+export function diffOf({ filePath, baselineContent, currentContent }: ReviewedTexts): ReviewFileDiff {
+  const [baseline, current] = [baselineContent, currentContent ?? ""];
+  const known = compared.get(filePath);
   if (known?.baseline === baseline && known.current === current) return known.diff;
-  const diff = { name: path || "file.txt", parts: diffTexts(baseline, current) };
-  forgetCompared(path);
-  compared.set(path, { baseline, current, diff });
+  const diff = { name: filePath, parts: diffTexts(baseline, current) };
+  forgetCompared(filePath);
+  compared.set(filePath, { baseline, current, diff });
   comparedLength += baseline.length + current.length;
   for (const oldest of compared.keys()) {
-    if (comparedLength <= MOST_COMPARED || oldest === path) break;
+    if (comparedLength <= MOST_COMPARED || oldest === filePath) break;
     forgetCompared(oldest);
   }
   return diff;
 }
 
-export const countChangeBlocks = ({ parts }: ReviewFileDiff): number => countChanges(parts);
+/** The changes that are still to be decided. */
+export const undecidedChanges = ({ parts }: ReviewFileDiff, decisions: AcceptedMap): number[] =>
+  Array.from({ length: countChanges(parts) }, (_, index) => index).filter((index) => !(index in decisions));
 
 /** Decided changes become unchanged lines: those that were added, or those that were removed. */
 export function applyHunkDecisions(diff: ReviewFileDiff, decisions: AcceptedMap): ReviewFileDiff {
@@ -55,35 +55,6 @@ export function applyHunkDecisions(diff: ReviewFileDiff, decisions: AcceptedMap)
   return { ...diff, parts };
 }
 
-/** The file as the decisions leave it; what isn't decided stays as it is now. */
-export const mergeHunkDecisions = (
-  baseline: string,
-  current: string,
-  decisions: AcceptedMap,
-  path: string,
-): string => mergeDiffParts(parseReviewFileDiff(baseline, current, path).parts, decisions, true);
-
-export const undecidedHunkIndices = (count: number, decisions: AcceptedMap): number[] =>
-  Array.from({ length: count }, (_, index) => index).filter((index) => !(index in decisions));
-
 /** The lines of the changes that are still to be decided. */
-export const reviewDiffStats = (
-  baseline: string,
-  current: string,
-  decisions: AcceptedMap,
-  path: string,
-): LineChanges =>
-  countDiffLineChanges(applyHunkDecisions(parseReviewFileDiff(baseline, current, path), decisions).parts);
-
-/** Shows a decision at once and takes it back when it couldn't be written. */
-export async function runOptimisticWrite(
-  previous: AcceptedMap,
-  next: AcceptedMap,
-  setDecisions: (decisions: AcceptedMap) => void,
-  write: () => Promise<boolean>,
-): Promise<boolean> {
-  setDecisions(next);
-  const isWritten = await write();
-  if (!isWritten) setDecisions(previous);
-  return isWritten;
-}
+export const countUndecidedLines = (file: ReviewedTexts, decisions: AcceptedMap): LineChanges =>
+  countDiffLineChanges(applyHunkDecisions(diffOf(file), decisions).parts);

@@ -8,13 +8,16 @@ import { needs } from "../needs";
 import styles from "./FolderView.module.css";
 import { useReviewListPlace } from "./reviewListPlace";
 
-const ReviewFiles = lazyView(async () => (await import("./ReviewFiles")).ReviewFiles);
+const ReviewChangesSidePanel = lazyView(
+  async () => (await import("./ReviewChangesSidePanel")).ReviewChangesSidePanel,
+);
 
 /** The side panel with the project's files, or with the files of the review that is shown. */
 export function FolderView() {
   const chatId = useReviewedChat();
   const { isInSidePanel } = useReviewListPlace();
-  return chatId && isInSidePanel ? <ReviewFiles embedded key={chatId} chatId={chatId} /> : <ProjectFiles />;
+  if (!chatId || !isInSidePanel) return <ProjectFiles />;
+  return <ReviewChangesSidePanel embedded key={chatId} chatId={chatId} />;
 }
 
 /** The chat whose review the active pane shows. */

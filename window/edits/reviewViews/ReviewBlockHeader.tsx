@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
@@ -12,47 +13,43 @@ import {
   Tooltip,
   UndoIcon,
 } from "../../kit";
-import type { AcceptedMap } from "../diffParts/diffParts";
-import type { ReviewFileBlock } from "../editView/types";
 import { DiffAccept, DiffNeutral, DiffRevert, ReviewFileActionsHoverWrap } from "./ReviewActionButtons";
 import styles from "./ReviewBlockHeader.module.css";
 import { ReviewFileFigures } from "./ReviewFileFigures";
 
 interface ReviewBlockHeaderProps {
-  block: ReviewFileBlock;
+  entry: ReviewSnapshotEntry;
   decisions: AcceptedMap;
   isCollapsed: boolean;
-  allDecisionsSet: boolean;
+  isDecided: boolean;
   onToggleCollapse(): void;
-  onOpenFile?(filename: string): void;
-  onRevertFile?(): void;
-  onUndoFile?(): void;
-  onAcceptAll?(): void;
+  onOpenFile(): void;
+  onRevertFile(): void;
+  onUndoFile(): void;
+  onAcceptFile(): void;
 }
 
-const withoutBubbling = (act: (() => void) | undefined) => (event: MouseEvent) => {
+const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
   event.stopPropagation();
-  act?.();
+  act();
 };
 
 /** Names a reviewed file, and decides on it as a whole. */
 export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
-  const { block, decisions, isCollapsed, allDecisionsSet } = props;
+  const { entry, decisions, isCollapsed, isDecided } = props;
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const path = toSlashRelativePath(projectPath, block.filename);
-  const StatusIcon = block.isNewFile ? FileIcon : PencilIcon;
+  const path = toSlashRelativePath(projectPath, entry.filePath);
+  const StatusIcon = entry.baselineExisted ? PencilIcon : FileIcon;
   const status = t(
-    block.isNewFile ? "fileBrowser:review.fileStatus.newFile" : "fileBrowser:review.fileStatus.editedFile",
+    entry.baselineExisted
+      ? "fileBrowser:review.fileStatus.editedFile"
+      : "fileBrowser:review.fileStatus.newFile",
   );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the path is a button that does the same
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
-    <div
-      className={styles.header}
-      data-decided={allDecisionsSet || undefined}
-      onClick={props.onToggleCollapse}
-    >
+    <div className={styles.header} data-decided={isDecided || undefined} onClick={props.onToggleCollapse}>
       <Tooltip
         content={`${status} · ${t("fileBrowser:review.fileStatus.saved")}`}
         direction="bottom"
@@ -72,42 +69,33 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
       >
         {path}
       </button>
-      {block.isGone && <span className={styles.gone}>{t("fileBrowser:review.fileStatus.deleted")}</span>}
-      <ReviewFileFigures
-        filePath={block.filename}
-        oldContent={block.originalContent ?? ""}
-        newContent={block.result ?? ""}
-        acceptedMapping={decisions}
-        isDecided={allDecisionsSet}
-      />
+      {entry.currentContent === null && (
+        <span className={styles.gone}>{t("fileBrowser:review.fileStatus.deleted")}</span>
+      )}
+      <ReviewFileFigures entry={entry} decisions={decisions} isDecided={isDecided} />
       <FileActions {...props} />
     </div>
   );
 }
 
 function FileActions(props: ReviewBlockHeaderProps) {
-  const { block, decisions, allDecisionsSet, onOpenFile, onRevertFile, onUndoFile, onAcceptAll } = props;
+  const { decisions, isDecided, onOpenFile, onRevertFile, onUndoFile, onAcceptFile } = props;
   const { t } = useTranslation();
   const isStarted = Object.keys(decisions).length > 0;
   const openFile = t("fileBrowser:review.actions.openFile");
   return (
     <ReviewFileActionsHoverWrap className={styles.actions}>
-      <DiffNeutral
-        title={openFile}
-        disabled={!onOpenFile}
-        onClick={withoutBubbling(() => onOpenFile?.(block.filename))}
-      >
+      <DiffNeutral title={openFile} onClick={withoutBubbling(onOpenFile)}>
         <ExternalLinkIcon size={12} />
         <span className={styles.label}>{openFile}</span>
       </DiffNeutral>
       <span className={styles.divider} />
-      {allDecisionsSet ? (
+      {isDecided ? (
         <IconButton
           icon={UndoIcon}
           iconSize={13}
           title={t("fileBrowser:review.actions.undoDecisions")}
           label={t("fileBrowser:review.actions.undoDecisions")}
-          disabled={!onUndoFile}
           onClick={withoutBubbling(onUndoFile)}
         />
       ) : (
@@ -118,7 +106,6 @@ function FileActions(props: ReviewBlockHeaderProps) {
                 ? "fileBrowser:review.actions.revertRemainingTooltip"
                 : "fileBrowser:review.actions.revertFileTooltip",
             )}
-            disabled={!onRevertFile}
             onClick={withoutBubbling(onRevertFile)}
           >
             <UndoIcon size={12} />
@@ -136,8 +123,7 @@ function FileActions(props: ReviewBlockHeaderProps) {
                 ? "fileBrowser:review.actions.acceptRemainingTooltip"
                 : "fileBrowser:review.actions.acceptFileTooltip",
             )}
-            disabled={!onAcceptAll}
-            onClick={withoutBubbling(onAcceptAll)}
+            onClick={withoutBubbling(onAcceptFile)}
           >
             <CheckIcon size={12} />
             <span className={styles.label}>

@@ -12,7 +12,6 @@ test("only what was taken back is called reverted, also while the host still cou
     filePath: "/a",
     snapshotId: "1",
     at: 1,
-    decisions: {},
     isUntouched: true,
     calls: [],
   };
@@ -22,10 +21,10 @@ test("only what was taken back is called reverted, also while the host still cou
   );
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const { ReviewChangesButton } = await import("./ReviewChangesButton");
-  const { getReviewSession } = await import("../review/reviewSessions");
+  const { changeReview } = await import("../review/reviewChangesStore");
 
-  const accepted = { filePath: "/a", previousOnDiskContent: "a", previousMapping: {} };
-  getReviewSession("accepted").setUndoStack([{ kind: "bulk", action: "acceptAll", items: [accepted] }]);
+  const accepted = { snapshotId: "2", at: 1, before: {}, decisions: { 0: true }, completed: true };
+  changeReview("accepted", { decided: [accepted] });
   const { rerender } = render(<ReviewChangesButton chatId="accepted" messageId="reply" />);
   expect(screen.getByTestId("review-changes").textContent?.trim()).toBe("Review");
 

@@ -1,16 +1,16 @@
 import { useEffect, useRef, useState } from "react";
+import { useShallow } from "zustand/react/shallow";
 import { lastReplyOf } from "../../../contract";
 import { getCurrentTabStoreActions } from "../../chat";
 import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, DiffIcon, UndoIcon, useArmedAction, useSubscribed } from "../../kit";
+import { CheckIcon, DiffIcon, UndoIcon, useArmedAction } from "../../kit";
 import { areProposedTogether } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
-import type { ReviewSession } from "../review/ReviewSession";
-import { NO_STATS, useReviewChangesStore, useReviewSnapshotEntries } from "../review/reviewChangesStore";
-import { getReviewSession } from "../review/reviewSessions";
+import { acceptAll, revertAll, undoLastAction } from "../review/decide";
+import { lastAction, namesOfReverts, opensAccepted } from "../review/lastAction";
+import { loadReview, loadStats, useReview } from "../review/reviewChangesStore";
 import { logReview } from "../review/snapshotHost";
-import { namesOfLastAction } from "../review/undoStack";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
@@ -33,11 +33,10 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const hasOtherBar = fileStateStore(({ getDiffStateByMessage }) =>
     areProposedTogether(getDiffStateByMessage(chatId, messageId)?.fileDiffs),
   );
-  const session = getReviewSession(chatId);
-  const replySession = getReviewSession(lastReplyOf(chatId));
-  const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
-  const canPutBack = useSubscribed(replySession.subscribeToCanUndo, replySession.canUndo());
-  const isShown = Boolean(chatId) && (visible > 0 || canUndo || canPutBack);
+  const undoable = useReview(chatId, useShallow(lastAction));
+  const undoableOfReply = useReview(lastReplyOf(chatId), useShallow(lastAction));
+  const canPutBack = undoableOfReply.length > 0;
+  const isShown = Boolean(chatId) && (visible > 0 || undoable.length > 0 || canPutBack);
   const isReverted = visible === 0 && canPutBack;
   const { isBusy, run } = useBulkAction();
 
@@ -59,7 +58,10 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
     <div
       className={styles.row}
       data-testid="review-changes"
-      onMouseEnter={() => loadBoth(chatId)}
+      // A commit in a terminal isn't reported, so the changes are loaded again.
+      onMouseEnter={() => {
+        for (const id of [chatId, lastReplyOf(chatId)]) void loadReview(id);
+      }}
       onMouseLeave={({ currentTarget }) => {
         if (currentTarget.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
       }}
@@ -82,16 +84,17 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
           </span>
         )}
       </button>
-      {isAccepted && session.undoesAcceptance() && (
-        <Undo session={session} isBusy={isBusy} title={t("chat:review.undoAccept")} />
+      {isAccepted && opensAccepted(undoable) && (
+        <Undo chatId={chatId} isBusy={isBusy} run={run} title={t("chat:review.undoAccept")} />
       )}
       {canPutBack && (
         <>
           {visible > 0 && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
           <Undo
-            session={replySession}
+            chatId={lastReplyOf(chatId)}
             isBusy={isBusy}
-            title={t("chat:review.undoRevert", { names: namesOfLastAction(replySession.undoStack) })}
+            run={run}
+            title={t("chat:review.undoRevert", { names: namesOfReverts(undoableOfReply) })}
           />
         </>
       )}
@@ -101,7 +104,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
           <DiffAccept
             disabled={isBusy}
             title={t("chat:review.acceptAllTitle")}
-            onClick={() => void run(session, () => session.acceptAll())}
+            onClick={() => void run(chatId, acceptAll)}
           >
             {t("chat:fileEdit.acceptAll")}
           </DiffAccept>
@@ -112,33 +115,26 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
 }
 
 function useStats(id: string) {
-  useEffect(() => void useReviewChangesStore.getState().loadStatsForChat(id), [id]);
-  return useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(id) ?? NO_STATS);
+  useEffect(() => void loadStats(id), [id]);
+  return useReview(id, ({ stats }) => stats);
 }
 
-/** Loads the changes again when the user points at the buttons, since a commit in a terminal isn't reported. */
-function loadBoth(chatId: string): void {
-  const { loadForChat } = useReviewChangesStore.getState();
-  for (const id of [chatId, lastReplyOf(chatId)]) void loadForChat(id);
-}
-
-interface RevertReplyProps {
+interface BulkActionProps {
   chatId: string;
   isBusy: boolean;
-  run(session: ReviewSession, act: () => Promise<unknown>): Promise<void>;
+  run(chatId: string, act: (chatId: string) => Promise<unknown>): Promise<void>;
 }
 
 /** Takes back what the last reply changed. The second click says how much that is. */
-function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
+function RevertReply({ chatId, isBusy, run }: BulkActionProps) {
   const { t } = useTranslation();
   const id = lastReplyOf(chatId);
-  const session = getReviewSession(id);
-  const { pendingVisible } = useStats(id);
-  const entries = useReviewSnapshotEntries(id);
+  const { pendingVisible } = useReview(id, ({ stats }) => stats);
+  const entries = useReview(id, (review) => review.entries);
   const open = entries.filter(({ completed }) => !completed);
   const names = open.map(({ filePath }) => pathBaseName(filePath)).join(", ");
   const { isArmed, click, disarm } = useArmedAction(
-    () => void run(session, () => session.revertAll({ isUnseen: true })),
+    () => void run(id, () => revertAll(id, { isUnseen: true })),
   );
   if (!pendingVisible) return null;
   const label = isArmed
@@ -158,10 +154,10 @@ function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
   );
 }
 
-function Undo({ session, isBusy, title }: { session: ReviewSession; isBusy: boolean; title: string }) {
+function Undo({ chatId, isBusy, run, title }: BulkActionProps & { title: string }) {
   const { t } = useTranslation();
   return (
-    <DiffNeutral disabled={isBusy} title={title} onClick={() => void session.undoLastAction()}>
+    <DiffNeutral disabled={isBusy} title={title} onClick={() => void run(chatId, undoLastAction)}>
       <UndoIcon size={12} />
       {t("chat:fileEdit.undo")}
     </DiffNeutral>
@@ -174,16 +170,13 @@ function useBulkAction() {
   const isRunning = useRef(false);
   return {
     isBusy,
-    run: async (session: ReviewSession, act: () => Promise<unknown>) => {
+    run: async (chatId: string, act: (chatId: string) => Promise<unknown>) => {
       if (isRunning.current) return;
       isRunning.current = true;
       setBusy(true);
       try {
-        const { chatId } = session;
-        await useReviewChangesStore.getState().loadForChat(chatId);
-        const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
-        session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
-        await act();
+        await loadReview(chatId);
+        await act(chatId);
       } finally {
         isRunning.current = false;
         setBusy(false);

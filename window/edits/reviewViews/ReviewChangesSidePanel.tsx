@@ -1,35 +1,43 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useChatStore } from "../../chat";
 import { pathBaseName, toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
-import { getReviewSession } from "../review/reviewSessions";
+import { acceptAll, revertAll } from "../review/decide";
+import { useReview, watchReview } from "../review/reviewChangesStore";
+import { countUndecidedLines } from "../review/reviewDecisions";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
-import { type ReviewFileActions, ReviewFileRow } from "./ReviewFileRow";
-import { useReviewEntries } from "./useReviewEntries";
+import { ReviewFileRow } from "./ReviewFileRow";
+import { useReviewKeys } from "./useReviewKeys";
 
-interface ReviewChangesSidePanelProps extends ReviewFileActions {
+interface ReviewChangesSidePanelProps {
   chatId: string;
-  selectedPath: string | null;
-  onRevertAll(): unknown;
-  onAcceptAll(): unknown;
   /** it fills its place instead of having a width of its own */
   embedded?: boolean;
-  completeByPath: ReadonlySet<string>;
 }
 
 /** The files of a review, to go through and to decide on. */
-export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
-  const { chatId, selectedPath, completeByPath } = props;
+export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePanelProps) {
   const { t } = useTranslation();
-  const { entries, totalAdded, totalRemoved } = useReviewEntries(chatId);
-  const isAllAccepted = entries.length > 0 && entries.every(({ completed }) => completed);
+  const projectPath = useChatStore(({ currentPath }) => currentPath);
+  const selectedPath = useReview(chatId, (review) => review.selectedPath);
+  const entries = useReview(chatId, (review) => review.entries);
+  const open = useMemo(() => entries.filter(({ completed }) => !completed), [entries]);
+  const lines = useMemo(
+    () => new Map(entries.map((entry) => [entry, countUndecidedLines(entry, entry.decisions)])),
+    [entries],
+  );
+  const sum = (figure: "added" | "removed") =>
+    open.reduce((total, entry) => total + (lines.get(entry)?.[figure] ?? 0), 0);
+  useReviewKeys(chatId);
+  useEffect(() => watchReview(chatId), [chatId]);
   const names = entries.map(({ filePath }) => pathBaseName(filePath));
   /** Files of one name are told apart by their folders. */
   const nameOf = (path: string): string => {
     const name = pathBaseName(path);
     const isTaken = names.indexOf(name) !== names.lastIndexOf(name);
-    return isTaken ? toSlashRelativePath(getReviewSession(chatId).resolveProjectDir(), path) : name;
+    return isTaken ? toSlashRelativePath(projectPath, path) : name;
   };
   const list = useRef<HTMLElement>(null);
   const focusSelected = useSelectedRow(list, selectedPath);
@@ -38,35 +46,33 @@ export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
     <section
       ref={list}
       className={styles.panel}
-      data-embedded={props.embedded || undefined}
+      data-embedded={embedded || undefined}
       aria-label={t("chat:review.fileListLabel")}
     >
       <header className={styles.header}>
         <span className={styles.title}>{t("chat:review.label")}</span>
-        {isAllAccepted ? (
+        {entries.length > 0 && !open.length ? (
           <span className={styles.accepted} role="img" aria-label={t("chat:review.allChangesAccepted")}>
             <CheckIcon size={13} /> {t("chat:review.accepted")}
           </span>
         ) : (
           <span className={styles.totals}>
-            <span className={styles.added}>+{totalAdded}</span>{" "}
-            <span className={styles.removed}>-{totalRemoved}</span>
+            <span className={styles.added}>+{sum("added")}</span>{" "}
+            <span className={styles.removed}>-{sum("removed")}</span>
           </span>
         )}
       </header>
-      {entries.length > 0 && (
-        <BulkActions {...props} pending={entries.filter(({ completed }) => !completed).length} />
-      )}
+      {entries.length > 0 && <BulkActions chatId={chatId} pending={open.length} />}
       {entries.length === 0 && <p className={styles.empty}>{t("chat:review.noFileChanges")}</p>}
       <div className={styles.rows}>
         {entries.map((entry) => (
           <ReviewFileRow
             key={entry.filePath}
-            {...props}
+            chatId={chatId}
             entry={entry}
+            lines={lines.get(entry)}
             name={nameOf(entry.filePath)}
             isSelected={entry.filePath === selectedPath}
-            isComplete={completeByPath.has(entry.filePath)}
             onActed={focusSelected}
           />
         ))}
@@ -75,26 +81,21 @@ export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
   );
 }
 
-type BulkActionsProps = Pick<ReviewChangesSidePanelProps, "onRevertAll" | "onAcceptAll"> & {
-  /** how many files aren't accepted */
-  pending: number;
-};
-
-function BulkActions({ onRevertAll, onAcceptAll, pending }: BulkActionsProps) {
+/** `pending` tells how many files aren't accepted. */
+function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
   const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);
-  const run = async (act: () => unknown) => {
+  const run = async (act: (chatId: string) => unknown) => {
     if (isBusy) return;
     setBusy(true);
     try {
-      await act();
+      await act(chatId);
     } finally {
       setBusy(false);
     }
   };
-  const revertAll = useArmedAction(() => void run(onRevertAll));
+  const { isArmed, click, disarm } = useArmedAction(() => void run((id) => revertAll(id)));
   const isEnabled = pending > 0 && !isBusy;
-  const { isArmed, disarm } = revertAll;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only losing the button disarms it
   useEffect(() => {
     if (!isEnabled) disarm();
@@ -108,12 +109,7 @@ function BulkActions({ onRevertAll, onAcceptAll, pending }: BulkActionsProps) {
         disabled={!isEnabled}
         wrapperStyles={{ flex: 1 }}
       >
-        <DiffRevert
-          className={styles.bulkButton}
-          muted={!isArmed}
-          disabled={!isEnabled}
-          onClick={revertAll.click}
-        >
+        <DiffRevert className={styles.bulkButton} muted={!isArmed} disabled={!isEnabled} onClick={click}>
           {!isArmed && <UndoIcon size={12} />}
           {isArmed ? t("chat:review.revertFiles", { count: pending }) : t("chat:review.revertAll")}
         </DiffRevert>
@@ -129,7 +125,7 @@ function BulkActions({ onRevertAll, onAcceptAll, pending }: BulkActionsProps) {
           disabled={!isEnabled}
           onClick={() => {
             disarm();
-            void run(onAcceptAll);
+            void run(acceptAll);
           }}
         >
           <CheckIcon size={12} />

@@ -1,26 +1,18 @@
+import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import type { AcceptedMap } from "../diffParts/diffParts";
-import { reviewDiffStats } from "../review/reviewDecisions";
+import { countUndecidedLines } from "../review/reviewDecisions";
 import styles from "./ReviewFileFigures.module.css";
 
 interface ReviewFileFiguresProps {
-  filePath: string;
-  oldContent: string;
-  newContent: string;
-  acceptedMapping: AcceptedMap;
+  entry: ReviewSnapshotEntry;
+  decisions: AcceptedMap;
   isDecided: boolean;
 }
 
 /** How many lines of a reviewed file are still to be decided. */
-export function ReviewFileFigures({
-  filePath,
-  oldContent,
-  newContent,
-  acceptedMapping,
-  isDecided,
-}: ReviewFileFiguresProps) {
+export function ReviewFileFigures({ entry, decisions, isDecided }: ReviewFileFiguresProps) {
   const { t } = useTranslation();
-  const { added, removed } = reviewDiffStats(oldContent, newContent, acceptedMapping, filePath);
+  const { added, removed } = countUndecidedLines(entry, decisions);
   return (
     <span className={styles.figures}>
       <span className={styles.dot} data-decided={isDecided || undefined} />

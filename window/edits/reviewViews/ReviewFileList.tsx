@@ -1,92 +1,81 @@
 import { useRef } from "react";
-import type { AcceptedMap } from "../diffParts/diffParts";
+import { useShallow } from "zustand/react/shallow";
+import { useDiffConfig } from "../../core";
 import { EmptyFileList } from "../editView/EmptyFileList";
 import styles from "../editView/FileList.module.css";
-import type { ReviewFileBlock } from "../editView/types";
 import { useEditViewKeys } from "../editView/useEditViewKeys";
 import { useRememberedScroll } from "../editView/useListScroll";
 import { useUndo } from "../editView/useUndo";
-import type { DiffStyle, ReviewSession } from "../review/ReviewSession";
-import { isRevert, namesOfLastAction } from "../review/undoStack";
-import { ReviewBlock, type ReviewCallbacks } from "./ReviewBlock";
+import { undoLastAction } from "../review/decide";
+import { lastAction } from "../review/lastAction";
+import { changeReview, fold, reviewOf, useReview } from "../review/reviewChangesStore";
+import { ReviewBlock } from "./ReviewBlock";
 import { ReviewHeaderControls } from "./ReviewHeaderControls";
-import { ReviewHeaderUndoStats } from "./ReviewHeaderUndoStats";
+import { ReviewHeaderUndo } from "./ReviewHeaderUndo";
 
-export interface ReviewFileListProps extends ReviewCallbacks {
-  blocks: readonly ReviewFileBlock[];
-  session: ReviewSession;
-  saveFileStates: Readonly<Record<string, AcceptedMap>>;
-  canUndo: boolean;
+interface ReviewFileListProps {
+  chatId: string;
   /** the review is shown and takes keys */
   isActive: boolean;
-  switchToChatView(): void;
-  reviewAcceptedCount?: number;
-  reviewRevertedCount?: number;
-  reviewDiffStyle: DiffStyle;
-  reviewWordWrap: boolean;
-  onReviewDiffStyleChange(style: DiffStyle): void;
-  onReviewWordWrapChange(isWrapping: boolean): void;
-  allCollapsed?: boolean;
-  onToggleCollapseAll(): void;
-  reviewLoading?: boolean;
-  getInitialScrollTop?(): number;
-  onScrollChange?(scrollTop: number): void;
+  onExit(): void;
+  onOpenFile(path: string, line?: number): void;
 }
 
 /** The files that a chat changed. */
-export function ReviewFileList(props: ReviewFileListProps) {
-  const { blocks, session, canUndo } = props;
-  const { isUndoing, undo } = useUndo(session);
+export function ReviewFileList({ chatId, isActive, onExit, onOpenFile }: ReviewFileListProps) {
+  const entries = useReview(chatId, (review) => review.entries);
+  const isLoaded = useReview(chatId, (review) => review.isLoaded);
+  const undoable = useReview(chatId, useShallow(lastAction));
+  const folded = useReview(chatId, (review) => review.folded);
+  const { diffType = "unified", enableWrap = false } = useDiffConfig() ?? {};
+  const { isUndoing, undo } = useUndo(() => undoLastAction(chatId));
   const list = useRef<HTMLDivElement>(null);
-  const { onScroll } = useRememberedScroll(list, props);
+  const { onScroll } = useRememberedScroll(list, chatId);
   useEditViewKeys({
-    isActive: props.isActive,
+    isActive,
     isUndoing,
     onEscape: () => {
-      if (session.getSelectedPath()) session.setSelectedPath(null);
-      else props.switchToChatView();
+      if (reviewOf(chatId).selectedPath) changeReview(chatId, { selectedPath: null });
+      else onExit();
     },
-    onUndo: canUndo ? () => void undo() : undefined,
+    onUndo: undoable.length ? () => void undo() : undefined,
   });
 
+  const paths = entries.map(({ filePath }) => filePath);
+  const areAllFolded = paths.every((path) => folded.has(path));
   return (
     <div className={styles.view}>
       <div className={styles.header}>
         <span>
-          <ReviewHeaderUndoStats
-            accepted={props.reviewAcceptedCount ?? 0}
-            reverted={props.reviewRevertedCount ?? 0}
-            canUndo={canUndo}
-            undoEnabled={canUndo && !isUndoing}
-            putsBack={isRevert(session.undoStack.at(-1)) ? namesOfLastAction(session.undoStack) : undefined}
-            onUndo={() => void undo()}
-          />
+          {undoable.length > 0 && (
+            <ReviewHeaderUndo files={undoable} isUndoing={isUndoing} onUndo={() => void undo()} />
+          )}
         </span>
         <ReviewHeaderControls
-          diffStyle={props.reviewDiffStyle}
-          onDiffStyleChange={props.onReviewDiffStyleChange}
-          wordWrap={props.reviewWordWrap}
-          onWordWrapChange={props.onReviewWordWrapChange}
-          allCollapsed={props.allCollapsed ?? false}
-          onToggleCollapseAll={props.onToggleCollapseAll}
+          diffType={diffType}
+          enableWrap={enableWrap}
+          allCollapsed={areAllFolded}
+          onToggleCollapseAll={() => fold(chatId, paths, !areAllFolded)}
         />
       </div>
-      {blocks.length ? (
+      {entries.length ? (
         <div ref={list} className={styles.list} onScroll={onScroll}>
           <div className={styles.files}>
-            {blocks.map((block) => (
+            {entries.map((entry) => (
               <ReviewBlock
-                key={block.filename}
-                {...props}
-                block={block}
-                diffStyle={props.reviewDiffStyle}
-                wordWrap={props.reviewWordWrap}
+                key={entry.filePath}
+                chatId={chatId}
+                entry={entry}
+                isFolded={folded.has(entry.filePath)}
+                diffStyle={diffType}
+                wordWrap={enableWrap}
+                onOpenFile={onOpenFile}
               />
             ))}
           </div>
         </div>
       ) : (
-        <EmptyFileList isLoading={props.reviewLoading} />
+        <EmptyFileList isLoading={!isLoaded} />
       )}
     </div>
   );

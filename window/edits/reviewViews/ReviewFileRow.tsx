@@ -2,30 +2,29 @@ import type { MouseEvent } from "react";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, type Icon, IconButton, UndoIcon } from "../../kit";
+import type { LineChanges } from "../diffParts/countDiffLineChanges";
+import { revertFile, undoFile } from "../review/decide";
 import styles from "./ReviewChangesSidePanel.module.css";
+import { acceptAndGoOn, showFile } from "./showFile";
 
-export interface ReviewFileActions {
-  onSelectPath(path: string): void;
-  onAcceptFile(path: string): unknown;
-  onRevertFile(path: string): unknown;
-  onUndoFile(path: string): unknown;
-}
-
-interface ReviewFileRowProps extends ReviewFileActions {
+interface ReviewFileRowProps {
+  chatId: string;
   entry: ReviewSnapshotEntry;
+  /** those still to be decided */
+  lines?: LineChanges;
   name: string;
   isSelected: boolean;
-  isComplete: boolean;
   /** one of the row's buttons was used */
   onActed(): void;
 }
 
 export function ReviewFileRow(props: ReviewFileRowProps) {
-  const { entry, name, isSelected, isComplete, onActed } = props;
-  const { filePath, added, removed } = entry;
+  const { chatId, entry, name, isSelected, onActed } = props;
+  const { filePath, completed: isComplete } = entry;
+  const { added = 0, removed = 0 } = props.lines ?? {};
   const { t } = useTranslation();
 
-  const action = (icon: Icon, label: string, act: (path: string) => unknown) => (
+  const action = (icon: Icon, label: string, act: (chatId: string, path: string) => unknown) => (
     <IconButton
       icon={icon}
       iconSize={13}
@@ -33,7 +32,7 @@ export function ReviewFileRow(props: ReviewFileRowProps) {
       tooltip={{ direction: "right" }}
       onClick={(event: MouseEvent) => {
         event.stopPropagation();
-        void act(filePath);
+        void act(chatId, filePath);
         onActed();
       }}
     />
@@ -55,7 +54,7 @@ export function ReviewFileRow(props: ReviewFileRowProps) {
             ? t("chat:reviewChangesSidePanel.fileAccepted", { name })
             : t("chat:reviewChangesSidePanel.fileCounts", { name, added, removed })
         }
-        onClick={() => props.onSelectPath(filePath)}
+        onClick={() => showFile(chatId, filePath)}
       >
         {isComplete && <CheckIcon size={13} className={styles.check} />}
         <span className={styles.name}>{name}</span>
@@ -68,11 +67,14 @@ export function ReviewFileRow(props: ReviewFileRowProps) {
       </button>
       <div className={styles.actions}>
         {isComplete ? (
-          action(UndoIcon, t("chat:review.undoAccept"), props.onUndoFile)
+          action(UndoIcon, t("chat:review.undoAccept"), async () => {
+            await undoFile(chatId, filePath);
+            showFile(chatId, filePath);
+          })
         ) : (
           <>
-            {action(UndoIcon, t("chat:review.revertFile"), props.onRevertFile)}
-            {action(CheckIcon, t("chat:review.acceptFile"), props.onAcceptFile)}
+            {action(UndoIcon, t("chat:review.revertFile"), revertFile)}
+            {action(CheckIcon, t("chat:review.acceptFile"), acceptAndGoOn)}
           </>
         )}
       </div>

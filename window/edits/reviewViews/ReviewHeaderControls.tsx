@@ -1,14 +1,9 @@
+import { type DiffConfig, saveDiffConfig } from "../../core";
 import { useTranslation } from "../../i18n";
 import { FoldIcon, IconButton, Tooltip, UnfoldIcon } from "../../kit";
-import type { DiffStyle } from "../review/ReviewSession";
 import styles from "./ReviewHeaderControls.module.css";
 
-interface DiffLayoutToggleProps {
-  diffStyle: DiffStyle;
-  onDiffStyleChange(style: DiffStyle): void;
-}
-
-function DiffLayoutToggle({ diffStyle, onDiffStyleChange }: DiffLayoutToggleProps) {
+function DiffLayoutToggle({ diffType }: Pick<DiffConfig, "diffType">) {
   const { t } = useTranslation();
   const names = { unified: t("chat:review.unified"), split: t("chat:review.split") };
   return (
@@ -19,8 +14,8 @@ function DiffLayoutToggle({ diffStyle, onDiffStyleChange }: DiffLayoutToggleProp
           key={style}
           type="button"
           className={styles.toggle}
-          aria-pressed={style === diffStyle}
-          onClick={() => onDiffStyleChange(style)}
+          aria-pressed={style === diffType}
+          onClick={() => void saveDiffConfig({ diffType: style })}
         >
           {names[style]}
         </button>
@@ -29,16 +24,14 @@ function DiffLayoutToggle({ diffStyle, onDiffStyleChange }: DiffLayoutToggleProp
   );
 }
 
-interface ReviewHeaderControlsProps extends DiffLayoutToggleProps {
-  wordWrap: boolean;
-  onWordWrapChange(isWrapping: boolean): void;
+interface ReviewHeaderControlsProps extends DiffConfig {
   allCollapsed: boolean;
   onToggleCollapseAll(): void;
 }
 
 /** How a review shows its files. */
 export function ReviewHeaderControls(props: ReviewHeaderControlsProps) {
-  const { wordWrap, onWordWrapChange, allCollapsed } = props;
+  const { diffType, enableWrap, allCollapsed } = props;
   const { t } = useTranslation();
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own
@@ -47,14 +40,14 @@ export function ReviewHeaderControls(props: ReviewHeaderControlsProps) {
         <button
           type="button"
           className={styles.toggle}
-          aria-pressed={wordWrap}
-          onClick={() => onWordWrapChange(!wordWrap)}
+          aria-pressed={enableWrap}
+          onClick={() => void saveDiffConfig({ enableWrap: !enableWrap })}
         >
           {t("chat:review.wrap")}
         </button>
       </Tooltip>
       <span className={styles.divider} />
-      <DiffLayoutToggle {...props} />
+      <DiffLayoutToggle diffType={diffType} />
       <span className={styles.divider} />
       <IconButton
         icon={allCollapsed ? UnfoldIcon : FoldIcon}

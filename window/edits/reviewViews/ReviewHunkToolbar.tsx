@@ -1,43 +1,35 @@
 import { useTranslation } from "../../i18n";
 import { Tooltip } from "../../kit";
-import type { AcceptedMap } from "../diffParts/diffParts";
 import styles from "./ReviewHunkToolbar.module.css";
 
 interface ReviewHunkToolbarProps {
   hunkIndex: number;
-  acceptedMapping: AcceptedMap;
   onSetDecision(hunkIndex: number, accepted: boolean): void;
   isHovered: boolean;
-  startLine: number;
-  filePath: string;
-  onOpenFile?(filePath: string, lineNumber: number): void;
+  onOpenFile(): void;
 }
 
 /** Decides on one change of a review. */
 export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
-  const { hunkIndex, acceptedMapping, onSetDecision, isHovered, startLine, filePath, onOpenFile } = props;
+  const { hunkIndex, onSetDecision, isHovered, onOpenFile } = props;
   const { t } = useTranslation();
-  const isDecided = hunkIndex in acceptedMapping;
   const actions = [
     {
       name: "open-file",
       text: t("fileBrowser:actions.open"),
       label: t("chat:review.openFileAtLocation"),
-      isDisabled: !onOpenFile,
-      act: () => onOpenFile?.(filePath, startLine),
+      act: onOpenFile,
     },
     {
       name: "revert",
       text: t("chat:review.revert"),
       label: t("chat:review.revertChange"),
-      isDisabled: isDecided,
       act: () => onSetDecision(hunkIndex, false),
     },
     {
       name: "accept",
       text: t("chat:permissions.microphone.allow"),
       label: t("chat:review.acceptChange"),
-      isDisabled: isDecided,
       act: () => onSetDecision(hunkIndex, true),
     },
   ];
@@ -48,7 +40,7 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
       data-change={hunkIndex}
       data-hovered={isHovered || undefined}
     >
-      {actions.map(({ name, text, label, isDisabled, act }) => (
+      {actions.map(({ name, text, label, act }) => (
         <Tooltip key={name} content={label} direction="top">
           <button
             type="button"
@@ -56,7 +48,6 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
             data-action={name}
             data-testid={`review-diff-${name}-${hunkIndex}`}
             aria-description={label}
-            disabled={isDisabled}
             onClick={act}
           >
             {text}

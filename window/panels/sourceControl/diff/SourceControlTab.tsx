@@ -1,11 +1,5 @@
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
-import {
-  type DiffConfig,
-  getLoadedDiffConfig,
-  loadDiffConfig,
-  saveDiffConfig,
-  subscribeToDiffConfig,
-} from "../../../core";
+import { useDeferredValue, useMemo, useRef } from "react";
+import { type DiffConfig, saveDiffConfig, useDiffConfig } from "../../../core";
 import { DiffHighlighterProvider, DiffView } from "../../../edits";
 import { useTranslation } from "../../../i18n";
 import { IconButton, Segmented, useIsNearView, WrapIcon } from "../../../kit";
@@ -19,16 +13,6 @@ import styles from "./SourceControlTab.module.css";
 const LINE_PX = 18;
 const NEAR_PX = 1500;
 const LINES_AT_FIRST = 600;
-
-/** Shared with the review of a chat's changes. */
-function useDiffConfig(): DiffConfig | undefined {
-  const [config, setConfig] = useState(getLoadedDiffConfig);
-  useEffect(() => {
-    void loadDiffConfig().then(() => setConfig(getLoadedDiffConfig()));
-    return subscribeToDiffConfig(setConfig);
-  }, []);
-  return config;
-}
 
 /** The diff of what is selected in the source control panel. */
 export function SourceControlTab() {

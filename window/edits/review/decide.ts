@@ -1,0 +1,174 @@
+import type { AcceptedMap, RevertResult, ReviewSnapshotEntry } from "../../../contract";
+import { pathBaseName } from "../../files";
+import { i18n } from "../../i18n";
+import { ALL_FILES, showSaveFailedToast, useNotificationQueueStore } from "../../notices";
+import { decideAll } from "../diffParts/diffParts";
+import { isRevert, lastAction } from "./lastAction";
+import { changeEntries, changeReview, fold, loadReview, reload, reviewOf } from "./reviewChangesStore";
+import { diffOf, undecidedChanges } from "./reviewDecisions";
+import { snapshotHost } from "./snapshotHost";
+
+interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> {
+  entry: ReviewSnapshotEntry;
+}
+
+interface Failure {
+  filePath?: string;
+  reason?: string;
+}
+
+/** When an action on all files, `total` in number, has failed for each of them, the user is told once. */
+function tellFailures(failures: readonly Failure[], total?: number): void {
+  if (failures.length && failures.length === total) showSaveFailedToast(ALL_FILES);
+  else for (const { filePath = "", reason } of failures) showSaveFailedToast(filePath, reason);
+}
+
+/** Has the host write the files as the decisions leave them, and answers those that it wrote. */
+async function write(chatId: string, wanted: readonly Decision[], isOfAll = false): Promise<Decision[]> {
+  const files = wanted.map(({ entry: { filePath, decisions, version }, ...next }) => ({
+    ...next,
+    filePath,
+    knownDecisions: decisions,
+    version,
+  }));
+  const answers = await snapshotHost()
+    .writeReviewMergedBatch({ chatId, files })
+    .catch((error) => files.map(({ filePath }) => ({ filePath, written: false, reason: String(error) })));
+  const failed = answers.filter(({ written }) => !written);
+  tellFailures(failed, isOfAll ? wanted.length : undefined);
+  const written = wanted.filter((_, place) => answers[place].written);
+  changeEntries(
+    chatId,
+    new Map(written.map(({ entry, decisions, completed }) => [entry.filePath, { decisions, completed }])),
+  );
+  return written;
+}
+
+/** Carries out decisions that the user can undo together. Answers the paths of the files that were written. */
+async function decide(chatId: string, wanted: readonly Decision[], isOfAll?: boolean): Promise<string[]> {
+  const written = await write(chatId, wanted, isOfAll);
+  const at = Date.now();
+  const decided = written.map(({ entry, decisions, completed }) => ({
+    snapshotId: entry.snapshotId,
+    at,
+    before: entry.decisions,
+    decisions,
+    completed,
+  }));
+  changeReview(chatId, { decided: [...reviewOf(chatId).decided, ...decided] });
+  return written.map(({ entry }) => entry.filePath);
+}
+
+const entriesOf = (chatId: string, path: string) =>
+  reviewOf(chatId).entries.filter(({ filePath }) => filePath === path);
+
+/** Finishes a file: what isn't decided yet is accepted or rejected. */
+const decideRest =
+  (isAccepted: boolean) =>
+  (entry: ReviewSnapshotEntry): Decision => ({
+    entry,
+    decisions: { ...decideAll(diffOf(entry).parts, isAccepted), ...entry.decisions },
+    completed: true,
+  });
+
+/** Decides on one change of a file; the last one finishes it. */
+export async function decideChange(
+  chatId: string,
+  entry: ReviewSnapshotEntry,
+  decisions: AcceptedMap,
+): Promise<void> {
+  const completed = !undecidedChanges(diffOf(entry), decisions).length;
+  await decide(chatId, [{ entry, decisions, completed }]);
+}
+
+export async function acceptFile(chatId: string, path: string): Promise<void> {
+  fold(chatId, await decide(chatId, entriesOf(chatId, path).map(decideRest(true))), true);
+}
+
+export async function acceptAll(chatId: string): Promise<void> {
+  const { entries } = reviewOf(chatId);
+  const open = entries.filter(({ completed }) => !completed);
+  const written = await decide(chatId, open.map(decideRest(true)), true);
+  if (!written.length) return;
+  fold(
+    chatId,
+    entries.map(({ filePath }) => filePath),
+    true,
+  );
+  changeReview(chatId, { selectedPath: null });
+}
+
+/** Takes back the changes that the user hasn't accepted; the whole file when none is decided. */
+export async function revertFile(chatId: string, filePath: string): Promise<void> {
+  const decided = entriesOf(chatId, filePath).filter(({ decisions }) => Object.keys(decisions).length);
+  if (decided.length) return fold(chatId, await decide(chatId, decided.map(decideRest(false))), true);
+  await snapshotHost()
+    .revertFile({ chatId, filePath })
+    .catch((error) => tellFailures([{ filePath, reason: String(error) }]));
+  await reload(chatId);
+}
+
+interface RevertOptions {
+  /** the user doesn't have the changes before them */
+  isUnseen?: boolean;
+  /** the chat goes on without the reply that made them */
+  isReplaced?: boolean;
+}
+
+export async function revertAll(chatId: string, options: RevertOptions = {}): Promise<RevertResult[]> {
+  const answers = await snapshotHost()
+    .revertAll({ chatId, ...options })
+    .catch((): RevertResult[] => [{ reverted: false, previousOnDiskContent: null }]);
+  const mixed = answers.flatMap(({ isMixed, filePath = "" }) => (isMixed ? pathBaseName(filePath) : []));
+  if (mixed.length)
+    useNotificationQueueStore
+      .getState()
+      .showTransientError(i18n.t("chat:review.leftMixed", { names: mixed.join(", ") }));
+  const failed = answers.filter(({ reverted, isMixed }) => !reverted && !isMixed);
+  tellFailures(failed, answers.length);
+  await reload(chatId);
+  return answers;
+}
+
+/** Takes the file back to before its first decision. */
+export async function undoFile(chatId: string, path: string): Promise<void> {
+  await reopen(
+    chatId,
+    entriesOf(chatId, path).map((entry) => ({ entry, decisions: {} })),
+  );
+}
+
+async function reopen(chatId: string, wanted: readonly Omit<Decision, "completed">[]): Promise<void> {
+  const written = await write(
+    chatId,
+    wanted.map((decision) => ({ ...decision, completed: false })),
+  );
+  fold(
+    chatId,
+    written.map(({ entry }) => entry.filePath),
+    false,
+  );
+}
+
+export async function undoLastAction(chatId: string): Promise<void> {
+  if (!reviewOf(chatId).isLoaded) await loadReview(chatId);
+  const files = lastAction(reviewOf(chatId));
+  const snapshotIds = files.filter(isRevert).map(({ snapshotId }) => snapshotId);
+  if (snapshotIds.length) {
+    const answers = await snapshotHost()
+      .undoReverts({ chatId, snapshotIds })
+      .catch((error) =>
+        files.filter(isRevert).map((file) => ({ ...file, restored: false, reason: String(error) })),
+      );
+    tellFailures(answers.filter(({ restored }) => !restored));
+    return reload(chatId);
+  }
+  const before = new Map(files.map((file) => [file.snapshotId, isRevert(file) ? {} : file.before]));
+  await reopen(
+    chatId,
+    reviewOf(chatId).entries.flatMap((entry) => {
+      const decisions = before.get(entry.snapshotId);
+      return decisions ? { entry, decisions } : [];
+    }),
+  );
+}

@@ -1,0 +1,43 @@
+import type { AcceptedMap, RevertedFile, ReviewSnapshotEntry } from "../../../contract";
+import { isSameValue } from "../../core";
+import { pathBaseName } from "../../files";
+import type { Review } from "./reviewChangesStore";
+
+/** A decision on one file that was made in this window. */
+export interface DecidedFile extends Pick<ReviewSnapshotEntry, "snapshotId" | "decisions" | "completed"> {
+  /** when; files that were decided at once have the same time */
+  at: number;
+  before: AcceptedMap;
+}
+
+export type UndoableFile = DecidedFile | RevertedFile;
+
+export const isRevert = (file: UndoableFile): file is RevertedFile => "isUntouched" in file;
+
+export const namesOfReverts = (files: readonly UndoableFile[]): string =>
+  files
+    .filter(isRevert)
+    .map(({ filePath }) => pathBaseName(filePath))
+    .join(", ");
+
+/** The files of the last action that can still be undone: another window may have decided on them since. */
+export function lastAction(review: Review): UndoableFile[] {
+  const { entries, isLoaded, decided, reverts } = review;
+  const isCurrent = ({ snapshotId, decisions, completed }: DecidedFile) => {
+    const entry = entries.find((known) => known.snapshotId === snapshotId);
+    if (entry) return entry.completed === completed && isSameValue(entry.decisions, decisions);
+    return !isLoaded && reverts.every((revert) => revert.snapshotId !== snapshotId);
+  };
+  const files = [...decided.filter(isCurrent), ...reverts.filter(({ isUntouched }) => isUntouched)];
+  const last = Math.max(...files.map(({ at }) => at));
+  return files.filter(({ at }) => at === last);
+}
+
+/** Whether an undo would only open accepted files again, without changing any. */
+export const opensAccepted = (files: readonly UndoableFile[]): boolean =>
+  files.length > 0 &&
+  files.every(
+    (file) =>
+      !isRevert(file) &&
+      Object.entries(file.decisions).every(([change, isAccepted]) => isAccepted || change in file.before),
+  );
