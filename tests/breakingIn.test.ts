@@ -202,7 +202,7 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await pill.hover();
   await page.getByRole("button", { name: "Revert All" }).click();
   await page.getByRole("button", { name: "Revert 1 file" }).click();
-  await page.getByText("Changes reverted").waitFor();
+  await page.getByTestId("review-changes").getByText("Changes reverted").waitFor();
   expect(await onDisk("a.txt")).toBe(`${BEFORE}mine\nmore\n`);
   await page.getByTitle("Put back a.txt").click();
   await vi.waitFor(async () => expect(await onDisk("a.txt")).toBe(`${EDITED}mine\nmore\n`));

@@ -32,6 +32,12 @@ export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<s
 export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
   written ? snapshots.read(snapshotId, "written") : null;
 
+/** Notes what the review has done to a file, so that the model is told. `before` is the hash of its former text. */
+export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
+  const baseline = (await readBaseline(chat, row))?.hash ?? null;
+  chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
+}
+
 /** Moves the accepted changes of a file into its baseline; the others are undecided again. */
 export async function settleDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (isAcceptedInPart(row)) await setAccepted(chat, row, await readAccepted(chat, row));

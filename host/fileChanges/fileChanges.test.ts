@@ -189,23 +189,41 @@ it("tells once what was taken back or put back, unless the chat has written it a
 });
 
 it("tells what the review leaves of a file, and nothing when all is as the model knows it", async () => {
-  await writeFile(at("a.txt"), "1\n2\n");
-  await chatWrites("a.txt", "one\ntwo\n");
-  const newsAfter = async (...contents: string[]) => {
-    for (const content of contents) {
+  const filePath = at("a.txt");
+  await writeFile(filePath, "1\n2\n3\n");
+  await chatWrites("a.txt", "one\n2\nthree\n");
+  const newsAfter = async (...all: AcceptedMap[]) => {
+    for (const decisions of all) {
       await list();
-      await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("a.txt"), content });
+      await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [{ filePath, decisions }] });
     }
-    const turn = { chatId, turnToken: contents.join() };
+    const turn = { chatId, turnToken: JSON.stringify(all) };
     const news = await fcs["fcs:takeNews"](CALLER, turn);
     await fcs["fcs:noteTold"](CALLER, turn);
     return news;
   };
-  const partly = { filePath: at("a.txt"), isPutBack: false, isPartial: true };
-  expect(await newsAfter("one\n2\n")).toEqual([partly]);
-  expect(await newsAfter("one\ntwo\n", "one\n2\n")).toEqual([]);
-  expect(await newsAfter("1\n2\n")).toEqual([{ filePath: at("a.txt"), isPutBack: false }]);
-  expect(await newsAfter("one\n2\n")).toEqual([{ filePath: at("a.txt"), isPutBack: true }, partly]);
+  const partly = { filePath, isPutBack: false, isPartial: true };
+  const putBack = { filePath, isPutBack: true };
+  const takenBack = { filePath, isPutBack: false };
+  expect(await newsAfter({ 1: false })).toEqual([partly]);
+  expect(await newsAfter({}, { 1: false })).toEqual([]);
+  expect(await newsAfter({ 0: false, 1: false })).toEqual([takenBack]);
+  expect(await newsAfter({ 1: false })).toEqual([putBack, partly]);
+  expect(await newsAfter({ 0: false, 1: false })).toEqual([takenBack]);
+  expect(await newsAfter({})).toEqual([putBack]);
+});
+
+it("has the model read again what an earlier version had noted", async () => {
+  await chatWrites("a.txt", "x\n");
+  const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
+  const { rows } = JSON.parse(await readFile(listPath, "utf8"));
+  const news = [{ filePath: at("a.txt"), isPutBack: false }];
+  await writeFile(listPath, JSON.stringify({ rows, news, believed: [{ filePath: at("b.txt"), hash: "1" }] }));
+  start();
+  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "1" })).toEqual([
+    { filePath: at("a.txt"), isPutBack: false, isPartial: true },
+    { filePath: at("b.txt"), isPutBack: false, isPartial: true, isGone: true },
+  ]);
 });
 
 it("tells of a file whose every change was rejected also when all is reverted after that", async () => {

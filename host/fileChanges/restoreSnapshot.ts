@@ -1,4 +1,4 @@
-import { isAcceptedInPart } from "./accepted";
+import { noteOutcome } from "./accepted";
 import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
@@ -64,6 +64,5 @@ async function putBack(
   row.completed = false;
   chat.reviewed.add(filePath);
   await noteOwnWrite(chat, row);
-  if (isAcceptedInPart(row)) snapshots.notePartialReview(filePath, before, row.lastSeen);
-  else if (before !== row.lastSeen) snapshots.noteReview(filePath, true);
+  await noteOutcome(chat, row, before);
 }

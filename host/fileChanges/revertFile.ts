@@ -1,5 +1,5 @@
 import type { RevertedFile, RevertResult } from "../../contract";
-import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
+import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
@@ -44,9 +44,7 @@ async function finishRevert(
   await carryOut(chat, row, { content: accepted, mode, becomes });
   chat.reviewed.add(filePath);
   row.lastSeen = hashOf(await readContent(filePath));
-  // The model only hears of a revert that changed the file: all changes may have been rejected one by one before.
-  if (isAcceptedInPart(row)) chat.snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);
-  else if (hashOf(current) !== row.lastSeen) chat.snapshots.noteReview(filePath, false);
+  await noteOutcome(chat, row, hashOf(current));
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {
     reverted: true,

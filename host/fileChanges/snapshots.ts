@@ -53,6 +53,19 @@ export interface Snapshot {
 type Part = "baseline" | "written" | "proposed" | "reverted";
 const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
 
+/**
+ * What the review did to a file since the model was last told. The texts are named by their hashes, a missing file by
+ * null.
+ */
+interface ReviewedFile {
+  filePath: string;
+  /** the text that the model believes it has */
+  believed: string | null;
+  present: string | null;
+  /** the text without the chat's changes */
+  baseline: string | null;
+}
+
 const KEEP_REVERTED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** The snapshots of one chat, kept in a folder of their own: a list, and the files' very bytes. */
@@ -60,10 +73,8 @@ export interface ChatSnapshots {
   /** in the order in which they were taken */
   rows: Snapshot[];
   save(): Promise<void>;
-  /** Notes for the model that the user has reverted a file's changes, or undone the revert. */
-  noteReview(filePath: string, isPutBack: boolean): void;
-  /** Notes that a review kept some of a file's changes; `before` and `after` are hashes of its text. */
-  notePartialReview(filePath: string, before: string | null, after: string | null): void;
+  /** Notes for the model what the review has made of a file; `before` is what the model believes, if it's no news. */
+  noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
   /** Drops the news of a file that the model has written anew, since it knows the text now. */
   dropNews(filePath: string): void;
   /** Answers what the model hasn't been told yet, for the turn with this token. It's kept until `noteTold`. */
@@ -91,36 +102,35 @@ export async function openSnapshots(
   const listPath = listOf(folder);
   const {
     rows: stored,
-    news: untold,
-    believed: storedBeliefs,
+    reviewed,
+    news: taken,
+    believed: partly,
   } = await readRecordFile(listPath, reportDamage, {
     rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
-    news: [{ filePath: "string", isPutBack: "boolean" }],
+    reviewed: [{ filePath: "string" }],
+    news: [{ filePath: "string" }],
     believed: [{ filePath: "string" }],
   });
   const rows = (stored ?? []) as Snapshot[];
+  // Earlier versions stored lists that only tell which files the model has to read again.
+  const former = ([taken, partly].flat() as (ReviewedFile | undefined)[]).flatMap((file) =>
+    file ? { filePath: file.filePath, believed: "former", present: "unknown", baseline: null } : [],
+  );
   const news = new Map(
-    ((untold ?? []) as ReviewNews[]).map(({ filePath, isPutBack }) => [filePath, isPutBack]),
+    [...former, ...((reviewed ?? []) as ReviewedFile[])].map((file) => [file.filePath, file]),
   );
-  /** for each file that was reviewed in part, the hash of the text that the model believes it has */
-  const believed = new Map(
-    ((storedBeliefs ?? []) as { filePath: string; hash?: string }[]).map(({ filePath, hash }) => [
-      filePath,
-      hash ?? null,
-    ]),
-  );
-  const listNews = () => [...news].map(([filePath, isPutBack]) => ({ filePath, isPutBack }));
-  const listBeliefs = () =>
-    [...believed].map(([filePath, hash]) => ({ filePath, ...(hash !== null && { hash }) }));
   /** the news that a turn has taken, until `noteTold` */
-  let telling:
-    | { turnToken: string; news: Map<string, boolean>; believed: Map<string, string | null> }
-    | undefined;
-  const save = createSaver(
-    listPath,
-    () => JSON.stringify({ rows, news: listNews(), believed: listBeliefs() }),
-    { flush: true },
-  );
+  let telling: { turnToken: string; news: Map<string, ReviewedFile> } | undefined;
+  const save = createSaver(listPath, () => JSON.stringify({ rows, reviewed: [...news.values()] }), {
+    flush: true,
+  });
+  const noteReview: ChatSnapshots["noteReview"] = (made, before) => {
+    const { filePath } = made;
+    const { believed } = news.get(filePath) ?? { believed: before };
+    // A revert that was undone before the model heard of it needn't be told.
+    if (believed === made.present) news.delete(filePath);
+    else news.set(filePath, { ...made, believed });
+  };
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 
   const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
@@ -141,25 +151,20 @@ export async function openSnapshots(
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await save();
     },
-    noteReview: (filePath, isPutBack) => {
-      // A revert that was undone before the model heard of it needn't be told.
-      if (news.get(filePath) === !isPutBack) news.delete(filePath);
-      else news.set(filePath, isPutBack);
-    },
-    notePartialReview: (filePath, before, after) => {
-      if (!believed.has(filePath)) believed.set(filePath, before);
-      else if (believed.get(filePath) === after) believed.delete(filePath);
-    },
+    noteReview,
     dropNews: (filePath) => {
-      for (const map of [news, believed, telling?.news, telling?.believed]) map?.delete(filePath);
+      for (const map of [news, telling?.news]) map?.delete(filePath);
     },
     takeNews: async (turnToken) => {
-      const partial = [...believed.keys()].filter((filePath) => news.get(filePath) !== false);
-      const untold: ReviewNews[] = [
-        ...listNews(),
-        ...partial.map((filePath) => ({ filePath, isPutBack: false, isPartial: true as const })),
-      ];
-      telling = { turnToken, news: new Map(news), believed: new Map(believed) };
+      telling = { turnToken, news: new Map(news) };
+      const untold = [...news.values()].flatMap(({ filePath, believed, present, baseline }): ReviewNews[] => {
+        if (present === baseline) return [{ filePath, isPutBack: false }];
+        const inPart: ReviewNews = { filePath, isPutBack: false, isPartial: true };
+        if (believed !== baseline) return [inPart];
+        const { decisions = {} } = rows.findLast((row) => row.filePath === filePath) ?? {};
+        const isWhole = !Object.values(decisions).includes(false);
+        return [{ filePath, isPutBack: true }, ...(isWhole ? [] : [inPart])];
+      });
       return Promise.all(
         untold.map((one) =>
           access(one.filePath).then(
@@ -171,17 +176,16 @@ export async function openSnapshots(
     },
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
-      // What the user has undone meanwhile is news again.
-      for (const [filePath, isPutBack] of telling.news)
-        if (news.get(filePath) === isPutBack) news.delete(filePath);
-        else news.set(filePath, !isPutBack);
-      for (const [filePath, hash] of telling.believed)
-        if (believed.get(filePath) === hash) believed.delete(filePath);
-        else believed.set(filePath, hash);
+      for (const [filePath, told] of telling.news) {
+        // What the user has undone meanwhile is news again.
+        const made = news.get(filePath) ?? { ...told, present: told.believed };
+        news.delete(filePath);
+        noteReview(made, told.present);
+      }
       telling = undefined;
       await save();
     },
-    isTelling: () => telling !== undefined && telling.news.size + telling.believed.size > 0,
+    isTelling: () => telling !== undefined && telling.news.size > 0,
     keep: async (snapshotId, part, path) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = pathOf(snapshotId, part);
@@ -204,7 +208,6 @@ export async function openSnapshots(
     removeAll: async () => {
       rows.length = 0;
       news.clear();
-      believed.clear();
       telling = undefined;
       await rm(folder, { recursive: true, force: true });
     },

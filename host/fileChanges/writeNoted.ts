@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { writeProjectFile } from "../disk/writeFile";
-import { readBaseline } from "./accepted";
+import { noteOutcome, readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
@@ -73,9 +73,10 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
       continue;
     }
     const isNews = hash !== row.lastSeen && Boolean(reverted) !== Boolean(row.reverted);
-    if (isNews) snapshots.noteReview(row.filePath, !reverted);
+    const before = row.lastSeen;
     Object.assign(row, { decisions, reverted });
     await noteOwnWrite(chat, row);
+    if (isNews) await noteOutcome(chat, row, before);
   }
   if (cutOff.length) await snapshots.save();
 }

@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewWriteResult } from "../../contract";
-import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { noteOutcome, readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
 import { type Content, readContent } from "./readContent";
@@ -70,15 +70,6 @@ async function readWith(
   const proposed = (await readShown(chat, row, current))?.text ?? "";
   if (!Object.values(decisions).includes(false)) return proposed;
   return chat.acceptedText((await readBaseline(chat, row))?.text ?? "", proposed, decisions, true);
-}
-
-/** Notes what the review has done to a file, so that the model is told. */
-async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
-  const { filePath, lastSeen } = row;
-  const baseline = hashOf(await readBaseline(chat, row));
-  const wasTakenBack = before === baseline;
-  if (wasTakenBack !== (lastSeen === baseline)) chat.snapshots.noteReview(filePath, wasTakenBack);
-  chat.snapshots.notePartialReview(filePath, before, lastSeen);
 }
 
 /**
