@@ -7,7 +7,7 @@ import { ChatInput } from "./chatInput/ChatInput";
 import { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
 import { EmptyChatView } from "./suggestions/EmptyChatView";
 
-/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+/** What lower folders use of this one. They can't import it, so `window/shell/connect.ts` passes it to them. */
 
 export const composerForContext = { abortSessionWorkflow } satisfies Partial<ContextNeeds>;
 

@@ -1,15 +1,15 @@
 /**
- * Where the user writes. The text lives in `promptInputStore`, and the composer only shows it, so a chat can
- * leave the screen in the middle of a word, or of an upload. Mentions are tokens in the text, which the editor
- * draws as pills. `intake/pillContents.ts` keeps what each stands for until the message is sent.
+ * Where the user writes a message. Its text is kept in `promptInputStore` and only shown here, so the user
+ * can switch chats in the middle of a word or an upload. Mentions are tokens in the text, which the editor
+ * draws as pills. `intake/pillContents.ts` keeps the content of each until the message is sent.
  *
- * `send/submitChatInput.ts` reads everything a message needs, takes its place in the chat's queue and only
- * then empties the composer. Whatever can't be sent comes back with `giveBack`, before what was written since.
- * While a turn runs, the user's words join it with what they mention (`dock/steerWaiting.ts`); commands and skills
- * wait, and none overtakes another.
+ * `send/submitChatInput.ts` reads everything that a message needs, reserves its place in the chat's queue,
+ * and only then empties the composer. If a message can't be sent, `giveBack` puts it back before any newer
+ * text. While a turn is running, new messages join it (`dock/steerWaiting.ts`). Commands and skills wait for
+ * the next turn, and all messages keep their order.
  *
- * Files travel as bytes over HTTP into the chat's folder, and messages name them. A file is made ready when it's
- * attached, or refused (`attachments/attachmentList.ts`), so nothing that was accepted is left out later.
+ * Attached files are uploaded over HTTP into the chat's folder. They are processed, or refused, when they are
+ * attached (`attachments/attachmentList.ts`), so that no accepted file is missing later.
  */
 
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";

@@ -1,9 +1,9 @@
 import { createNeeds } from "../core";
 
 export interface ComposerNeeds {
-  /** From the shell: the built-in documentation. */
+  /** From the shell: opens the built-in documentation. */
   openDocs(): void;
-  /** From the task graphs: whether the chat works on one, or has. */
+  /** From the task graphs: whether the chat has, or had, a task graph. */
   useHasTaskGraph(chatId: string): boolean;
   /** From the studio. */
   useStudioProjects(): readonly { path: string; name: string }[];

@@ -33,22 +33,22 @@ const MIME_BY_EXTENSION = new Map<string, string>([
 export const mimeTypeFromFileName = (name: string): string | null =>
   MIME_BY_EXTENSION.get(/\.([^.]+)$/.exec(name.trim())?.[1].toLowerCase() ?? "") ?? null;
 
-/** Whether any undamaged file of this type can be read. Some of the many kinds of TIFF can't. */
+/** Whether every intact file of this type can be read. TIFF has many variants, and some can't. */
 export const isUsualMedia = (mime: string): boolean =>
   mime !== "image/tiff" && MEDIA_TYPES.some(([, known]) => known === mime.toLowerCase());
 
-/** The ending that fits a picture or video without a name. */
+/** The file extension for a picture or video without a name. */
 export const mediaExtension = (mime: string): string =>
   MEDIA_TYPES.find(([, known]) => known === mime.toLowerCase())?.[0] ??
   (isVideoMime(mime) || mime.startsWith("video/") ? "mp4" : "png");
 
-/** An SVG isn't taken as a picture by any model, but models can read its text. */
+/** No model accepts an SVG as a picture, but models can read its text. */
 const DRAWING = "image/svg+xml";
 
 export type AttachmentKind =
   { kind: "image" | "video" | "text" } | { kind: "document"; document: DocumentKind };
 
-/** How a file of this type is attached; nothing when it can't be. */
+/** How a file of this type is attached, or nothing if it can't be attached. */
 export function attachmentKind(mime: string): AttachmentKind | undefined {
   const type = mime.toLowerCase();
   if (type === DRAWING) return undefined;
@@ -59,10 +59,7 @@ export function attachmentKind(mime: string): AttachmentKind | undefined {
   return document ? { kind: "document", document } : undefined;
 }
 
-/**
- * The system's names for the types of source files differ from machine to machine, so a file whose type says
- * nothing here goes by its name.
- */
+/** Corrects the type of a file by its name. Browsers report different types for source files on different systems. */
 export function withKnownType(file: File): File {
   const type = mimeTypeFromFileName(file.name);
   if (!type || attachmentKind(file.type)) return file;

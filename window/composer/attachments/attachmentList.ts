@@ -7,9 +7,9 @@ import { readChatModels } from "../models/chatModels";
 import { findMediaProblem, findTooManyImages, isImage } from "./findMediaProblem";
 import type { AttachedFile, IngestionContext } from "./ingestionContext";
 
-/** The attachments of the message that is being written in a chat. */
+/** Adds attachments to the message in a chat's composer, and removes them. */
 
-/** Null without a project. */
+/** Returns null if the chat has no project. */
 export function ingestionContextFor(chatId: string): IngestionContext | null {
   const currentPath = chatStore.getState().getSessionProject(chatId);
   if (!currentPath) return null;
@@ -22,8 +22,8 @@ export function ingestionContextFor(chatId: string): IngestionContext | null {
 }
 
 /**
- * Whether two attachments are the same file. A browser tells no paths, so the contents are compared: files of
- * different folders can share name and size.
+ * Whether two attachments are the same file. Without paths the contents are compared, since files in
+ * different folders can have the same name and size.
  */
 async function isSameFile(chatId: string, one: FileAttachment, other: FileAttachment): Promise<boolean> {
   if (one.path && other.path) return one.path === other.path;
@@ -36,8 +36,8 @@ async function isSameFile(chatId: string, one: FileAttachment, other: FileAttach
 }
 
 /**
- * Makes a stored file part of the message, unless the model can't take it. One that is attached again takes the place
- * of the first, since it may have changed. Answers whether it's there.
+ * Adds a stored file to the message, unless the model can't take it. If the file was attached before, it
+ * replaces the earlier copy. Returns whether it was added.
  */
 export async function keepAttachment(
   chatId: string,
@@ -63,7 +63,7 @@ export async function keepAttachment(
   return true;
 }
 
-/** Takes it out of the message, and its copies from the disk. */
+/** Removes the attachment from the message, and deletes its stored copies. */
 export function removeComposerAttachment(chatId: string, removed: FileAttachment): void {
   const { getInput, persistAttachments } = promptInputStore.getState();
   persistAttachments(
@@ -73,7 +73,7 @@ export function removeComposerAttachment(chatId: string, removed: FileAttachment
   deleteStoredFiles(chatId, removed);
 }
 
-/** Whether the file was sent in this chat already. Another window can have sent the same draft. */
+/** Whether the file was already sent in this chat, perhaps from the same draft in another window. */
 const isInChat = (chatId: string, { mediaRef }: FileAttachment): boolean =>
   (chatStore.getState()._messagesBySession.get(chatId) ?? []).some(
     (message) =>

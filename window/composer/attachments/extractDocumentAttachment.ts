@@ -7,13 +7,13 @@ import type { FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
 import { MAX_EXTRACTION_BYTES, SHORT_ATTACHMENT_CHARS } from "./uploadLimits";
 
-/** What the host says of a document that it can't read, in the user's language. */
+/** The host's error codes for unreadable documents, with the texts for the user. */
 const PROBLEMS: Record<string, TextKey | undefined> = {
   UNREADABLE: "chat:input.upload.documentUnreadable",
   OLD_FORMAT: "chat:input.upload.oldPresentation",
 };
 
-/** Keeps a document with the chat, and has the host take its text out of it. */
+/** Stores a document with the chat, and has the host extract its text. */
 export async function extractDocumentAttachment(
   file: FileSource,
   context: IngestionContext,
@@ -69,7 +69,7 @@ export async function extractDocumentAttachment(
   return {
     ...facts,
     ...(text?.trim() && text.length <= SHORT_ATTACHMENT_CHARS && { textContent: text }),
-    // A model that reads PDFs gets the document itself.
+    // A model that reads PDFs gets the PDF itself.
     mediaRef: kind === "pdf" ? (rawMediaRef ?? textRef) : (textRef ?? rawMediaRef),
     extracted: {
       originalKind: kind,
@@ -90,7 +90,7 @@ function dropCopy({ media, currentPath, activeChatId }: IngestionContext, mediaR
 const storedPath = ({ currentPath, activeChatId }: IngestionContext, mediaRef: string): string =>
   mediaRefPath({ projectPath: currentPath, chatId: activeChatId, mediaRef }).replaceAll("/", pathSep);
 
-/** Nothing when the document's bytes can't be read. */
+/** Returns nothing if the document can't be read. */
 async function extract(
   { name, bytes }: FileSource,
   path: string | null,

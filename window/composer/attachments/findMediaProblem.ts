@@ -23,8 +23,8 @@ export function findTooManyImages(media: Media): string | undefined {
 }
 
 /**
- * Why the chosen model can't take what is attached; nothing when it can. Asked when a file is attached, when the
- * model changes and before a message goes out.
+ * Why the chosen model can't take the attachments, or nothing if it can. This is checked when a file is
+ * attached, when the model changes and before a message is sent.
  */
 export function findMediaProblem(
   media: Media,

@@ -14,7 +14,7 @@ const LOOKED_AT_BYTES = 65_536;
 const extensionList = (extensions: readonly string[]): string =>
   extensions.map((extension) => `.${extension}`).join(", ");
 
-/** Makes a picked, dropped or pasted file part of a message. Nothing comes back when the user was told why. */
+/** Stores a picked, dropped or pasted file. Returns null if it was refused, after telling the user why. */
 export async function ingestAttachmentFile(
   file: File,
   context: IngestionContext,
@@ -71,7 +71,7 @@ async function saveText(
   return saved && textContent.trim() && !textContent.includes("\ufffd") ? { ...saved, textContent } : saved;
 }
 
-/** Whether a file is text, told by its bytes: source files have more names than any table knows. */
+/** Checks the contents for text, since source files have too many extensions to list. */
 async function isText(file: File): Promise<boolean> {
   try {
     const start = await file.slice(0, LOOKED_AT_BYTES).arrayBuffer();
@@ -81,7 +81,7 @@ async function isText(file: File): Promise<boolean> {
   }
 }
 
-/** Tells the agent where in the project the file lies. */
+/** Adds the file's path within the project, so that the agent can find it. */
 export function withProjectPath(
   attachment: FileAttachment | null,
   path: string | null,

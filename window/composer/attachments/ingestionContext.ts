@@ -1,16 +1,16 @@
 import type { FileAttachment, SavedMedia } from "../../../contract";
 
-/** Where an attachment goes, and who hears why it can't. */
+/** The chat that an attachment belongs to, and the function that shows errors. */
 export interface IngestionContext {
   /** the project's folder */
   currentPath: string;
   activeChatId: string;
   setUploadError(text: string): void;
-  /** the host's store for what chats hold */
+  /** stores the files of chats in the host */
   media?: typeof window.hostAPI.media;
 }
 
-/** A file that is being attached. The window has its bytes, its place on the disk, or both. */
+/** A file that is being attached. The window has its contents, its path on disk, or both. */
 export interface FileSource {
   name: string;
   type: string;
@@ -19,5 +19,5 @@ export interface FileSource {
   bytes?: Blob;
 }
 
-/** What became of one. A very high picture is several. */
+/** A file after it was stored. A very high picture is split into several. */
 export type AttachedFile = FileAttachment & Pick<SavedMedia, "further">;

@@ -3,10 +3,10 @@ import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { LARGE_TEXT_ATTACHMENT_CHARS } from "./uploadLimits";
 
-/** Stands in the prompt for a text that went into a file. */
+/** Replaces a long text that was moved into a file. */
 export const LARGE_TEXT_NOTE = "[Large input saved as an attached file — read it in chunks if needed.]";
 
-/** A text too long for a prompt becomes a file. When that fails, the text comes back as it is. */
+/** Moves a text that is too long for a prompt into a file. If that fails, the text is returned unchanged. */
 export async function moveLargeTextToAttachment(
   text: string,
   context: IngestionContext,

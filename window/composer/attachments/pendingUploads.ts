@@ -22,12 +22,12 @@ export function makePendingUpload(name: string, file?: File): PendingUpload {
   };
 }
 
-/** By chat: settles when all that was attached before is in the message, or refused. */
+/** For each chat, resolves when all files attached so far were added or refused. */
 const earlier = new Map<string, Promise<unknown>>();
 
 /**
- * Shows a chip in the chat's composer while a file is attached, and tells of a failure there. The work waits for
- * its `turn` before it adds to the message, so files stand there in the order in which they were picked.
+ * Shows a chip in the composer while a file is being attached, and an error if that fails. `work` awaits its
+ * `turn` before it changes the message, so the files keep the order in which they were picked.
  */
 export async function withUploadChip(
   chatId: string,
@@ -57,7 +57,6 @@ export async function withUploadChip(
   }
 }
 
-/** Stores a file and adds it to the chat's message. */
 export async function attachFileWithPendingChip(
   chatId: string,
   given: File,
@@ -74,7 +73,7 @@ export async function attachFileWithPendingChip(
   await withUploadChip(chatId, makePendingUpload(file.name, file), attach, describeFailure);
 }
 
-/** Pictures are left out: the model gets the host's form of them, so that is shown. */
+/** Pictures aren't cached: the user should see the version that the host made for the model. */
 function showFromMemory({ mediaRef, fileType }: FileAttachment, file: File): void {
   if (mediaRef && !fileType.startsWith("image/")) cacheMediaObjectUrl(mediaRef, file);
 }

@@ -4,7 +4,7 @@ import { i18n } from "../../i18n";
 import { isUsualMedia } from "./attachmentKind";
 import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 
-/** A file larger than this is sent in a stream, so that it doesn't have to pass through the window's memory. */
+/** A larger file is streamed, so that it doesn't have to fit into the window's memory. */
 const STREAMED_FROM_BYTES = 1_048_576;
 
 const PROBLEMS = {
@@ -12,7 +12,7 @@ const PROBLEMS = {
   unreadable: "chat:input.upload.pictureUnreadable",
 } as const;
 
-/** Keeps a copy with the chat. Nothing comes back when that fails, and the user is told. */
+/** Stores a copy of the file with the chat. If that fails, shows an error and returns null. */
 export async function saveMedia(
   context: IngestionContext,
   { name, type, path, bytes }: FileSource,

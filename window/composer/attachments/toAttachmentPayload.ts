@@ -1,6 +1,6 @@
 import type { FileAttachment } from "../../../contract";
 
-/** What of an attachment goes with a turn. */
+/** The fields of an attachment that are sent with a turn. */
 export const toAttachmentPayload = ({
   name,
   path,

@@ -5,7 +5,7 @@ import { ChevronLeftIcon, ChevronRightIcon, CloseIcon, useBorrowedFocus, useModa
 import type { ImageCarouselProps } from "../../transcript";
 import styles from "./ImageCarousel.module.css";
 
-/** Pictures in full size over a chat. A press anywhere but on its controls closes it. */
+/** Shows pictures in full size over a chat. A click outside its buttons closes it. */
 export function ImageCarousel({ images, startIndex, isActive, onClose }: ImageCarouselProps) {
   const { t } = useTranslation();
   const [index, setIndex] = useState(startIndex);
@@ -26,7 +26,7 @@ export function ImageCarousel({ images, startIndex, isActive, onClose }: ImageCa
   };
   useEffect(() => {
     if (!isActive) return;
-    // Hears keys before the chat below does, which Escape would stop.
+    // Listens before the chat does: there, Escape would stop the running reply.
     const listen = (event: KeyboardEvent) => takeKey.current(event);
     window.addEventListener("keydown", listen, true);
     return () => window.removeEventListener("keydown", listen, true);

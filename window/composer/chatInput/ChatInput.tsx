@@ -2,7 +2,7 @@ import { useTabStore } from "../../chat";
 import { SubagentTabBanner, useChatId } from "../../transcript";
 import { Composer } from "./Composer";
 
-/** The area below a chat in which the user writes. An agent's own chat takes no messages. */
+/** The input area below a chat. In an agent's own chat, a banner replaces it. */
 export function ChatInput() {
   const chatId = useChatId();
   const subagentTaskId = useTabStore(

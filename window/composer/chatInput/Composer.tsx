@@ -25,11 +25,11 @@ import { useComposerEvents } from "./useComposerEvents";
 import { usePassingBack } from "./usePassingBack";
 import { useStrayLetters } from "./useStrayLetters";
 
-/** Narrower than this, in px, the controls show icons alone. */
+/** Below this width in px, the controls show only icons. */
 const CONDENSED_WIDTH = 700;
 const HIGHLIGHT_MS = 900;
 
-/** The composer of one chat. What stands in it lives in the prompt input store, so it can come and go. */
+/** The composer of one chat. Its content is kept in `promptInputStore`, so it can be removed and shown again. */
 export function Composer({ chatId }: { chatId: string }) {
   useState(() => promptInputStore.getState().openInput(chatId));
   useEffect(() => {
@@ -88,7 +88,7 @@ export function Composer({ chatId }: { chatId: string }) {
   );
 }
 
-/** Another model may not take what is attached. */
+/** Warns if the newly chosen model can't take the attachments. */
 function useMediaCheck(chatId: string, models: ChatModels): void {
   const { provider_id, model } = models.effectivePreset ?? {};
   // biome-ignore lint/correctness/useExhaustiveDependencies: the models are made anew with every change of settings
@@ -111,7 +111,7 @@ function useIsNarrow(element: React.RefObject<HTMLElement | null>): boolean {
   return isNarrow;
 }
 
-/** A flag that is set for so many milliseconds. */
+/** A flag that resets itself after the given milliseconds. */
 function useFlag(duration: number): [isSet: boolean, set: () => void] {
   const [isSet, setFlag] = useState(false);
   useEffect(() => {

@@ -20,7 +20,7 @@ import { usePromptField } from "./promptFields";
 
 interface EditorAreaProps {
   onKeyDown(event: KeyboardEvent<HTMLElement>): void;
-  /** the user wants to write but has no model */
+  /** called when the user wants to write but no model is chosen */
   onMissingModel(): void;
 }
 
@@ -38,12 +38,12 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   );
   useFocusAtFirst(hasProject && hasModel);
   useFocusAfterDictation(isDictated, text);
-  // What the editor begins with; later states are its own.
+  // Only the initial content. After that, the editor keeps its own state.
   const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
 
   const isLocal = isLocalPreset(models.intendedPreset, useProviders());
   const label = modelLabel(models.intendedPreset);
-  // Of a model that nobody lists any more only the id may be left, which isn't shown as a name.
+  // For a model that is no longer listed, the label may be just an id, which isn't shown.
   const awayModel = isLocal && !isLocalModelId(label) && label;
   const placeholder = () => {
     if (!hasProject) return t("chat:input.statePlaceholder.loading");
@@ -93,10 +93,10 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   );
 }
 
-/** the chat whose composer was taken away a moment ago */
+/** the chat whose composer was removed a moment ago */
 let justLeft: string | undefined;
 
-/** The user can write at once in a chat that comes to the front, or as soon as it has a model. */
+/** Focuses the editor when the chat is shown, or once it has a model. */
 function useFocusAtFirst(canWrite: boolean): void {
   const { chatId, editor } = useComposer();
   const isActivePane = useIsActivePane();
@@ -104,10 +104,10 @@ function useFocusAtFirst(canWrite: boolean): void {
   const isDrawnAnew = useRef(false);
   const hasWaited = useRef(false);
   useEffect(() => {
-    // When the agent opens a page, the chat is drawn anew while the user types on, here or in a terminal.
+    // When the agent opens a page, the composer is created again while the user may be typing.
     isDrawnAnew.current = justLeft === chatId;
     return () => {
-      // An element that is removed sends no blur event.
+      // A removed element sends no blur event.
       changeComposer(chatId, { isEditorFocused: false });
       justLeft = chatId;
       setTimeout(() => {
@@ -118,14 +118,14 @@ function useFocusAtFirst(canWrite: boolean): void {
   useEffect(() => {
     if (!canWrite) hasWaited.current = true;
     if (!isWaiting.current || !canWrite) return;
-    // The user may have opened a dialog meanwhile, or be entering the first model's key in one.
+    // A dialog may be open, for example the one for a model's first API key.
     if (isActivePane && document.activeElement?.closest("[aria-modal]"))
       return whenUncovered(() => {
         isWaiting.current = false;
         if (isFocusLost()) editor.current?.focus();
       });
     isWaiting.current = false;
-    // While a local model's server starts, the user may have begun to write elsewhere, and goes on there.
+    // While a local model was starting, the user may have begun to type elsewhere.
     const isBusy = hasWaited.current && !isFocusLost() && isText(document.activeElement);
     if (!isActivePane || isBusy) return;
     if (!isDrawnAnew.current) editor.current?.focus();
@@ -133,7 +133,7 @@ function useFocusAtFirst(canWrite: boolean): void {
   }, [editor, canWrite, isActivePane]);
 }
 
-/** The user goes on behind the dictated words, unless they have turned to something else meanwhile. */
+/** Moves the caret behind the dictated text, unless the user has moved the focus meanwhile. */
 function useFocusAfterDictation(isDictated: boolean, text: string): void {
   const { editor } = useComposer();
   const textAtStart = useRef<string>(undefined);
@@ -142,7 +142,7 @@ function useFocusAfterDictation(isDictated: boolean, text: string): void {
     textAtStart.current = isDictated ? (before ?? text) : undefined;
     if (isDictated || before === undefined || useDictationStore.getState().ownerChatSessionId) return;
     const focused = document.activeElement;
-    // If nothing was dictated, a selection in the text stays: the key may have been part of a shortcut for it.
+    // If nothing was dictated, a selection stays, since the key may have been part of a shortcut.
     if (
       focused?.matches("body, [data-voice-button]") ||
       (text !== before && editor.current?.contains(focused))

@@ -12,7 +12,7 @@ import { useComposer } from "./composerContext";
 import { changeComposer, useComposerState } from "./composerStore";
 import { usePromptField } from "./promptFields";
 
-/** Offers commands and mentions for what is being typed; one list at a time. */
+/** Suggests commands or mentions for the text before the caret. */
 export function EditorDropdowns() {
   const { chatId, editor } = useComposer();
   const text = usePromptField(chatId, "text");
@@ -25,7 +25,8 @@ export function EditorDropdowns() {
   const partial = isOpen ? getPartialCommandAtCursor(text, caret) : null;
   const isFirstWord = partial !== null && text.slice(0, partial.startIndex).trim() === "";
   const matches = useSlashMatches(partial?.partial, commands, isFirstWord);
-  // A slash at the beginning is a command's. After other words, or with a second slash, it may well begin a path.
+  // A slash at the start of the message begins a command. Otherwise, or with a second slash, it may be a
+  // path.
   const isCommand = isFirstWord && !partial.partial.includes("/", 1);
   const isSlashOpen = isCommand ? commands.length > 0 : matches.length > 0;
   const firstIndex = isCommand || matches[0]?.score >= SURE_MATCH ? 0 : -1;
@@ -46,7 +47,7 @@ export function EditorDropdowns() {
     if (partial.startIndex === 0) changeComposer(chatId, { pickedCommand: selected });
     const command = `/${name}${space}`;
     editor.current?.replaceBeforeCaret(partial.partial.length, command);
-    // The caret may now stand right behind the command, which is complete, so the list stays closed.
+    // The caret may now be right behind the finished command, so the list has to stay closed.
     choice.close(
       keyOf(text.slice(0, partial.startIndex) + command + rest, partial.startIndex + command.length),
     );
@@ -85,18 +86,18 @@ export function EditorDropdowns() {
 const keyOf = (text: string, caret: number): string => `${caret}:${text}`;
 
 interface Choice {
-  /** the text for which the choice holds, and the one that it is about to become */
+  /** the text to which the choice applies, and the text that is about to replace it */
   typed: string[];
-  /** none until the user moves it */
+  /** undefined until the user moves the highlight */
   index?: number;
   isClosed?: boolean;
 }
 
-/** The highlighted row and whether the list was closed: both hold until the user types on. */
+/** The highlighted row, and whether the list was closed. Both apply until the text changes. */
 function useChoice(typed: string) {
   const [choice, setChoice] = useState<Choice>({ typed: [typed] });
   const current = choice.typed.includes(typed) ? choice : { typed: [typed] };
-  // Once the expected text is there, the list opens again if the user returns to the earlier one.
+  // Once the new text is there, returning to the earlier text opens the list again.
   if (current.typed.length > 1 && typed === current.typed[1]) setChoice({ ...current, typed: [typed] });
   else if (current !== choice) setChoice(current);
   return {
@@ -106,7 +107,7 @@ function useChoice(typed: string) {
   };
 }
 
-/** The commands that fit what is typed. Inside a message only skills can be called. */
+/** The commands that match the typed text. Inside a message, only skills can be called. */
 function useSlashMatches(
   partial: string | undefined,
   commands: readonly SlashCommand[],

@@ -3,7 +3,7 @@ import { useComposer } from "./composerContext";
 import { useComposerState } from "./composerStore";
 import styles from "./ErrorLine.module.css";
 
-/** When several files are refused, the words that their messages share after the first sentence are left out. */
+/** If several files are refused for the same reason, the reason is shown only once. */
 function withoutRepeats(error: string): string {
   const lines = error.split("\n").map((line) => /^(.+?(?:\. |。))(.+)$/.exec(line) ?? [line, line, ""]);
   return lines
@@ -14,10 +14,10 @@ function withoutRepeats(error: string): string {
     .join("\n");
 }
 
-/** Tells above the input what went wrong, for a moment. */
+/** Shows an error above the composer for a moment. */
 export function ErrorLine() {
   const error = useComposerState(useComposer().chatId, "error");
-  // The text stays while the line fades.
+  // The text stays while the line fades out.
   const shown = useRef("");
   if (error) shown.current = withoutRepeats(error);
   return (

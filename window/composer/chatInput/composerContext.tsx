@@ -2,12 +2,11 @@ import { createContext, type RefObject, useContext } from "react";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import type { ChatModels } from "../models/chatModels";
 
-/** What the parts of one composer share. */
 export interface ComposerPlace {
   chatId: string;
   editor: RefObject<ChatInputEditorHandle | null>;
   models: ChatModels;
-  /** so narrow that the controls show icons alone */
+  /** the composer is so narrow that the controls show only icons */
   isCondensed: boolean;
 }
 

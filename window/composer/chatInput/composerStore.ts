@@ -2,29 +2,29 @@ import { create } from "zustand";
 import type { SlashCommand } from "../../../contract";
 import { promptInputStore } from "../../chat";
 
-/** The chip of a file that is being attached. */
+/** A file that is being attached, as its chip shows it. */
 export interface PendingUpload {
   id: string;
   name: string;
   isImage: boolean;
-  /** an object URL of an image */
+  /** for an image: its object URL */
   previewUrl: string | null;
 }
 
-/** What a composer knows of its chat besides the message being written. */
+/** The state of a chat's composer, apart from the message being written. */
 export interface ComposerState {
-  /** what went wrong last */
+  /** the error above the composer */
   error: string | null;
-  /** in the text that the editor reports */
+  /** the caret's position in the text that the editor reports */
   caretOffset: number;
   isEditorFocused: boolean;
-  /** the one that the message begins with, when it was picked from the list; a skill can have the same name */
+  /** the command at the start of the message, if it was picked from the list; a skill can have the same name */
   pickedCommand: SlashCommand | null;
   uploads: readonly PendingUpload[];
   isCompacting: boolean;
-  /** the mention of the resource that is being read */
+  /** the mention of the MCP resource that is being read */
   resourceBeingRead: string | null;
-  /** the chat's command, its list of commands or a resource is being waited for, so nothing else is sent */
+  /** the composer waits for a command or for content that the message needs, so nothing else can be sent */
   isCommandRunning: boolean;
 }
 
@@ -39,7 +39,7 @@ const INITIAL: ComposerState = {
   isCommandRunning: false,
 };
 
-/** By chat, so that work begun in one chat reports there, whatever the composer shows by then. */
+/** Stored by chat, so that an upload or command reports to its own chat, whichever chat is shown by then. */
 const useComposers = create<Record<string, ComposerState>>()(() => ({}));
 
 export const getComposerState = (chatId: string): ComposerState => useComposers.getState()[chatId] ?? INITIAL;
@@ -52,7 +52,7 @@ export const useComposerState = <Name extends keyof ComposerState>(
 export const changeComposer = (chatId: string, change: Partial<ComposerState>): void =>
   useComposers.setState({ [chatId]: { ...getComposerState(chatId), ...change } });
 
-/** Whether the message waits for a resource's content. It doesn't once the user has removed the mention. */
+/** Whether the message waits for the content of a mentioned resource. Removing the mention ends that. */
 export const isReadingResource = (chatId: string): boolean => {
   const { resourceBeingRead } = getComposerState(chatId);
   return (
@@ -64,7 +64,7 @@ export const isReadingResource = (chatId: string): boolean => {
 export const isTakingIn = (chatId: string): boolean =>
   getComposerState(chatId).uploads.length > 0 || isReadingResource(chatId);
 
-/** Waits until all files and resources are in the message. Answers whether nothing went wrong meanwhile. */
+/** Waits until all files and resources were added. Returns whether that worked without an error. */
 export const takenIn = (chatId: string): Promise<boolean> =>
   new Promise((resolve) => {
     const { error: before } = getComposerState(chatId);
@@ -79,7 +79,7 @@ export const takenIn = (chatId: string): Promise<boolean> =>
     const stops = [useComposers.subscribe(look), promptInputStore.subscribe(look)];
   });
 
-/** Adds an error to those that are shown, so that each of several refused files is named. */
+/** Adds an error to those in view, so that each of several refused files is named. */
 export function addComposerError(chatId: string, error: string): void {
   const shown = getComposerState(chatId).error?.split("\n") ?? [];
   showComposerError(chatId, [...new Set([...shown, error])].join("\n"));
@@ -93,7 +93,7 @@ export function removeComposerError(chatId: string, error: string): void {
 const ERROR_MS = 5000;
 const errorTimers = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** Shows one text above the chat's composer for a while; a new text takes its place. */
+/** Shows an error above the chat's composer for a while, in place of the earlier one. */
 export function showComposerError(chatId: string, error: string | null): void {
   clearTimeout(errorTimers.get(chatId));
   if (error !== getComposerState(chatId).error) changeComposer(chatId, { error });

@@ -1,4 +1,4 @@
 import { getHostErrorMessage } from "../../core";
 
-/** What a failure says to the user, without the technical words that the way from the host has put before it. */
+/** The error's text for the user, without the technical prefixes that IPC adds. */
 export const describeError = (error: unknown): string => getHostErrorMessage(error) || String(error);

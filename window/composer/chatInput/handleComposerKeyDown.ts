@@ -5,10 +5,10 @@ import type { PermissionMenuState } from "../permissionMode/usePermissionMenu";
 import { submitChatInput } from "../send/submitChatInput";
 import type { ComposerPlace } from "./composerContext";
 
-/** The key that an input method sends while it composes. */
+/** The key code of keys that go to an input method, for example while typing Japanese. */
 const COMPOSING_KEY = 229;
 
-/** The editor's keys that mean something to the composer. An open dropdown has taken its own before. */
+/** Handles the composer's keys in the editor. An open dropdown handles its own keys first. */
 export function handleComposerKeyDown(
   event: KeyboardEvent<HTMLElement>,
   { chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">,

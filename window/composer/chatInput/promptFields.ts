@@ -3,7 +3,7 @@ import { hasContent } from "../send/submission";
 
 const NO_INPUT = createPromptInput();
 
-/** One part of what the user writes in a chat, so that typing draws only the views that show the text. */
+/** One field of a chat's unsent message. With this, typing only redraws the views that show the text. */
 export const usePromptField = <Name extends keyof PromptInput>(
   chatId: string,
   name: Name,

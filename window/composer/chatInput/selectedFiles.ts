@@ -3,14 +3,14 @@ import { chatStore, useChatStore } from "../../chat";
 
 const NONE: string[] = [];
 
-/** The files that the user has ticked for the chat. They go whole with its next message. */
+/** The files that the user has selected for the chat. Their whole contents are sent with the next message. */
 export const selectedFilesOf = (chatId: string): string[] =>
   chatStore.getState().getChatStateBySession(chatId)?.selectedPaths ?? NONE;
 
 export const useSelectedFiles = (chatId: string): string[] =>
   useChatStore((state) => state._stateBySession.get(chatId)?.selectedPaths ?? NONE);
 
-/** A model without tools can't open the files that the message mentions, so they are ticked with it. */
+/** Selects the files that the message mentions, for a model without tools: it couldn't open them. */
 export function selectMentionedFiles(chatId: string, mentions: readonly FileMentionContext[]): void {
   const { getSessionProject, setSelectedPathsForChat } = chatStore.getState();
   const files = mentions.filter(({ kind }) => kind === "file").map(({ path }) => path);

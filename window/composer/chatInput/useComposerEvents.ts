@@ -9,7 +9,7 @@ import { hasContent } from "../send/submission";
 import { submitChatInput } from "../send/submitChatInput";
 import type { ComposerPlace } from "./composerContext";
 
-/** What other parts of the window ask of this composer. Every composer on the screen hears all of it. */
+/** Handles window events for this composer. Every visible composer gets all of them. */
 export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">): void {
   useWindowEvent("cycle-workflow-mode", () => {
     if (isActiveChat(chatId)) promptInputStore.getState().cycleWorkflowMode();
@@ -19,7 +19,7 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
   });
   useWindowEvent("vantre-attach-file", (detail, event) => {
     if ("file" in detail ? !isDroppedOn(chatId, detail.chatId) : !isActiveChat(chatId)) return;
-    // This tells whoever hands the file over that it was taken.
+    // This tells the sender of the event that the file was accepted.
     event.preventDefault();
     const supportsNativePdf = canAttachMediaKind("pdf", readChatModels(chatId).effectivePreset);
     void handleAttachFileEvent(chatId, detail, supportsNativePdf);
@@ -31,7 +31,7 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
 
 const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;
 
-/** A file that is dropped beside all chats goes to the one in front, unless something covers that. */
+/** A file that is dropped outside of all chats goes to the active one, unless a dialog covers that chat. */
 function isDroppedOn(chatId: string, target?: string): boolean {
   if (target) return target === chatId;
   const view = document.getElementById(`composer-${chatId}`);
@@ -51,7 +51,7 @@ function useFocusRequests(chatId: string, editor: ComposerPlace["editor"]): void
   );
 }
 
-/** How long a request to send waits for the message, which may come a moment later. */
+/** How long a request to send waits for the message, which may arrive later than the request. */
 const CONTENT_LIMIT_MS = 10_000;
 
 function useSubmitRequests(chatId: string, editor: RefObject<ComposerPlace["editor"]["current"]>): void {

@@ -3,8 +3,8 @@ import { type FocusEvent, type KeyboardEvent, useRef } from "react";
 const isBack = ({ key, shiftKey }: KeyboardEvent): boolean => key === "Tab" && shiftKey;
 
 /**
- * In the editor, Shift+Tab steps through the permission modes. Somebody who has just come there by that key is
- * on the way to the chat above, and must neither be held up nor give the agent more rights in passing.
+ * In the editor, Shift+Tab switches the permission mode. But a user who reached the editor with Shift+Tab is
+ * only passing through: there the key moves the focus on, and doesn't give the agent more rights.
  */
 export function usePassingBack() {
   const isPassing = useRef(false);
@@ -12,7 +12,7 @@ export function usePassingBack() {
     isPassing.current = false;
   };
   return {
-    /** for the whole composer; they hear of a key after the editor */
+    /** for the composer's element, which gets each key after the editor */
     handlers: {
       onKeyDown: (event: KeyboardEvent) => {
         if (event.key !== "Shift") isPassing.current = isBack(event) && !event.defaultPrevented;

@@ -4,15 +4,15 @@ import { isKeyForSurface, isText } from "../../keyboard";
 import { useIsActivePane } from "../../transcript";
 import type { ComposerPlace } from "./composerContext";
 
-/** Controls that use letters themselves, to search or to choose. */
+/** Elements that use letters themselves, to search or to choose. */
 const TAKES_LETTERS = "[role=tree], [role=listbox], [role=menu], [role=grid], [role=application], iframe";
 
-/** Keys that lead to another control. */
+/** Keys that move the focus. */
 const MOVES = /^(Tab|Enter|Arrow.*)$/;
 
 /**
- * Leads letters that no field takes to the message field of the chat in front, so that the user can write on
- * after any click. The caret in the empty field promises that.
+ * Moves the focus to the active chat's editor when the user types outside of any field. So they can go on
+ * writing after clicking anywhere, as the caret drawn in the empty editor suggests.
  */
 export function useStrayLetters(
   { chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">,
@@ -32,9 +32,9 @@ export function useStrayLetters(
       const isTyped = (key.length === 1 || key === "Dead") && !ctrlKey && !metaKey && !altKey;
       if (!isStray || !isTyped || !composer.current?.offsetParent) return;
       if (!(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
-      // The space bar presses a button that was reached by keyboard. After a click it only writes a space.
+      // The space bar presses a button that was reached by keyboard. After a click it only types a space.
       const isClicked = composer.current.contains(target) && !isByKeyboard && !target.closest("[data-asks]");
-      // Where nothing has the focus the space bar scrolls the page, except in the middle of a message.
+      // If nothing has the focus, the space bar scrolls the page, unless the user has begun a message.
       const goesOn = target === document.body && promptInputStore.getState().getInput(chatId).text !== "";
       if (key === " " && !isClicked && !goesOn) return;
       editor.current?.focusEnd();

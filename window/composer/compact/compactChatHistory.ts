@@ -12,7 +12,7 @@ import { describeError } from "../chatInput/describeError";
 
 const LABEL = "Summarization";
 
-/** Shortens what the chat's next prompt carries, at the user's wish. Failures are told above the composer. */
+/** Summarizes the chat at the user's request, so that its next prompt is shorter. Errors appear above the composer. */
 export async function compactChatHistory(chatId: string): Promise<void> {
   const { getChatStateBySession, getSessionProject, _messagesBySession } = chatStore.getState();
   const { isGenerating, branchSelections = {} } = getChatStateBySession(chatId) ?? {};
@@ -40,7 +40,7 @@ export async function compactChatHistory(chatId: string): Promise<void> {
 function report(chatId: string, outcome: { kind: "applied" | "skipped" | "failed"; reason?: string }): void {
   if (outcome.kind === "applied") return;
   logger.error(LogCategory.CHAT, `[${LABEL}] Failed: ${outcome.reason}`);
-  // Only a failed summary has a reason to show. One that would save nothing gets the general text.
+  // Only a failed summary has a specific reason. One that would save nothing gets the general text.
   const reason = outcome.kind === "failed" ? outcome.reason : undefined;
   showComposerError(chatId, reason || i18n.t("chat:input.summarize.failed"));
 }

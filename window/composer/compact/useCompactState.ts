@@ -5,7 +5,7 @@ import { useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../.
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
 
-/** Whether the chat can be shortened now, or why not. */
+/** Whether the chat can be summarized now, or why not. */
 export type CompactState = "summarizing" | "noModel" | "generating" | "nothingNew" | "tooShort" | "possible";
 
 const NO_SELECTIONS: Record<string, string> = {};
@@ -14,7 +14,7 @@ export function useCompactState(chatId: string): CompactState {
   const isCompacting = useComposerState(chatId, "isCompacting");
   const isGenerating = useSessionIsGeneratingSelector();
   const { mergePreset, effectivePreset } = useComposer().models;
-  // A long chat is looked through after everything else is on the screen.
+  // Deferred, since searching the messages of a long chat takes time.
   const messages = useDeferredValue(useSessionMessagesSelector(), []);
   const selections = useChatStore(
     (state) => state._stateBySession.get(chatId)?.branchSelections ?? NO_SELECTIONS,

@@ -28,7 +28,7 @@ export function AttachButton() {
       >
         <PaperclipIcon size={20} />
       </ControlButton>
-      {/* Of all types, since a dialog can't tell that a `Dockerfile` is text. */}
+      {/* All types are allowed, since a file dialog can't know that a `Dockerfile` is text. */}
       <input
         ref={picker}
         type="file"
@@ -36,7 +36,7 @@ export function AttachButton() {
         hidden
         onChange={({ currentTarget }) => {
           void attachPickedFiles(chatId, [...(currentTarget.files ?? [])]);
-          // The field is emptied, so that the same file can be picked again.
+          // Without this, picking the same file again would cause no event.
           currentTarget.value = "";
           editor.current?.focus();
         }}

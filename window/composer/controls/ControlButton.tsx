@@ -3,14 +3,14 @@ import { Tooltip } from "../../kit";
 import styles from "./ControlButton.module.css";
 
 interface ControlButtonProps extends Omit<ComponentProps<"button">, "disabled"> {
-  /** its accessible name */
+  /** the accessible name */
   label: string;
   tooltip: ReactNode;
   /** keeps the tooltip open */
   forceTooltip?: boolean;
   hideTooltip?: boolean;
   look?: "pill" | "square" | "round";
-  /** it can still be reached, so that its tooltip tells why */
+  /** the button can still get the focus, so that its tooltip can say why */
   isDisabled?: boolean;
   children: ReactNode;
 }

@@ -13,7 +13,7 @@ import { useBackgroundAgentCount } from "../stop/backgroundAgents";
 import { ControlButton } from "./ControlButton";
 import styles from "./SendArea.module.css";
 
-/** Sends, queues and stops, as the chat's state has it. */
+/** The buttons to send, queue or stop, depending on the chat's state. */
 export function SendArea() {
   const { t } = useTranslation();
   const { chatId, editor } = useComposer();
@@ -42,7 +42,7 @@ export function SendArea() {
         >
           <StopIcon size={12} fill="currentColor" />
         </ControlButton>
-        {/* This button takes the place of the send button, so that a second click there doesn't stop the turn. */}
+        {/* The queue button replaces the send button, so that a second click there doesn't stop the reply. */}
         {workflowMode === "agentic" && (
           <ControlButton
             look="round"

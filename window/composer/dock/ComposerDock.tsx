@@ -16,7 +16,7 @@ import { useTaskStops } from "./useTaskStops";
 
 const NO_QUEUE: QueuedMessage[] = [];
 
-/** What waits or works beside the chat's turn: queued messages, background tasks and agents. */
+/** Shows queued messages, background tasks and agents above the composer. */
 export function ComposerDock({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const queue = useRemoteSessionStore((state) => state.bySession[sessionId]?.queued ?? NO_QUEUE);
@@ -95,7 +95,7 @@ interface QueueActionsProps {
 function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
-  // A message can join the running turn only if this page runs the turn and has sent the message.
+  // A message can join the running turn only if this page runs that turn and has sent the message.
   const isForTurn = queue.some(
     ({ queueId, isEntering }) => isEntering || (!isElsewhere && sentMessages.has(queueId)),
   );
@@ -129,7 +129,7 @@ function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
         className={`${styles.textButton} ${styles.danger}`}
         title={t("chat:queue.removeAllTitle")}
         disabled={isDisabled}
-        // If some can't be removed, they stay in the queue, where the user sees them.
+        // Messages that can't be removed stay visible in the queue.
         onClick={() => void removeAll().catch(() => {})}
       >
         {t("chat:queue.removeAll")}

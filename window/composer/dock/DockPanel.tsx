@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import styles from "./Dock.module.css";
 
-/** The rows that one tab of the dock shows. */
+/** The list that belongs to one tab of the dock. */
 export const DockPanel = (props: { id: string; labelledBy: string; children: ReactNode }) => (
   <div role="tabpanel" id={props.id} aria-labelledby={props.labelledBy}>
     <ul className={styles.panel}>{props.children}</ul>

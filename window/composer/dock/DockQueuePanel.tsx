@@ -10,7 +10,7 @@ import { DockPanel } from "./DockPanel";
 interface DockQueuePanelProps {
   chatId: string;
   queue: readonly QueuedMessage[];
-  /** the one whose turn comes first */
+  /** the message that will be sent next */
   nextMessage: QueuedMessage | undefined;
   panelId: string;
   labelledBy: string;
@@ -77,7 +77,7 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
   );
 }
 
-/** Runs one action of a row at a time, and answers whether it worked. */
+/** Runs one action of a row at a time. `run` returns whether it worked. */
 function useRowAction(isPossible: boolean) {
   const [state, setState] = useState({ isPending: false, hasFailed: false });
   const isRunning = useRef(false);

@@ -12,7 +12,7 @@ interface DockTabBarProps {
   isOpen: boolean;
   onSelectTab(tab: DockTab): void;
   onToggleOpen(): void;
-  /** what can be done with the open list */
+  /** buttons for the open list */
   children: ReactNode;
 }
 

@@ -8,7 +8,7 @@ import { DockPanel } from "./DockPanel";
 
 interface TaskPanelProps {
   tasks: readonly BackgroundTask[];
-  /** their end was asked for */
+  /** tasks that are being stopped */
   stoppingIds: ReadonlySet<string>;
   /** milliseconds */
   now: number;
@@ -81,7 +81,7 @@ function DockAgentRow({ task, ...props }: RowProps) {
   );
 }
 
-/** What the host tells of an agent besides the task. */
+/** The host's data on an agent, in addition to its task. */
 interface AgentDetails {
   currentActivity?: string;
   /** the agent's own chat */

@@ -12,7 +12,7 @@ export interface DockTabsState {
   toggle(): void;
 }
 
-/** The dock opens by itself for a new message in the queue; else it stays as the user left it. */
+/** The dock opens by itself when a message is queued. Otherwise it stays as the user left it. */
 export function useDockTabs(queue: readonly QueuedMessage[], counts: DockCounts): DockTabsState {
   const [selected, setSelected] = useState<DockTab>("queue");
   const [openOverride, setOpenOverride] = useState<boolean | null>(null);

@@ -13,8 +13,8 @@ interface SentMessage {
 }
 
 /**
- * The user's words can join the running turn, with what they mention. A command, a skill or the content of selected
- * files waits for a turn of its own. Answers which messages are on their way now.
+ * Marks a message that can join the running turn. Commands, skills and selected files have to wait for a turn
+ * of their own. Returns the ids of the messages that are being sent into the turn now.
  */
 export async function markSteerableSubmission(message: SentMessage): Promise<string[]> {
   const { chatId, submitAction, reservation, prompt, images, selectedPaths } = message;

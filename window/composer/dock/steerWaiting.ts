@@ -12,8 +12,8 @@ import { sendAllQueuedNow, steerInOrder } from "../../context";
 const waitingChats = new Set<string>();
 
 /**
- * Sends a message into the chat's running turn, after those that wait before it. A turn that is still being
- * prepared takes them as soon as it can. Answers which are on their way.
+ * Sends a queued message into the chat's running turn, after the messages queued before it. If the turn is
+ * still being prepared, that happens once it runs. Returns the ids of the messages that are being sent.
  */
 export async function steerWaiting(chatId: string, queueId: string): Promise<string[]> {
   const sent = await steerInOrder(chatId, queueId);
@@ -21,7 +21,7 @@ export async function steerWaiting(chatId: string, queueId: string): Promise<str
   return sent;
 }
 
-/** Whether another window runs the chat's turn. Only that window can send messages into it. */
+/** Whether another window runs the chat's turn. Only that window can send messages into the turn. */
 export const runsElsewhere = (chat?: Pick<ChatSessionState, "isGenerating" | "turnToken"> | null): boolean =>
   chat?.isGenerating === true && !chat.turnToken;
 
@@ -31,8 +31,8 @@ export function isToolRunning({ _messagesBySession }: ChatStore, chatId: string)
 }
 
 /**
- * The user pressed Enter once more, and doesn't want to wait. Neither a turn that this window is still preparing nor a
- * running command is given up for one key.
+ * Sends the queued messages at once, even if that interrupts the running reply. A running command, or a turn
+ * that is still being prepared, isn't interrupted.
  */
 export async function sendWaitingNow(chatId: string): Promise<void> {
   if (isToolRunning(chatStore.getState(), chatId)) return void (await steerInOrder(chatId));

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { BackgroundTask } from "../../../contract";
 import { useTaskRegistryStore } from "../../edits";
 
-/** Stops tasks, and remembers which ones are about to end. */
+/** Stops tasks, and tracks which ones are being stopped. */
 export function useTaskStops(tasks: readonly BackgroundTask[]) {
   const [stoppingIds, setStoppingIds] = useState<ReadonlySet<string>>(new Set());
   const forget = (taskId: string) => setStoppingIds((ids) => new Set([...ids].filter((id) => id !== taskId)));
@@ -18,7 +18,7 @@ export function useTaskStops(tasks: readonly BackgroundTask[]) {
       await window.hostAPI.ipc.invoke("task:kill", taskId);
       await useTaskRegistryStore.getState().reconcileTaskFromMain(taskId);
     } catch {
-      // it stays listed and can be stopped again
+      // the task stays in the list and can be stopped again
     } finally {
       forget(taskId);
     }

@@ -5,7 +5,7 @@ import { useDropdownKeys } from "./useDropdownKeys";
 
 interface DropdownProps {
   label: string;
-  /** the word between the two keys that select */
+  /** the word "or" between the two keys that select, in the user's language */
   or: string;
   rowCount: number;
   selectedIndex: number;
@@ -15,12 +15,12 @@ interface DropdownProps {
   children: ReactNode;
 }
 
-/** A list above the editor, for choosing while the focus stays in the text. */
+/** A list above the editor. The focus stays in the text while the user chooses. */
 export function Dropdown({ label, or, children, ...keys }: DropdownProps) {
   const { t } = useTranslation();
   const list = useRef<HTMLDivElement>(null);
   useDropdownKeys(keys);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the highlighted row
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the highlighted row
   useEffect(() => {
     list.current
       ?.querySelector('[aria-selected="true"]')
@@ -28,7 +28,7 @@ export function Dropdown({ label, or, children, ...keys }: DropdownProps) {
   }, [keys.selectedIndex]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a click in it leaves the caret in the text
+    // biome-ignore lint/a11y/noStaticElementInteractions: keeps the caret in the text on a click
     <div className={styles.dropdown} onMouseDown={(event) => event.preventDefault()}>
       <div ref={list} role="listbox" aria-label={label} tabIndex={0} className={styles.list}>
         {children}
@@ -53,7 +53,7 @@ interface DropdownRowProps {
   selectedIndex: number;
   onSelectionChange(index: number): void;
   onSelect(index: number): void;
-  /** of a list that draws only some of its rows */
+  /** the total number of rows, if the list draws only some of them */
   rowCount?: number;
   title: ReactNode;
   /** the second line */
@@ -69,7 +69,7 @@ export const DropdownRow = ({
   title,
   detail,
 }: DropdownRowProps) => (
-  // biome-ignore lint/a11y/useKeyWithClickEvents: its keys are the dropdown's
+  // biome-ignore lint/a11y/useKeyWithClickEvents: the dropdown handles the keys
   // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the editor
   <div
     role="option"

@@ -13,7 +13,7 @@ interface SlashCommandDropdownProps {
   onClose(): void;
 }
 
-/** The list takes every key at once, also before its rows show. */
+/** Loaded separately from the dropdown, which handles its keys even before the rows appear. */
 const SlashCommandRows = lazyView(async () => (await import("./SlashCommandRows")).SlashCommandRows);
 
 export function SlashCommandDropdown({ isOpen, matches, onSelect, ...selection }: SlashCommandDropdownProps) {

@@ -16,7 +16,7 @@ interface SlashCommandRowsProps {
 const TITLE_PX = 30;
 const DETAIL_PX = 18;
 
-/** Some users have thousands of skills, so only the rows in view and the highlighted one are drawn. */
+/** Draws only the visible rows and the highlighted one, since some users have thousands of skills. */
 export function SlashCommandRows({ matches, ...selection }: SlashCommandRowsProps) {
   const { t } = useTranslation();
   const { selectedIndex } = selection;
@@ -56,7 +56,7 @@ const keyOf = ({ type, filePath = "", name }: SlashCommand) => `${type}:${filePa
 
 const { sourceBadge } = themeColors;
 
-/** Where a command comes from, by its type or else its source. */
+/** The badge that shows where a command comes from, by the command's type or else by its source. */
 const SOURCES: Record<string, [text: string, colour: string]> = {
   mcp_prompt: ["MCP", sourceBadge.mcp],
   skill: ["Skill", sourceBadge.skill],
@@ -66,7 +66,7 @@ const SOURCES: Record<string, [text: string, colour: string]> = {
   windsurf: ["Windsurf", sourceBadge.windsurf],
 };
 
-/** The program's own commands speak the user's language, all others that of their authors. */
+/** The texts of a command. Only those of the program's own commands are translated. */
 function wordsOf({ name, isShipped, description, argumentHint }: SlashCommand, t: Translate) {
   const told = (what: string, text = "") =>
     isShipped && text ? t(`chat:slashCommands.${what}.${name}`, text) : text;

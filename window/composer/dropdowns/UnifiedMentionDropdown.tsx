@@ -23,7 +23,7 @@ const SECTION_ICONS = { files: FolderIcon, resources: PlugIcon };
 
 function MentionList({ sections, onSelect, ...selection }: Omit<UnifiedMentionDropdownProps, "isOpen">) {
   const { t } = useTranslation();
-  // The badges tell where each server is set up.
+  // The badges show where each server is configured.
   useEffect(() => void fetchServers(), []);
   const items = sections.flatMap((section) => section.items);
   const select = (index: number) => onSelect(items[index]);

@@ -2,14 +2,14 @@ import { useEffect, useRef } from "react";
 
 interface DropdownKeys {
   rowCount: number;
-  /** -1 for none */
+  /** -1 if no row is highlighted */
   selectedIndex: number;
   onSelectionChange(index: number): void;
   onSelect(index: number): void;
   onClose(): void;
 }
 
-/** The open dropdown has its keys before anything else in the window, the editor that it belongs to included. */
+/** Handles the keys of an open dropdown, before the editor and everything else in the window gets them. */
 export function useDropdownKeys(dropdown: DropdownKeys): void {
   const current = useRef(dropdown);
   current.current = dropdown;
@@ -19,7 +19,7 @@ export function useDropdownKeys(dropdown: DropdownKeys): void {
       const { rowCount, selectedIndex, onSelectionChange, onSelect, onClose } = current.current;
       const isChosen = selectedIndex >= 0 && selectedIndex < rowCount;
       if (event.key === "Escape") onClose();
-      // Without a row to choose, the keys mean what they mean without the list.
+      // Without rows, the keys work as if there were no dropdown.
       else if (rowCount === 0) return;
       else if (event.key === "ArrowDown") onSelectionChange((selectedIndex + 1) % rowCount);
       else if (event.key === "ArrowUp") onSelectionChange((selectedIndex > 0 ? selectedIndex : rowCount) - 1);

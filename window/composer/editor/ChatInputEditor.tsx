@@ -18,7 +18,7 @@ export interface ChatInputEditorProps extends ContentPluginProps, PastePluginPro
   ref?: Ref<ChatInputEditorHandle>;
   id?: string;
   className?: string;
-  /** its accessible name */
+  /** the accessible name */
   label: string;
   /** shown while the editor is empty */
   placeholder?: string | null;
@@ -27,7 +27,7 @@ export interface ChatInputEditorProps extends ContentPluginProps, PastePluginPro
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   onFocus?(): void;
   onBlur?(): void;
-  /** with the text that is copied, cut or dragged */
+  /** gets the data of text that is copied, cut or dragged */
   onCopy(data: DataTransfer): void;
 }
 
@@ -35,14 +35,14 @@ const CONFIG = {
   namespace: "vantre-chat-input",
   nodes: PILL_NODES,
   theme: { paragraph: "vantre-chat-input__paragraph" },
-  // the editor goes on with the last state that worked
+  // after an error, the editor returns to its last working state
   onError: () => {},
   editorState: null,
 };
 
 /**
- * A text field whose mentions are pills. To its owner the content is plain text, in which each pill stands as
- * its token, and caret offsets count in that text.
+ * A text field that shows mentions as pills. Its parent works with plain text, in which each pill is a token;
+ * caret offsets refer to that text.
  */
 export function ChatInputEditor({
   ref,

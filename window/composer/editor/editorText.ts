@@ -9,12 +9,12 @@ import {
 } from "lexical";
 import { plainTextNodes, tokensToEditorNodes } from "./tokensToEditorNodes";
 
-/** Functions for inside an editor's read or update. Offsets count in the text that the editor reports. */
+/** Functions to be called inside an editor's read or update. Offsets refer to the text that the editor reports. */
 
-/** How the text of two neighbouring blocks is joined. */
+/** The number of line breaks between two blocks in the reported text. */
 const BETWEEN_BLOCKS = 2;
 
-/** Where the caret stands, or the fixed end of a selection; 0 without either. */
+/** The offset of the caret, or of the fixed end of a selection. 0 if there is neither. */
 export function caretOffsetInText(): number {
   const selection = $getSelection();
   if (!$isRangeSelection(selection)) return 0;
@@ -43,13 +43,13 @@ function replaceContent(nodes: LexicalNode[]): void {
     .append($createParagraphNode().append(...nodes));
 }
 
-/** Mentions in the text stay text. */
+/** Sets the text. Mentions in it aren't turned into pills. */
 export const setEditorPlainText = (text: string): void => replaceContent(plainTextNodes(text));
 
-/** Mentions in the text become pills. */
+/** Sets the text. Mentions in it are turned into pills. */
 export const setEditorTokenText = (text: string): void => replaceContent(tokensToEditorNodes(text));
 
-/** A position in a text, or a child of any other node. */
+/** Places the caret at a position in a text node, or before a child of any other node. */
 export function placeCaret(node: LexicalNode, offset: number): void {
   if ($isTextNode(node)) {
     const at = Math.min(Math.max(offset, 0), node.getTextContentSize());
@@ -58,10 +58,7 @@ export function placeCaret(node: LexicalNode, offset: number): void {
   else node.selectEnd();
 }
 
-/**
- * Puts a text in place of as many characters before the caret, which then stands behind it. Mentions in it become
- * pills.
- */
+/** Replaces the last `length` characters before the caret. Mentions in the new text are turned into pills. */
 export function replaceBeforeCaret(length: number, text: string): void {
   const selection = $getSelection();
   if (!$isRangeSelection(selection) || !selection.isCollapsed()) return;

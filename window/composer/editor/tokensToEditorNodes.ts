@@ -8,7 +8,7 @@ import {
   TerminalCaptureNode,
 } from "./pills/pillNodes";
 
-/** A text in nodes, each mention in it as a pill. */
+/** Converts a text to editor nodes, with a pill for each mention. */
 export const tokensToEditorNodes = (text: string): LexicalNode[] => splitMentionTokens(text).flatMap(toNodes);
 
 function toNodes(part: MentionPart): LexicalNode | LexicalNode[] {
@@ -28,7 +28,7 @@ function toNodes(part: MentionPart): LexicalNode | LexicalNode[] {
   }
 }
 
-/** Mentions in the text stay text. */
+/** Converts a text to editor nodes without pills. */
 export const plainTextNodes = (text: string): LexicalNode[] =>
   text
     .split(/\r?\n/)

@@ -12,14 +12,14 @@ import { saveMedia } from "../attachments/saveMedia";
 import { formatUploadLimit, maxUploadBytesForType } from "../attachments/uploadLimits";
 import { showComposerError } from "../chatInput/composerStore";
 
-/** Files from the picker. */
+/** Attaches files from the file dialog. */
 export async function attachPickedFiles(chatId: string, files: readonly File[]): Promise<void> {
   if (!ingestionContextFor(chatId))
     return showComposerError(chatId, i18n.t("chat:input.error.openProjectBeforeAttach"));
   await Promise.all(files.map((file) => attachFileWithPendingChip(chatId, file)));
 }
 
-/** A file that another view hands over: its content, or where it lies. */
+/** Attaches a file that another view passes to the chat, either by its content or by its path. */
 export async function handleAttachFileEvent(
   chatId: string,
   { file, filePath }: { file?: File; filePath?: unknown },
@@ -28,7 +28,7 @@ export async function handleAttachFileEvent(
   if (file) return attachFileWithPendingChip(chatId, file);
   const context = ingestionContextFor(chatId);
   if (!isSafeAbsolutePath(filePath) || !context) return;
-  // A file whose name tells no type that can be attached is selected in the tree instead.
+  // If the file's type can't be attached, the file is selected in the tree instead.
   if (!mimeTypeFromFileName(pathBaseName(filePath)))
     useFileBrowserStore.getState().selectSingleFile(filePath);
   else await attachPath(chatId, filePath, context, supportsNativePdf);

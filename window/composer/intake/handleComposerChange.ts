@@ -2,7 +2,6 @@ import { promptInputStore } from "../../chat";
 import { changeComposer } from "../chatInput/composerStore";
 import { holdPillContents } from "./pillContents";
 
-/** Takes over what the user has typed. */
 export function handleComposerChange(chatId: string, text: string, caretOffset: number): void {
   changeComposer(chatId, { caretOffset });
   promptInputStore.getState().setInput(chatId, { text });

@@ -11,7 +11,7 @@ import { LARGE_TEXT_ATTACHMENT_CHARS } from "../attachments/uploadLimits";
 import { htmlText } from "./htmlText";
 import { pastePillContents } from "./pillContents";
 
-/** Attaches pasted files and very long text. Answers the pasted text, which the editor inserts in all other cases. */
+/** Attaches pasted files and very long text. Otherwise returns the pasted text, which the editor inserts. */
 export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent): string {
   const data = event.clipboardData;
   if (!data) return "";
@@ -32,8 +32,8 @@ export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent):
 }
 
 /**
- * Whether the pasted pictures only show the pasted text, as programs add them to copied cells or passages. A real
- * picture comes with no more text than its name or address.
+ * Whether the pasted pictures only show the pasted text. Some programs add such a picture to copied cells or
+ * passages. A real picture comes with no text except its name or address.
  */
 function isDrawnText(files: readonly File[], text: string): boolean {
   const isAddress = (line: string) =>

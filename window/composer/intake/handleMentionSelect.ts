@@ -16,7 +16,7 @@ import type { McpResource } from "../mentions/mcpResources";
 import type { MentionItem } from "../mentions/useUnifiedMentions";
 import { holdPillContents, knownFiles } from "./pillContents";
 
-/** Puts the chosen file, folder or resource into the message; `write` puts its token in place of what was typed. */
+/** Adds the chosen file, folder or resource to the message. `write` replaces the typed text with its token. */
 export async function handleMentionSelect(
   chatId: string,
   item: MentionItem,
@@ -61,7 +61,7 @@ async function mentionResource(
     logger.error(LogCategory.RENDERER, "[ChatInput] Failed to fetch MCP resource: {}", String(failure));
     const { getInput, writeText } = promptInputStore.getState();
     if (!getInput(chatId).text.includes(token)) return;
-    // The mention becomes plain text, since a pill would promise content that the model doesn't get.
+    // The mention becomes plain text, since a pill would suggest that the model gets the content.
     writeText(
       chatId,
       getInput(chatId).text.replaceAll(token, () => name),

@@ -4,13 +4,13 @@ import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
 import { showComposerError } from "../chatInput/composerStore";
 import { tooLarge } from "./handleMentionSelect";
 
-/** Output that a terminal view hands over. */
+/** Output that the user takes from a terminal into the chat. */
 export type TerminalOutput = Pick<
   TerminalCapture,
   "text" | "commandLine" | "shell" | "truncated" | "lineCount"
 >;
 
-/** How many of the last lines are kept of long output. */
+/** Of a longer output, only this many lines at its end are kept. */
 export const KEPT_TERMINAL_LINES = 500;
 
 export function handleTerminalCapture(chatId: string, output: TerminalOutput): void {

@@ -1,15 +1,15 @@
 const BLOCKS =
   "address, article, aside, blockquote, dd, div, dt, figure, footer, h1, h2, h3, h4, h5, h6, header, hr, li, p, pre, section, tr";
 
-/** Elements in which blanks count: code, also as editors copy it. */
+/** Elements that keep their blanks, such as code copied from an editor. */
 const KEEPS_BLANKS = 'pre, textarea, [style*="white-space: pre"], [style*="white-space:pre"]';
 
-/** Stands between blocks: however many end and begin in one place, it's one new line. */
+/** Marks the edge of a block. Several marks in a row make only one line break. */
 const BREAK = "\u{E000}";
-/** Stands for a blank that counts. All others at the ends of a line are removed. */
+/** Marks a blank to be kept. All other blanks at the ends of lines are removed. */
 const BLANK = "\u{A0}";
 
-/** The words of copied HTML, in their lines. Nothing in it is loaded or run. */
+/** Converts copied HTML to plain text with line breaks. Nothing in the HTML is loaded or run. */
 export function htmlText(html: string): string {
   const page = new DOMParser().parseFromString(html, "text/html");
   for (const unseen of page.querySelectorAll("head, script, style, template, noscript")) unseen.remove();
@@ -25,7 +25,7 @@ export function htmlText(html: string): string {
     block.before(BREAK);
     block.after(BREAK);
   }
-  // Inner cells come first, since a cell can hold another table.
+  // Inner cells come first, since a cell can contain another table.
   for (const cell of [...page.querySelectorAll("td, th")].reverse())
     cell.textContent =
       (cell.previousElementSibling ? "\t" : "") +

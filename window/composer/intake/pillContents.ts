@@ -14,19 +14,19 @@ import { nameAmong } from "../mentions/fileMentions";
 const LISTS = ["fileMentionContexts", "mcpResourceMentions", "terminalCaptures"] as const;
 type Item = FileMentionContext | McpResourceMention | TerminalCapture;
 
-/** What a pill stands for, and the list of the message in which it goes. */
+/** The content of a mention, and the list of the message that stores it. */
 interface PillContent {
   list: (typeof LISTS)[number];
   item: Item;
 }
 
 /**
- * By chat, all that a pill of the message being written has stood for. One that was cut out or deleted can come back,
- * so it's kept until the message is sent. The message itself has only what its text mentions.
+ * For each chat, the contents of all mentions that its current message has or had. A removed mention can come
+ * back by undo or paste, so its content is kept until the message is sent.
  */
 const known = new Map<string, Map<string, PillContent>>();
 
-/** A key that is the same for a pill's token and for what the pill stands for. */
+/** A key that is the same for a mention's token and its content. */
 function keyOf(pill: Item | MentionToken): string {
   if ("captureId" in pill) return `terminal:${pill.captureId}`;
   if ("uri" in pill) return JSON.stringify([pill.serverName, pill.uri]);
@@ -42,7 +42,7 @@ function knownIn(chatId: string): Map<string, PillContent> {
   return contents;
 }
 
-/** In the order of their pills, each once. */
+/** The contents of the mentions in a text, in their order and without repeats. */
 function mentionedIn(text: string, contents: ReadonlyMap<string, PillContent>): PillContent[] {
   if (contents.size === 0) return [];
   const keys = new Set(tokenizeMentions(text).map(({ token }) => keyOf(token)));
@@ -51,13 +51,13 @@ function mentionedIn(text: string, contents: ReadonlyMap<string, PillContent>): 
 
 export const forgetPillContents = (chatId: string): void => void known.delete(chatId);
 
-/** The files that pills of this message name, or named. */
+/** The files that the message mentions or has mentioned. */
 export const knownFiles = (chatId: string): FileMentionContext[] =>
   [...knownIn(chatId).values()].flatMap(({ list, item }) =>
     list === "fileMentionContexts" ? (item as FileMentionContext) : [],
   );
 
-/** Gives every pill of the message what it stands for, and the message nothing else. */
+/** Stores with the message the contents of exactly the mentions in its text. */
 export function holdPillContents(chatId: string, ...added: PillContent[]): void {
   const contents = knownIn(chatId);
   for (const content of added) contents.set(keyOf(content.item), content);
@@ -82,13 +82,13 @@ export function holdPillContents(chatId: string, ...added: PillContent[]): void 
 
 const CLIPBOARD_TYPE = "x-vantre-pills";
 
-/** Another chat doesn't know what the copied pills stand for, nor does this one after a reload. */
+/** Adds the contents of copied mentions to the clipboard, since other chats don't know them. */
 export function copyPillContents(chatId: string, data: DataTransfer): void {
   const contents = mentionedIn(data.getData("text/plain"), knownIn(chatId));
   if (contents.length > 0) data.setData(CLIPBOARD_TYPE, JSON.stringify(contents));
 }
 
-/** Takes what pasted pills stand for. Answers the text, in which a name that means another file here is changed. */
+/** Reads the contents of pasted mentions. Returns the text, with a new name for files whose name is taken here. */
 export function pastePillContents(chatId: string, projectPath: string, data: DataTransfer): string {
   let text = data.getData("text/plain");
   const contents = knownIn(chatId);
@@ -115,7 +115,7 @@ export function pastePillContents(chatId: string, projectPath: string, data: Dat
   return withoutEmptyPills(text, contents);
 }
 
-/** A pill of unknown content becomes plain text, or it would promise what the model doesn't get. */
+/** Turns mentions without a known content into plain text: a pill would suggest that the model gets the content. */
 function withoutEmptyPills(text: string, contents: ReadonlyMap<string, PillContent>): string {
   let end = 0;
   const pieces = tokenizeMentions(text).flatMap(({ index, length, token }) => {
@@ -128,7 +128,7 @@ function withoutEmptyPills(text: string, contents: ReadonlyMap<string, PillConte
   return [...pieces, text.slice(end)].join("");
 }
 
-/** Reads what pasted pills stand for. Other programs can have written anything there. */
+/** Reads the contents of mentions from the clipboard, where other programs may have written anything. */
 function readContents(data: DataTransfer): PillContent[] {
   try {
     const contents: PillContent[] = JSON.parse(data.getData(CLIPBOARD_TYPE) || "[]");

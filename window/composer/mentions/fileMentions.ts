@@ -24,14 +24,14 @@ const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext 
   description: node.is_directory ? "Folder" : "File",
 });
 
-/** The model knows a mention by its name alone, so a second file of the same name goes by its path. */
+/** The name for a mention. The model only sees that name, so a second file with the same name gets its path. */
 export function nameAmong(file: FileMentionContext, mentioned: readonly FileMentionContext[]): string {
   if (!mentioned.some(({ path }) => pathBaseName(path) === file.displayName)) return file.displayName;
   const path = file.relativePath.replaceAll(pathSep, "/");
   return path.includes("/") ? path : `./${path}`;
 }
 
-/** What the message keeps of a chosen entry. */
+/** Adds the files in a chosen folder. */
 export const toMentionedFile = (
   context: FileMentionContext,
   tree: readonly FileTreeNode[],
@@ -42,7 +42,7 @@ export const toMentionedFile = (
   return context;
 };
 
-/** A large project has a hundred thousand entries, so the search pauses now and then. */
+/** Finds files and folders. The search pauses now and then, since a project can have 100,000 entries. */
 export async function findFileMentions(
   tree: readonly FileTreeNode[],
   projectPath: string,
@@ -56,7 +56,7 @@ export async function findFileMentions(
     const rest = pause();
     if (rest) await rest;
     ranking.add(node, wanted ? scoreNode(wanted, node, projectPath) : 1);
-    // Without a query, the first ones are the best.
+    // Without a query, the first entries are the best.
     if (!wanted && ++found === MAX_MATCHES) break;
   }
   return ranking.entries().map((node) => toContext(node, projectPath));

@@ -2,12 +2,12 @@ import { useEffect, useState } from "react";
 import type { OfServer, McpResource as ServerResource } from "../../../contract";
 import { createRanking, scoreMention } from "./ranking";
 
-/** What an MCP server offers to read. */
+/** A resource that an MCP server offers. */
 export type McpResource = OfServer<ServerResource>;
 
 const MAX_RESOURCES = 1000;
 
-/** The resources of all connected servers, read again whenever one changes. */
+/** The resources of all connected servers. They are read again when one of them changes. */
 export function useMcpResources(isEnabled: boolean): readonly McpResource[] {
   const [resources, setResources] = useState<readonly McpResource[]>([]);
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** The last "@" that begins a mention. One before "[" belongs to a mention that is complete. */
+/** The last "@" that starts a mention. An "@" before "[" belongs to a finished mention. */
 function findMentionStart(text: string): number {
   for (let at = text.length - 1; at >= 0; at--) {
     at = text.lastIndexOf("@", at);
@@ -8,7 +8,7 @@ function findMentionStart(text: string): number {
   return -1;
 }
 
-/** What the user has typed behind the "@" before the caret, where this text ends; null when that is no mention. */
+/** The text between the "@" and the caret, or null if no mention is being typed. `text` ends at the caret. */
 export function getMentionQuery(text: string): string | null {
   const start = findMentionStart(text);
   const query = text.slice(start + 1);

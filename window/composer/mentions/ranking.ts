@@ -1,11 +1,11 @@
-/** How many matches of a kind are offered at once. */
+/** The most matches that are shown of one kind. */
 export const MAX_MATCHES = 50;
 
-/** Collects the best matches; equal ones stay in the order in which they came. */
+/** Collects the best matches. Those with the same score keep their order. */
 export function createRanking<Entry>() {
   const best: { entry: Entry; score: number }[] = [];
   return {
-    /** with a score of 0 it's no match */
+    /** a score of 0 means no match */
     add(entry: Entry, score: number): void {
       if (score <= (best.length < MAX_MATCHES ? 0 : best[MAX_MATCHES - 1].score)) return;
       let at = best.length;
@@ -17,7 +17,7 @@ export function createRanking<Entry>() {
   };
 }
 
-/** How well a name and the place that it lies in fit what was typed; all in lower case. */
+/** Scores how well a name and its location match the typed text. All arguments are in lower case. */
 export function scoreMention(query: string, name: string, place: string, others: readonly string[]): number {
   if (name === query) return 100;
   if (name.startsWith(query)) return 80 + (10 * query.length) / name.length;

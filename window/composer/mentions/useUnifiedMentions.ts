@@ -13,7 +13,7 @@ export interface MentionSection {
   items: MentionItem[];
 }
 
-/** What fits the mention that is being typed, by kind; without one, nothing. */
+/** The suggestions for the mention that is being typed, by kind. Without a query there are none. */
 export function useUnifiedMentions(query: string | null): MentionSection[] {
   const files = useFileMentions(query);
   const resources = useMcpResources(useEnableMcpResourceMentions());
@@ -41,7 +41,7 @@ function useFileMentions(query: string | null): FileMentionContext[] {
   useEffect(() => {
     if (query === null || !tree || !projectPath) return setFiles(NO_FILES);
     let isLatest = true;
-    // The last matches stay until the new ones are there.
+    // The previous matches stay until the new ones are found.
     void findFileMentions(tree, projectPath, query).then((found) => isLatest && setFiles(found));
     return () => {
       isLatest = false;

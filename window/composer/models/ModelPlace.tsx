@@ -6,14 +6,14 @@ import { ModelSelector, selectMainModel } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
 import styles from "./ModelPlace.module.css";
 
-/** The picker of the chat's model. */
+/** The picker for the chat's model. */
 export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const { chatId, isCondensed, models } = useComposer();
   const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = models;
   const isActiveChat = usePromptInputStore(({ _activeSessionId }) => _activeSessionId === chatId);
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
-  // While a local server isn't running, nobody can tell which models it has.
+  // While a local server isn't running, its models are unknown.
   const isUnknown =
     unavailabilityReason === "model_not_found" && chosenProvider?.isLocal && !chosenProvider.models.length;
   return (

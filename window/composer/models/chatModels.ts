@@ -18,11 +18,11 @@ import {
 } from "../../core";
 import { useLocalEngineStore, withInstalledModel } from "../../models";
 
-/** The models of a chat's next turn. */
+/** The models for a chat's next turn. */
 export interface ChatModels extends Omit<EffectiveMainPreset, "fallbackDisplayName"> {
-  /** the effective one without the kinds of media that don't get to it, or that it has refused before */
+  /** the effective model, without the kinds of media that can't be sent to it or that it has refused before */
   mediaPreset: ModelPreset | null;
-  /** does the side work, such as summaries */
+  /** the model for side tasks such as summaries */
   mergePreset: ModelPreset | null;
 }
 
@@ -31,7 +31,7 @@ export function readChatModels(chatId: string): ChatModels {
     useGlobalStore.getState();
   const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const { unlimitedTier } = useAuthStore.getState();
-  // A chat without a model of its own begins with the default, and says so if that can't be used.
+  // A chat without a model of its own uses the default. If that isn't available, the user gets a notice.
   const { engine: localEngine, installed } = useLocalEngineStore.getState();
   const main = resolveEffectiveMainPreset(
     withInstalledModel(
@@ -76,12 +76,12 @@ export function useChatModels(chatId: string): ChatModels {
   return useMemo(() => readChatModels(chatId), [chatId, ...changes]);
 }
 
-/** Whether the chat's model waits for its engine, which has to run before the chat can send. */
+/** Whether the chat can't send until its local model's engine is running. */
 export const isWaitingForLocalEngine = ({ unavailabilityReason }: ChatModels): boolean =>
   unavailabilityReason === "local_engine_stopped" ||
   unavailabilityReason === "local_engine_starting" ||
   unavailabilityReason === "local_model_uninstalled";
 
-/** How messages to the user name the model; nothing for one without any name. */
+/** The model's name in messages to the user, or nothing if it has no name. */
 export const modelLabel = (preset: ModelPreset | null): string =>
   localizeModelDisplayName(preset?.displayName || preset?.name || preset?.model);

@@ -6,12 +6,12 @@ import styles from "./LocalEngineNotice.module.css";
 interface LocalEngineNoticeProps {
   reason: UnavailabilityReason;
   modelName: string;
-  /** why the engine has given up */
+  /** the error with which the engine crashed */
   crash?: string;
   onStart(): void;
 }
 
-/** Tells that the chat's model has to be started on this machine first. */
+/** Says that the chat's local model has to be started first. */
 export function LocalEngineNotice({ reason, modelName: model, crash, onStart }: LocalEngineNoticeProps) {
   const { t } = useTranslation();
   const isStarting = reason === "local_engine_starting";

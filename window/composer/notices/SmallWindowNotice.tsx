@@ -3,7 +3,7 @@ import { useComposer } from "../chatInput/composerContext";
 import { usePromptTokens } from "../tokens/promptTokens";
 import styles from "./LocalEngineNotice.module.css";
 
-/** Warns of a model that has no room for a message beside the agent's instructions, before one is sent. */
+/** Warns if the model's context window is too small for the agent's instructions and a message. */
 export function SmallWindowNotice() {
   const { effectivePreset } = useComposer().models;
   const { instructions } = usePromptTokens();

@@ -9,12 +9,12 @@ import styles from "./LocalEngineNotice.module.css";
 interface UninstalledModelNoticeProps {
   modelId: string;
   modelName: string;
-  /** of the download; nothing for a file that the user had put there */
+  /** the size of the download; undefined for a file that the user added */
   bytes: number | undefined;
   onInstall(): void;
 }
 
-/** Tells that the chat's model is gone from this machine, and how far it has come back. */
+/** Says that the chat's local model was removed, and shows the progress of installing it again. */
 export function UninstalledModelNotice({
   modelId,
   modelName,

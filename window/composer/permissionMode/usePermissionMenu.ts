@@ -3,17 +3,17 @@ import { PERMISSION_MODE_ORDER, type PermissionMode } from "../../../contract";
 
 export interface PermissionMenuState {
   isOpen: boolean;
-  /** the entry that the keyboard has reached; none at first */
+  /** the entry that was reached with the keyboard, if any */
   highlighted: PermissionMode | null;
   toggle(): void;
   close(): void;
-  /** highlights the next or previous mode, beginning at the current one */
+  /** highlights the next or previous mode, starting from the current one */
   move(by: 1 | -1): void;
   choose(mode: PermissionMode): void;
   chooseHighlighted(): void;
-  /** the mode after the current one */
+  /** switches to the mode after the current one */
   chooseNext(): void;
-  /** around the menu and its button: a press elsewhere closes it */
+  /** the menu and its button; a click outside closes the menu */
   area: RefObject<HTMLDivElement | null>;
 }
 
@@ -22,7 +22,7 @@ const stepFrom = (mode: PermissionMode, by: number): PermissionMode =>
     (PERMISSION_MODE_ORDER.indexOf(mode) + by + PERMISSION_MODE_ORDER.length) % PERMISSION_MODE_ORDER.length
   ];
 
-/** The menu's state stands above it, because the editor has the focus and its keys meanwhile. */
+/** The state of the menu. It's kept above the menu, since the editor keeps the focus and handles the keys. */
 export function usePermissionMenu(
   current: PermissionMode,
   setMode: (mode: PermissionMode) => void,

@@ -14,14 +14,14 @@ const storeMode = (chatId: string, permissionMode: PermissionMode, isLoaded = tr
     .getState()
     .updateChatState({ permissionMode, ...(isLoaded && { _permissionsLoaded: true }) }, chatId);
 
-/** How much the chat's agent may do without asking, as the host knows it and the user changes it. */
+/** How much the chat's agent may do without asking. The mode is loaded from the host, and the user can change it. */
 export function usePermissionMode(chatId: string, projectPath: string | null) {
   const permissionMode = useChatStore(
     (state) => state._stateBySession.get(chatId)?.permissionMode ?? PermissionMode.AskBeforeEdits,
   );
   const [reloads, setReloads] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the host told that it has changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads again when the host reports a change
   useEffect(() => {
     if (!projectPath) return;
     let isShown = true;
@@ -50,7 +50,7 @@ async function loadMode(projectPath: string, chatId: string, isShown: () => bool
   const wasLoaded = stateOf(chatId)?._permissionsLoaded;
   try {
     const answer = await window.hostAPI.ipc.invoke("chat:loadPermissions", projectPath, chatId);
-    // A mode that the user chose while the host was being asked wins over the host's answer.
+    // If the user has chosen a mode while the host was loading it, the user's choice wins.
     if (!isShown() || (!wasLoaded && stateOf(chatId)?._permissionsLoaded)) return;
     const { chatRecordMissing, newChatPermissionMode } = answer;
     if (!chatRecordMissing) return storeMode(chatId, resolvePermissionMode(answer));

@@ -7,12 +7,12 @@ import { forgetPillContents } from "../intake/pillContents";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
 import type { Submission } from "./submission";
 
-/** Speech that still arrives belongs to the message that has gone. */
+/** Ignores dictated words that arrive late, since they belong to the message that was sent. */
 export function discardDictation(chatId: string): void {
   dictationController.discardWordsFor(chatId);
 }
 
-/** Empties the composer and forgets the draft. */
+/** Empties the composer and deletes the draft. */
 export function clearComposerForSend({ chatId, projectPath, projectDescription, input }: Submission): void {
   const shortcut = input.pendingShortcut;
   if (shortcut && projectPath)

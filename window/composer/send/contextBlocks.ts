@@ -7,7 +7,7 @@ import { buildFileMentionContext, buildSelectedFilesContext } from "../../transc
 import { KEPT_TERMINAL_LINES } from "../intake/handleTerminalCapture";
 import type { Submission } from "./submission";
 
-/** What the model needs besides the text: it stands behind the text, in parts with a heading each. */
+/** Builds the sections behind the user's text, which give the model the mentioned content. */
 
 const escapeText = (text: string): string => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 const escapeAttribute = (text: string): string => escapeMarkupAttribute(text).replaceAll("'", "&apos;");
@@ -48,7 +48,7 @@ export function buildContextBlocks({
   const resources = useGlobalStore.getState().enableMcpResourceMentions ? mcpResourceMentions : [];
   const section = (heading: string, lines: readonly string[], separator: string, end = "") =>
     lines.length > 0 ? `\n\n---\n[${heading}\n${lines.join(separator)}${end}` : "";
-  // In "Manual" the files stay selected and go with each request, so the message doesn't name them.
+  // In "Manual" mode, selected files are added to every request, so the message doesn't list them.
   const selected = workflowMode === "manual" ? [] : selectedPaths;
   return [
     buildFileMentionContext(fileMentionContexts, workflowMode !== "manual"),

@@ -7,14 +7,14 @@ const refuse = (key: TextKey, values?: Record<string, unknown>): never => {
   throw new SendRefusal(i18n.t(key, values));
 };
 
-/** What the server's prompt says, with the typed arguments in their order. The last takes all words that are left. */
+/** Gets the text of an MCP server's prompt. Typed arguments are assigned in order, and the last takes the rest. */
 export async function expandMcpPrompt(commandName: string, args: readonly string[]): Promise<string> {
   if (!useGlobalStore.getState().enableMcpPromptSlashCommands) refuse("chat:input.error.mcpPromptDisabled");
   const [, serverName, promptName] = /^([^/]+)\/(.+)$/s.exec(commandName) ?? [];
   if (!serverName) return refuse("chat:input.error.mcpInvalidFormat");
   try {
     const prompts = await window.mcpAPI.getAllPrompts();
-    // A server's name may hold a slash itself.
+    // A server's name may contain a slash.
     const prompt = prompts.find((known) => `${known.serverName}/${known.name}` === commandName);
     if (!prompt) return refuse("chat:input.error.mcpPromptNotFound", { promptName, serverName });
 
@@ -30,7 +30,7 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
       refuse("chat:input.error.mcpMissingArgs", { args: missing.map(({ name }) => name).join(", ") });
 
     const answer = await window.mcpAPI.getPrompt(prompt.serverName, prompt.name, values);
-    // Some prompts hold only content that can't be sent as text.
+    // Some prompts only contain content that can't be sent as text.
     const texts = (answer?.messages ?? []).map(({ content }) => textOf(content)).filter(Boolean);
     return texts.length ? texts.join("\n\n") : refuse("chat:input.error.mcpNoMessages");
   } catch (error) {

@@ -7,8 +7,8 @@ import { buildContextBlocks } from "./contextBlocks";
 import type { Submission } from "./submission";
 
 /**
- * What stands behind the user's words for the model. Where both together are too long for a prompt, the longest
- * outputs and resources become files. The words always stay.
+ * Builds the sections behind the user's text. If the message is too long, its longest outputs and resources
+ * are moved into files. The user's own text always stays.
  */
 export async function fitContext(
   submission: Submission,

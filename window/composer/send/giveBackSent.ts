@@ -4,11 +4,11 @@ import type { Submission } from "./submission";
 
 const returning: Submission[] = [];
 
-/** Puts a message back into its composer that couldn't be sent. */
+/** Puts a message that couldn't be sent back into the composer. */
 export function giveBackSent(submission: Submission): void {
   returning.push(submission);
-  // When the host ends, all waiting messages come back at once. Each goes before the text that is there, so the
-  // last one is put back first.
+  // If the host stops, all waiting messages come back at once. Each is put before the existing text, so the
+  // last message has to be put back first.
   if (returning.length === 1) setTimeout(() => returning.splice(0).reverse().forEach(giveBack));
 }
 

@@ -14,18 +14,18 @@ import { fitContext } from "./fitContext";
 import type { Submission } from "./submission";
 
 export interface PreparedPrompt {
-  /** for the model */
+  /** the text for the model */
   text: string;
-  /** for the conversation */
+  /** the text for the conversation */
   userText: string;
   fileAttachments: FileAttachment[];
-  /** of the skills that the message names */
+  /** the skills that the message calls */
   activations?: InlineSkillActivation[];
-  /** the message begins with a command or names a skill */
+  /** the message starts with a command or calls a skill */
   isInstruction: boolean;
 }
 
-/** Makes of the message what the model reads. Throws a `SendRefusal` when a part of it can't be had. */
+/** Builds the text that the model reads. Throws a `SendRefusal` if a part of it isn't available. */
 export async function preparePrompt(submission: Submission): Promise<PreparedPrompt> {
   const { chatId, input, projectPath } = submission;
   const command = await findCommand(submission);
@@ -41,7 +41,7 @@ export async function preparePrompt(submission: Submission): Promise<PreparedPro
   };
 }
 
-/** The instructions of the command that the message begins with. */
+/** Finds the command at the start of the message, with its instructions. */
 async function findCommand({ input: { text }, commands }: Submission): Promise<InvokedCommand | undefined> {
   const command = findInvokedSlashCommand(text, commands);
   if (!command || isBuiltinCommand(command) || command.type === "skill") return undefined;

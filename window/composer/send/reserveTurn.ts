@@ -3,8 +3,8 @@ import { findOwnCommand } from "./runCommandHere";
 import { hasContent, type Submission } from "./submission";
 
 /**
- * Takes a place in the chat's queue before anything else, so that messages keep the order in which they were
- * sent. While it waits there, the composer's dock shows it and the user can have it back.
+ * Reserves a place in the chat's queue before anything else, so that messages keep their order. While a
+ * message waits, the dock above the composer shows it and the user can take it back.
  */
 export function reserveTurn(submission: Submission): ChatTurnReservation | undefined {
   const { chatId, projectPath, messageId, input, commands } = submission;

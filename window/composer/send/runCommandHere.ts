@@ -19,8 +19,8 @@ import type { Submission } from "./submission";
 const DOCS_COMMAND = "docs";
 
 /**
- * The command that the program itself carries out for this message. With more text than the command takes, the message
- * is for the model: "/docs lacks an index", or several lines after "/rename".
+ * Finds the built-in command that the message calls. If there's more text than the command takes, the message
+ * is meant for the model: for example "/docs lacks an index", or several lines after "/rename".
  */
 export function findOwnCommand(
   text: string,
@@ -32,7 +32,7 @@ export function findOwnCommand(
   return words && (!command.argumentHint || words.includes("\n")) ? undefined : command;
 }
 
-/** Runs a command that never reaches the model. Answers whether the message was one. */
+/** Runs a command that isn't sent to the model. Returns whether the message was such a command. */
 export async function runCommandHere(submission: Submission): Promise<boolean> {
   const { chatId, input, commands, projectPath } = submission;
   const command = findOwnCommand(input.text, commands);
@@ -57,7 +57,7 @@ export async function runCommandHere(submission: Submission): Promise<boolean> {
   return true;
 }
 
-/** The command leaves the composer at once, so that nothing the user goes on typing goes with it. */
+/** The composer is emptied at once, so that newer text isn't taken for a part of the command. */
 async function executeBuiltin(
   chatId: string,
   projectPath: string,
@@ -83,7 +83,7 @@ async function executeBuiltin(
   }
 }
 
-/** Images and attachments stay for the next message. */
+/** Removes the text. Images and attachments stay for the next message. */
 function emptyText(chatId: string): void {
   discardDictation(chatId);
   const { setInput, persistEditorState } = promptInputStore.getState();

@@ -7,7 +7,7 @@ interface CommandOutcome {
   message?: string;
 }
 
-/** Notes in the conversation what a built-in command did, on the last reply that is shown. */
+/** Adds the result of a built-in command to the last visible reply. */
 export async function showCommandOutcome(
   chatId: string,
   name: string,
@@ -23,7 +23,7 @@ export async function showCommandOutcome(
     args: args ? { title: args } : {},
     ...(success ? { result: { output: message } } : { error: message }),
   };
-  // A reply that is still being written keeps what is marked so.
+  // Events marked as `synthetic` stay in a reply that is still being written.
   const event: ToolEvent = { type: "result", synthetic: true, payload };
 
   const reply = getVisibleMessageIds(chatId)

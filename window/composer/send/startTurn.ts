@@ -9,7 +9,7 @@ import { giveBackSent } from "./giveBackSent";
 import type { PreparedPrompt } from "./preparePrompt";
 import type { Submission } from "./submission";
 
-/** Hands the message over to the chat's next turn, and doesn't wait for it. */
+/** Starts the chat's next turn with the message, without waiting for it to end. */
 export function startTurn(
   submission: Submission,
   prompt: PreparedPrompt,
@@ -50,7 +50,7 @@ export function startTurn(
     );
 }
 
-/** Forgets a run that belongs to another chat: a stop in this one would end it. */
+/** Removes a run that belongs to another chat, since stopping this chat would end that run. */
 function dropForeignRun(chatId: string): void {
   const { getChatStateBySession, updateChatState } = chatStore.getState();
   const runId = getChatStateBySession(chatId)?.activeWorkflowRunId;
@@ -82,7 +82,7 @@ function logSubmission({ chatId, input }: Submission): void {
     logger.info(LogCategory.CHAT, `[ChatInput] ${entry}`);
 }
 
-/** A turn that fails later tells so in the chat, but a message that never got there comes back. */
+/** Puts the message back into the composer, unless it has reached the chat, which then shows the failure. */
 function handleFailure(submission: Submission, error: unknown): void {
   logSubmitFailure(error);
   const messages = chatStore.getState()._messagesBySession.get(submission.chatId) ?? [];

@@ -9,20 +9,20 @@ import { selectedFilesOf } from "../chatInput/selectedFiles";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { type ChatModels, readChatModels } from "../models/chatModels";
 
-/** Everything that one send is about, as it was when the user sent. */
+/** Everything that belongs to a message, as it was when the user sent it. */
 export interface Submission {
   chatId: string;
   projectPath: string | null;
-  /** of the message, of its place in the chat's queue, and of the turn that it begins */
+  /** the id of the message, of its place in the queue and of its turn */
   messageId: string;
   projectDescription: string;
   input: PromptInput;
   codeReferences: CodeReference[];
-  /** of two with one name the first counts */
+  /** if two commands have the same name, the first one is used */
   commands: SlashCommand[];
   models: ChatModels;
   selectedPaths: string[];
-  /** The chat has a turn already, be it one that still waits to begin. */
+  /** The chat has a turn already, which is running or waiting. */
   isBusy: boolean;
 }
 

@@ -29,22 +29,22 @@ import { hasContent, readSubmission, type Submission } from "./submission";
 import { decideWhileGenerating, type SubmitAction } from "./whileGenerating";
 
 /**
- * Sends what stands in the chat's composer. Everything it needs is read before the composer is emptied, and
- * what can't be sent comes back into it. Failures are told above the composer, never thrown.
+ * Sends the message in the chat's composer. Everything is read before the composer is emptied, and a message
+ * that can't be sent is put back. Errors are shown above the composer and never thrown.
  */
 export async function submitChatInput(chatId: string, editor: ChatInputEditorHandle | null): Promise<void> {
   if (getComposerState(chatId).isCommandRunning) return;
   if (promptInputStore.getState().getInput(chatId).text.startsWith("/"))
     await waitFor(chatId, slashCommandsLoaded());
   if (isTakingIn(chatId)) {
-    // Sending waits, or the model would get the message without a file or without what a mention stands for.
+    // Sending waits for files and mentioned content, since the model would otherwise miss them.
     const promise = i18n.t("chat:input.upload.sendsWhenReady");
     showComposerError(chatId, promise);
     const canSend = await isStillMeant(chatId, takenIn(chatId));
     removeComposerError(chatId, promise);
     if (!canSend) return;
   }
-  // While the host is away the text stays in the composer. The window says what's wrong.
+  // Without a connection to the host, the text stays in the composer. The window reports the lost connection.
   if (!isHostConnected() && !(await isStillMeant(chatId, hostConnected()))) return;
 
   const submission = readSubmission(chatId, editor);
@@ -56,14 +56,14 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   }
 }
 
-/** If the user has gone on writing meanwhile, the message isn't finished and mustn't be sent yet. */
+/** Whether the text is still the same after waiting. If not, the user is still writing and the message isn't sent. */
 async function isStillMeant(chatId: string, ready: Promise<boolean>): Promise<boolean> {
   const { getInput } = promptInputStore.getState();
   const { text } = getInput(chatId);
   return (await waitFor(chatId, ready)) && getInput(chatId).text === text;
 }
 
-/** Waits, and keeps the composer from sending anything meanwhile, or the same message could go twice. */
+/** Blocks sending while it waits, since the same message could otherwise be sent twice. */
 async function waitFor<Result>(chatId: string, needed: Promise<Result>): Promise<Result> {
   changeComposer(chatId, { isCommandRunning: true });
   const result = await needed;

@@ -2,7 +2,7 @@ import { getQueuedMessages } from "../../context";
 import { useGlobalStore } from "../../core";
 import { hasContent, type Submission } from "./submission";
 
-/** What sending means while the chat's last turn still runs. */
+/** What happens to a new message while the chat is still generating. */
 export type SubmitAction =
   { kind: "enqueue"; dispatchNow: boolean } | { kind: "sendNow" } | { kind: "nothing" };
 

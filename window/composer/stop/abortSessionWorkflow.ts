@@ -3,21 +3,21 @@ import { chatStore, registerTurnReleaseHold, streamRegistry } from "../../chat";
 import { orchestrationService } from "../../engine";
 
 export interface StopOptions {
-  /** Only the reply ends, for a message that takes its place. Background commands and agents go on. */
+  /** Stops only the reply, because a new message replaces it. Background commands and agents continue. */
   keepBackgroundTasks?: boolean;
 }
 
 const ignore = () => {};
 
 /**
- * Ends everything that a chat is doing, and resolves once its replies are stored as stopped. It's the only
- * way to stop a chat: the next turn in its queue begins after it.
+ * Stops everything in a chat. Resolves when its replies are stored as stopped, so that the next turn can
+ * start. Chats must only be stopped with this function.
  */
 export async function abortSessionWorkflow(chatId: string, options: StopOptions = {}): Promise<void> {
-  // Waiting messages are held in the queue until the user sends them.
+  // Queued messages stay in the queue until the user sends them.
   const isHeld =
     !options.keepBackgroundTasks && window.hostAPI.remoteSession?.holdQueued(chatId).catch(ignore);
-  // These are listed first, since cancelling takes them out of the registry.
+  // The list has to be read first, since cancelling removes the requests from it.
   const requests = streamRegistry.list({ sessionId: chatId });
   const requestsEnd = streamRegistry.cancelAllAndWait({ sessionId: chatId }).catch(ignore);
 
@@ -57,6 +57,6 @@ async function tellHost(chatId: string, { keepBackgroundTasks }: StopOptions): P
       ? window.workflowAPI.cancelled(chatId, { keepBackgroundTasks })
       : window.workflowAPI.cancelled(chatId));
   } catch {
-    // the window's part of the chat has stopped all the same
+    // the window's part has been stopped anyway
   }
 }

@@ -1,6 +1,6 @@
 import { useTaskRegistryStore } from "../../edits";
 
-/** How many agents work for the chat beside its turn. */
+/** The number of agents that work for the chat in the background. */
 export const useBackgroundAgentCount = (chatId: string): number =>
   useTaskRegistryStore(
     ({ _tasksById }) =>

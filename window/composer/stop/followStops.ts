@@ -1,6 +1,6 @@
 import { abortSessionWorkflow } from "./abortSessionWorkflow";
 
-/** A turn of this page that was stopped elsewhere ends as if it had been stopped here. */
+/** Stops a turn of this page when another page or device has stopped the chat. */
 export const followStops = (): void =>
   void window.hostAPI.onChatStopped(({ chatId, keepBackgroundTasks }) => {
     void abortSessionWorkflow(chatId, { keepBackgroundTasks });

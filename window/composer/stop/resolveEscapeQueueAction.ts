@@ -4,10 +4,10 @@ import { getQueuedMessages } from "../../context";
 export type EscapeQueueAction =
   | { kind: "sendNow" }
   | { kind: "reclaim"; entries: QueuedMessage[] }
-  /** nothing waits, so the key stops the chat */
+  /** no message waits, so Escape stops the chat */
   | { kind: "none" };
 
-/** What Escape means for the messages that wait: first they go into the turn, or come back when there is none. */
+/** What Escape does to queued messages: they are sent into the running turn, or return to the composer. */
 export function resolveEscapeQueueAction(
   chatId: string | null,
   { isGenerating }: { isGenerating: boolean },

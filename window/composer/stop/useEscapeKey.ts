@@ -8,11 +8,11 @@ import { abortSessionWorkflow } from "./abortSessionWorkflow";
 import { useBackgroundAgentCount } from "./backgroundAgents";
 import { resolveEscapeQueueAction } from "./resolveEscapeQueueAction";
 
-/** In a field that searches or renames, Escape is about that field, whether or not the field says so. */
+/** In a text field, for example for a search or a new name, Escape belongs to that field. */
 const isInField = ({ target }: KeyboardEvent): boolean =>
   target instanceof Element && target.matches("textarea, input:not([type=checkbox], [type=radio])");
 
-/** Escape anywhere in the window ends what the shown chat does, unless something nearer takes the key. */
+/** Escape stops the visible chat, unless a focused or open element uses the key. */
 export function useEscapeKey(
   chatId: string,
   composer: RefObject<HTMLElement | null>,

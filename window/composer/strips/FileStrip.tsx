@@ -10,7 +10,7 @@ import { isImageAttachment } from "./ImageStrip";
 import { RemoveButton } from "./RemoveButton";
 import styles from "./strips.module.css";
 
-/** What else is attached to the message. */
+/** The attached files that aren't images. */
 export function FileStrip() {
   const { t } = useTranslation();
   const { chatId } = useComposer();

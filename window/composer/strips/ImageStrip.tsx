@@ -17,7 +17,7 @@ export const isImageAttachment = ({ fileType }: FileAttachment): boolean => file
 interface ShownImage {
   key: string;
   caption: string;
-  /** missing when there is nothing to show it from */
+  /** null if there's nothing to show */
   url: string | null;
   remove(): void;
 }
@@ -54,7 +54,7 @@ function useShownImages(): ShownImage[] {
   ];
 }
 
-/** The pictures of the message, small; a press on one shows it large. */
+/** The message's images as thumbnails. A click enlarges them. */
 export function ImageStrip() {
   const { chatId } = useComposer();
   const images = useShownImages();

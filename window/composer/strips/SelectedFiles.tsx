@@ -7,7 +7,7 @@ import { unselectFiles, useSelectedFiles } from "../chatInput/selectedFiles";
 import { usePromptTokens } from "../tokens/promptTokens";
 import styles from "./strips.module.css";
 
-/** The files that were ticked in the tree or in the search, and how much of the model's window they take. */
+/** The files that were selected in the tree or the search, and their tokens. */
 export function SelectedFiles() {
   const { t } = useTranslation();
   const { chatId } = useComposer();

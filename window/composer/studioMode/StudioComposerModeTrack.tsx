@@ -13,15 +13,15 @@ const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 
 interface StudioComposerModeTrackProps {
   value: StudioMode;
   onChange(mode: StudioMode): void;
-  /** icons alone */
+  /** shows only icons */
   isCondensed: boolean;
-  /** draws the eye to it once */
+  /** shakes once to get the user's attention */
   isShaking?: boolean;
   onShakeEnd?(): void;
   disabled?: boolean;
 }
 
-/** Tells what a chat is for: to answer in the conversation, or to build a file for the user. */
+/** Lets the user choose what a chat is for: answers in the conversation, or building a file. */
 export function StudioComposerModeTrack({
   value,
   onChange,
@@ -68,7 +68,7 @@ export function StudioComposerModeTrack({
                 : t(`chat:input.studioMode.${mode}.description`)
             }
           >
-            {/* biome-ignore lint/a11y/useSemanticElements: a button with an icon, one of a group */}
+            {/* biome-ignore lint/a11y/useSemanticElements: a button with an icon in a group */}
             <button
               type="button"
               role="radio"

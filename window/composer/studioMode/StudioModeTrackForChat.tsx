@@ -5,7 +5,7 @@ import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { StudioComposerModeTrack } from "./StudioComposerModeTrack";
 
-/** The switch of the composer's chat. It shakes when the user begins the first message without having chosen. */
+/** Shakes when the user starts the first message without having chosen a mode. */
 export function StudioModeTrackForChat({ isCondensed }: { isCondensed: boolean }) {
   const { chatId } = useComposer();
   const isGenerating = useSessionIsGeneratingSelector();

@@ -7,7 +7,7 @@ import { PromptSuggestions } from "./PromptSuggestions";
 import { SuggestionTile } from "./SuggestionTile";
 import { useWritePrompt } from "./useWritePrompt";
 
-/** What a chat shows before its first message. */
+/** Shown in a chat before its first message. */
 export function EmptyChatView() {
   const isStudio = useIsStudioMode();
   const path = useCurrentProjectPath();
@@ -21,7 +21,7 @@ const STUDIO_PROJECT_STARTERS = [
   ["research", SearchIcon],
 ] as const;
 
-/** What an empty studio chat offers. Chats without a project get the same in other words. */
+/** The suggestions in an empty studio chat. Without a project, their texts are different. */
 function StudioStarters({ projectName }: { projectName?: string }) {
   const { t } = useTranslation();
   const writePrompt = useWritePrompt();

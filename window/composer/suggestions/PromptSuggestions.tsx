@@ -8,7 +8,7 @@ import { SuggestionTile } from "./SuggestionTile";
 import { useProjectPromptSuggestions } from "./useProjectPromptSuggestions";
 import { useWritePrompt } from "./useWritePrompt";
 
-/** Three prompts to begin with: made for the project where the host has some, and built in where it hasn't. */
+/** Three prompts to start with. They are made for the project by the host, or else built in. */
 export function PromptSuggestions() {
   const { t } = useTranslation();
   const { suggestions, isLoading, isRefreshing, refresh } = useProjectPromptSuggestions();

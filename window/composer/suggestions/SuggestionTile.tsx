@@ -5,7 +5,7 @@ import styles from "./EmptyChat.module.css";
 interface SuggestionTileProps {
   icon: ReactNode;
   label: string;
-  /** what choosing it writes into the composer */
+  /** the text that a click writes into the composer */
   prompt: string;
   isLoading?: boolean;
   onClick(): void;

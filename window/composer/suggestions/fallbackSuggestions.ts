@@ -6,11 +6,11 @@ interface FallbackSuggestion {
     | "chat:empty.suggestions.generateDocs"
     | "chat:empty.suggestions.debugFiles";
   icon: Icon;
-  /** for the model, so it isn't translated */
+  /** not translated, since it's for the model */
   prompt: string;
 }
 
-/** One for each kind of suggestion, in the same order. */
+/** One suggestion of each kind, in the order of the kinds. */
 export const FALLBACK_PROMPT_SUGGESTIONS: readonly FallbackSuggestion[] = [
   {
     displayKey: "chat:empty.suggestions.suggestFeatures",

@@ -1,6 +1,6 @@
 import type { PromptSuggestion } from "../../../contract";
 
-/** The kinds of suggestion, each with a place of its own in this order. */
+/** The kinds of suggestions, in the order in which they are shown. */
 export const PROMPT_SUGGESTION_KINDS = ["continuation", "project-state", "stretch"] as const;
 
 type Suggestions = PromptSuggestion[] | null;
@@ -8,7 +8,7 @@ type Suggestions = PromptSuggestion[] | null;
 const ofKind = (suggestions: readonly PromptSuggestion[], kind: string): PromptSuggestion | undefined =>
   suggestions.find((suggestion) => suggestion.kind === kind);
 
-/** What the user sees already stays where it is; only empty places are filled. */
+/** Keeps the suggestions that are already on screen, and only fills empty places. */
 export function mergePromptSuggestions(previous: Suggestions, incoming: Suggestions): Suggestions {
   if (!previous) return incoming;
   if (!incoming || previous.length >= PROMPT_SUGGESTION_KINDS.length) return previous;

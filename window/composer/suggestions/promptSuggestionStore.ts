@@ -4,16 +4,16 @@ import type { ProjectSuggestions } from "../../../contract";
 const MOST_PROJECTS = 50;
 
 interface PromptSuggestionStore {
-  /** by project path, the one written last at the end */
+  /** by project path, with the newest at the end */
   byProject: ReadonlyMap<string, ProjectSuggestions>;
   setResult(projectPath: string, result: ProjectSuggestions): void;
-  /** what the host tells unasked */
+  /** handles an update that the host sends by itself */
   applyUpdate(
     update: Pick<ProjectSuggestions, "suggestions"> & { projectPath: string; isGenerating?: boolean },
   ): void;
 }
 
-/** The prompts that the host suggests for each project. */
+/** The host's suggestions for each project. */
 export const usePromptSuggestionStore = create<PromptSuggestionStore>()((set) => {
   const setResult = (projectPath: string, { suggestions, isGenerating }: ProjectSuggestions): void =>
     set(({ byProject }) => {

@@ -7,14 +7,14 @@ import { mergePromptSuggestions, PROMPT_SUGGESTION_KINDS } from "./mergePromptSu
 import { usePromptSuggestionStore } from "./promptSuggestionStore";
 
 export interface ProjectPromptSuggestions {
-  /** null while only the built-in ones are there */
+  /** null while there are only the built-in suggestions */
   suggestions: PromptSuggestion[] | null;
   isLoading: boolean;
   isRefreshing: boolean;
   refresh(): void;
 }
 
-/** What the window says about itself whenever it asks the host for suggestions. */
+/** The data that every request for suggestions contains. */
 const suggestionRequestOptions = (): SuggestionContext => ({
   projectDescription: getProjectStoreState()?.projectDescription ?? "",
   locale: i18n.language,

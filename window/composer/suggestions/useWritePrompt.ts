@@ -1,7 +1,7 @@
 import { type PromptInput, promptInputStore } from "../../chat";
 import { useChatId } from "../../transcript";
 
-/** Writes a prompt into the enclosing chat's composer, for the user to change and send. */
+/** Writes a prompt into the current chat's composer, where the user can edit and send it. */
 export function useWritePrompt() {
   const chatId = useChatId();
   return (text: string, pendingShortcut: PromptInput["pendingShortcut"] = null): void => {

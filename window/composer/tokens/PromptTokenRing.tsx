@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { usePromptTokens } from "./promptTokens";
 import { TokenCircle } from "./TokenCircle";
 
-/** How full the model's window will be with the composer's message. */
+/** Shows how full the model's context window will be with the current message. */
 export function PromptTokenRing() {
   const { t } = useTranslation();
   const { mainPromptTokenCount, contextWindowTokens, mainPromptTokenDetails, lastRoundCacheStats } =

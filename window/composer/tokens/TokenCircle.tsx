@@ -7,7 +7,7 @@ import styles from "./TokenCircle.module.css";
 import { TOKEN_BREAKDOWN_LABELS } from "./tokenBreakdown";
 
 interface TokenCircleProps {
-  /** the share of the window that is taken; 1 is all of it */
+  /** the used share of the context window, from 0 to 1 */
   pct: number;
   tokenCount: number;
   maxTokens: number;
@@ -17,7 +17,7 @@ interface TokenCircleProps {
   style?: CSSProperties;
 }
 
-/** A ring that fills with the model's window; its tooltip tells what fills it. */
+/** A ring that shows how full the context window is. Its tooltip lists what fills it. */
 export const TokenCircle = ({ pct, style, ...details }: TokenCircleProps) => (
   <Tooltip direction="top" alignment="end" delay={250} content={<TokenDetails {...details} />}>
     <TokenRing pct={pct} style={style} />
@@ -28,7 +28,7 @@ const RADIUS = 10;
 const LENGTH = 2 * Math.PI * RADIUS;
 const HALF_FULL = "#73956c";
 
-/** The ring's colour, from the accent over green to red. */
+/** The ring's colour: from the accent colour through green to red. */
 const ringColour = (percent: number): string =>
   percent <= 50
     ? `color-mix(in srgb, ${HALF_FULL} ${2 * percent}%, var(--vantre-unifiedUi-accent))`

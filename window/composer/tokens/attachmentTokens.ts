@@ -9,7 +9,7 @@ import {
   inlineAttachedFileText,
 } from "../../context";
 
-/** Stands for the chat in paths, whose length is all that counts here. */
+/** A placeholder for the chat's id in paths. Only the length of the path matters here. */
 const CHAT_ID = "pending";
 const CHARS_PER_TOKEN = 4;
 
@@ -46,7 +46,7 @@ async function tokensOf(attachment: FileAttachment, preset: ModelPreset): Promis
   return { textTokens: 0, imageTokens: image ? await estimateImageTokens(image, preset) : 0 };
 }
 
-/** What the message's attachments and pictures take in the model's window. */
+/** The tokens of the message's attachments and pictures. */
 export async function countAttachmentTokens(
   attachments: readonly FileAttachment[],
   images: readonly string[],

@@ -10,9 +10,9 @@ export interface CacheStats {
 }
 
 export interface HistoryMeasure {
-  /** the size of the last prompt as the provider told it, while no summary has come since */
+  /** the size of the last prompt as the provider reported it, or null if there was a summary since */
   reportedTokens: number | null;
-  /** without that, by the length of its text */
+  /** used if nothing was reported: an estimate from the length of the text */
   estimatedTokens: number;
   cacheStats: CacheStats | null;
 }
@@ -24,12 +24,12 @@ interface MeasuredChat {
   messages: readonly ChatMessage[];
   branchSelections: Readonly<Record<string, string>>;
   isGenerating: boolean;
-  /** the provider's count is known from elsewhere, so the text needn't be counted */
+  /** the provider's count is known from elsewhere, so no estimate is needed */
   isSizeKnown: boolean;
   providerName: string | undefined;
 }
 
-/** What the chat's conversation adds to its next prompt. A long one is read in short steps. */
+/** The tokens of the conversation in the next prompt. A long one is measured in short steps. */
 export async function measureHistory(chat: MeasuredChat): Promise<HistoryMeasure> {
   const { chatId, messages, branchSelections, isGenerating, providerName } = chat;
   const history = PromptBuilder.getEffectiveChatHistoryForTokenCounting(messages, branchSelections);
@@ -51,7 +51,7 @@ export async function measureHistory(chat: MeasuredChat): Promise<HistoryMeasure
   };
 }
 
-/** The newest first. */
+/** The replies since the last summary, newest first. */
 function repliesSinceSummary(history: readonly ChatMessage[]): AssistantMessageData[] {
   const summary = history.findLastIndex(isCompactMessage);
   return history

@@ -14,7 +14,7 @@ export interface MeasuredTemplate {
   preset: ModelPreset | null;
 }
 
-/** The tokens of the system prompt, and of the tools that an agent has. */
+/** The tokens of the system prompt and of the agent's tools. */
 export async function measureTemplate(template: MeasuredTemplate): Promise<number> {
   const { projectPath, projectDescription, workflowMode } = template;
   if (workflowMode === "agentic") return measureAgent(template);

@@ -4,7 +4,7 @@ import { type PromptTokens, usePromptTokenTracker } from "./usePromptTokenTracke
 
 const PromptTokensContext = createContext<PromptTokens | null>(null);
 
-/** Measures the composer's next request once for all that show something of it; only they are drawn anew. */
+/** Measures the next request once for all components that show its tokens. Only these are redrawn. */
 export function PromptTokensProvider({ children }: { children: ReactNode }) {
   const tokens = usePromptTokenTracker(useComposer().chatId);
   return <PromptTokensContext value={tokens}>{children}</PromptTokensContext>;

@@ -1,6 +1,6 @@
 import type { TextKey } from "../../i18n";
 
-/** Where the tokens of the next request come from, in the order in which they are shown. */
+/** The parts of the next request, in the order in which they are shown. */
 const MAIN_PROMPT_PARTS = [
   "appDesc",
   "directoryTree",
@@ -30,7 +30,7 @@ export const TOKEN_BREAKDOWN_LABELS: Readonly<Record<string, TextKey>> = {
   summaries: "chat:tokenTracker.breakdown.summaries",
 };
 
-/** Parts that aren't added to the sum, since they stand inside the system prompt, which counts as a whole. */
+/** Parts that are left out of the sum, since they are in the system prompt, which is counted as a whole. */
 const TOKEN_SUM_EXCLUDED_KEYS: readonly string[] = ["appDesc", "directoryTree"];
 
 export const isPositiveTokenCount = (value: unknown): value is number =>

@@ -3,8 +3,8 @@ import { type DependencyList, useEffect, useRef, useState } from "react";
 export const MEASURE_DELAY_MS = 300;
 
 /**
- * A value that takes a while to measure. It's measured anew a moment after the last change of what it depends
- * on; until then the old one stands. A failure counts as the value at the beginning.
+ * A value that takes time to measure. It's measured again shortly after its dependencies have changed, and
+ * keeps the old result until then. If that fails, the value is `atFirst`.
  */
 export function useMeasured<Value>(
   measure: () => Value | Promise<Value>,

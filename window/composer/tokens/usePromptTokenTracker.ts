@@ -27,9 +27,9 @@ import { MEASURE_DELAY_MS, useMeasured } from "./useMeasured";
 export interface PromptTokens {
   mainPromptTokenDetails: MainPromptTokens;
   mainPromptTokenCount: number;
-  /** of the files that were ticked for the next message */
+  /** the tokens of the files that are selected for the next message */
   selectedFileTokens: number;
-  /** what goes with every request, whatever is said */
+  /** the tokens of the instructions that every request contains */
   instructions: { fixed: number; hasTools: boolean };
   contextWindowTokens: number;
   lastRoundCacheStats: CacheStats | null;
@@ -40,7 +40,7 @@ const CHARS_PER_TOKEN = 3.5;
 const NO_INSTRUCTIONS = { fixed: 0, hasTools: false };
 const NOTHING_ATTACHED = { textTokens: 0, imageTokens: 0 };
 
-/** How much of the model's window the chat's next request will take, and what takes it. */
+/** The number of tokens in the chat's next request, and where they come from. */
 export function usePromptTokenTracker(chatId: string): PromptTokens {
   const { effectivePreset: preset } = useComposer().models;
   const projectDescription = useProjectDescription() ?? "";
@@ -66,7 +66,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
       images: attached.imageTokens,
       template: instructions.fixed,
     };
-    // The provider's count is of the whole prompt, so the conversation is what remains without the other parts.
+    // The provider counts the whole prompt. Without the other parts, what remains is the conversation.
     const chatHistory =
       reported === null ? history.estimatedTokens : Math.max(0, reported - sumTokenBreakdown(parts));
     return { ...parts, fileContents: parts.fileContents + selected, chatHistory };
@@ -94,7 +94,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
   };
 }
 
-/** The message as it stood at the last pause in typing, so that a key draws nothing here. */
+/** The message's text, updated only when the user pauses. So a key press redraws nothing here. */
 function useTextAtPause(chatId: string): string {
   const [text, setText] = useState("");
   useEffect(() => {
@@ -134,8 +134,8 @@ function useAttachedTokens(chatId: string) {
 }
 
 /**
- * The tokens of the files selected for the next message. In manual mode they don't count here: the host counts
- * the whole project, and the selection goes with every message.
+ * The tokens of the files that are selected for the next message. In manual mode this is 0: there the
+ * selection belongs to every message, and the host counts the whole project.
  */
 function useSelectedFileTokens(chatId: string): number {
   const isManual = usePromptField(chatId, "workflowMode") === "manual";

@@ -5,18 +5,18 @@ import styles from "./VoiceWaveform.module.css";
 export interface VoiceWaveformProps {
   state: "idle" | "listening" | "processing" | "speaking";
   analyser?: AnalyserNode | null;
-  /** in place of an analyser */
+  /** used instead of an analyser */
   getFrequencyData?: () => Uint8Array | null | undefined;
   style?: WaveformStyle;
   /** px */
   width?: number;
   height?: number;
-  /** "currentColor" takes the text's */
+  /** "currentColor" uses the colour of the text */
   color?: string;
   animateIdle?: boolean;
 }
 
-/** A small picture of what a microphone hears or a voice says. */
+/** Draws the sound level of a microphone or voice. */
 export function VoiceWaveform({
   state,
   analyser,

@@ -1,9 +1,9 @@
-/** Draws one frame of a sound's level. Without data, a calm wave stands in for it. */
+/** Draws one frame of a sound level. Without data, it draws a calm wave. */
 
 export type WaveformStyle = "bars" | "line" | "circular";
 
 export interface WaveformFrame {
-  /** levels from 0 to 255 by frequency */
+  /** levels from 0 to 255, by frequency */
   data: Uint8Array | null;
   /** seconds */
   time: number;

@@ -5,7 +5,7 @@ import styles from "./FeatureAnnouncementBanner.module.css";
 import { useFeatureAnnouncementStore } from "./featureAnnouncementStore";
 import { FEATURE_ANNOUNCEMENTS } from "./featureAnnouncements";
 
-/** Introduces a new feature until the user has opened it or doesn't want to hear of it. */
+/** Introduces a new feature until the user opens or dismisses it. */
 export function FeatureAnnouncementBanner() {
   const { t } = useTranslation();
   const { openSingletonTab } = useTabActions();

@@ -3,11 +3,11 @@ import { isRecord } from "../../../../contract";
 import { appStorage } from "../../../core";
 
 const STORAGE_KEY = "featureAnnouncements";
-/** Under this key an earlier version stored that its only announcement was dismissed. */
+/** An earlier version stored here that its only announcement was dismissed. */
 const OLDER_KEY = "routinesAnnouncementDismissed";
 
 interface FeatureAnnouncementStore {
-  /** by announcement id */
+  /** the announcements that the user has opened or dismissed, by id */
   seen: Readonly<Record<string, unknown>>;
   markSeen(id: string): void;
 }

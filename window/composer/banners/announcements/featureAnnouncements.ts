@@ -1,18 +1,17 @@
 import type { SingletonTabType } from "../../../chat";
 import type { TextKey } from "../../../i18n";
 
-/** A new feature that the user is told about once. */
 export interface FeatureAnnouncement {
   id: string;
   badgeKey: TextKey;
-  /** bold words stand between <b> and </b> */
+  /** may contain bold words in <b> tags */
   messageKey: TextKey;
   cta?: { labelKey: TextKey; tab: SingletonTabType };
-  /** the side rail marks the feature until the user has seen it */
+  /** marks the feature in the side rail until the user has seen it */
   showRailDot: boolean;
 }
 
-/** The most important first. */
+/** The most important one comes first. */
 export const FEATURE_ANNOUNCEMENTS: readonly FeatureAnnouncement[] = [
   {
     id: "routines",

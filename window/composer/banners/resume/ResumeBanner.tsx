@@ -11,7 +11,7 @@ import { deriveResumeState, type PlanRef } from "./deriveResumeState";
 import styles from "./ResumeBanner.module.css";
 import { useResumeBannerStore } from "./resumeBannerStore";
 
-/** Offers the next step of a chat that carries out a plan. */
+/** Offers the next step in a chat that works on a plan. */
 export function ResumeBanner() {
   const chatId = useChatId();
   return chatId && <ResumeBannerOfChat key={chatId} chatId={chatId} />;
@@ -52,7 +52,7 @@ function ResumeBannerOfChat({ chatId }: { chatId: string }) {
 
 function useResumeBannerModel(chatId: string): ResumeBannerModel | null {
   const isGenerating = useSessionIsGeneratingSelector();
-  // A long chat is looked through after everything else is on the screen.
+  // Deferred, since searching the messages of a long chat takes time.
   const messages = useDeferredValue(useSessionMessagesSelector(), []);
   const approvedPlan = useChatStore((state) => state._stateBySession.get(chatId)?.approvedPlan ?? null);
   const hasActiveDagSession = needs.useHasTaskGraph(chatId);

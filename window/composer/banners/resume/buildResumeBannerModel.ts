@@ -3,10 +3,9 @@ import type { ResumeState } from "./deriveResumeState";
 
 export type ResumeOffer = Exclude<ResumeState, { kind: "idle" | "generating" | "done" }>;
 
-/** What the banner shows. */
 export interface ResumeBannerModel {
   state: ResumeOffer;
-  /** names this one offer, so that dismissing it hides no other */
+  /** identifies this offer, so that dismissing it doesn't hide others */
   dismissKey: string;
   labelKey: TextKey;
   actionLabelKey: TextKey;

@@ -7,7 +7,7 @@ export interface PlanRef {
   issueNumber: number | null;
 }
 
-/** Where a chat stands on the road from a plan to a reviewed pull request. */
+/** How far a chat has come with its plan, from approving it to a reviewed pull request. */
 export type ResumeState =
   | { kind: "idle" }
   | { kind: "generating" }
@@ -25,9 +25,9 @@ export type ResumeState =
 export interface ResumeInput {
   isGenerating: boolean;
   approvedPlan: Pick<ApprovedPlan, "approval"> | null;
-  /** all of the chat's, in stored order */
+  /** all messages of the chat in stored order */
   messages: readonly ChatMessage[];
-  /** of a tab that this chat has opened for its plan */
+  /** the plan in a tab that this chat has opened */
   planTabInfo: { planUrl: string; planIssueNumber: number | null } | null;
   hasActiveDagSession: boolean;
 }
@@ -53,7 +53,7 @@ export function deriveResumeState(input: ResumeInput): ResumeState {
   return { kind: "idle" };
 }
 
-/** Its last answer so far didn't end by itself, or there is none. */
+/** True if the last answer to the command was interrupted, or if there is none. */
 function isImplementationUnfinished(messages: readonly ChatMessage[], commandIndex: number): boolean {
   const answer = messages.slice(commandIndex + 1).findLast(isAssistantMessage);
   return (answer?.messageData as AssistantMessageData | undefined)?.stopReason !== "response_finish";

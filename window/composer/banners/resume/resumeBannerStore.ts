@@ -5,15 +5,15 @@ import { getProjectStoreState } from "../../../core";
 const MOST_KEYS = 10;
 
 interface Dismissals {
-  /** the oldest first */
+  /** oldest first */
   dismissedKeys: readonly string[];
-  /** until it's loaded, nobody knows what the user dismissed before */
+  /** while loading, it isn't known what the user dismissed before */
   status: "loading" | "loaded";
 }
 
 interface ResumeBannerStore {
   byChat: Readonly<Record<string, Dismissals>>;
-  /** reads what was dismissed before, once for each chat */
+  /** loads the dismissed offers of a chat, once */
   hydrate(chatId: string): void;
   dismiss(chatId: string, key: string): void;
 }
@@ -21,7 +21,7 @@ interface ResumeBannerStore {
 const rememberDismissKey = (keys: readonly string[], key: string): string[] =>
   [...keys.filter((known) => known !== key), key].slice(-MOST_KEYS);
 
-/** The offers that the user doesn't want to see again. They are kept with the chat. */
+/** The offers that the user has dismissed. They are stored with the chat. */
 export const useResumeBannerStore = create<ResumeBannerStore>()((set, get) => {
   const put = (chatId: string, dismissals: Dismissals) =>
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: dismissals } }));

@@ -6,16 +6,16 @@ import {
 } from "../../../../contract";
 import { isCompactMessage, isUserMessage } from "../../../chat";
 
-/** A page that holds a plan; a file or folder below it is none. */
+/** Matches the page of a plan, but not files or folders below it. */
 const PLAN_URL_PATTERN =
   /\bhttps:\/\/[a-z\d-]+\.github\.io\/[a-z\d-]+-plans\/plans\/([\w-]+)(?![\w-]|\.\w|\/[\w-])\/?/i;
 const PR_URL_PATTERN = /\bhttps:\/\/github\.com\/[\w.-]+\/[\w.-]+\/pull\/\d+/i;
 const IMPLEMENT_COMMAND_PATTERN = /^\s*\/(?:implement|fix)(?:\s|$)/i;
 const REVIEW_COMMAND_PATTERN = /^\s*\/(?:review|code-review|code-review-stage-\d+)(?:\s|$)/i;
 
-/** The newest links and commands of a chat. Indices count in its messages. */
+/** The latest links and commands in a chat. Indices refer to its messages. */
 export interface ResumeSignals {
-  /** ends in "/" */
+  /** ends with "/" */
   lastPlanUrl: string | null;
   lastPlanIssueNumber: number | null;
   lastPrUrl: string | null;

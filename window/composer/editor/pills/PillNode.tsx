@@ -6,7 +6,7 @@ export interface PillViewProps<Data> {
   nodeKey: NodeKey;
 }
 
-/** Something mentioned in a message: one character to the caret, and its token to everybody else. */
+/** A mention in a message. To the caret it's one character, and in the reported text it's a token. */
 export abstract class PillNode<Data extends object = object> extends DecoratorNode<ReactElement> {
   readonly __data: Data;
 
@@ -36,15 +36,15 @@ export abstract class PillNode<Data extends object = object> extends DecoratorNo
 }
 
 interface PillKind<Data> {
-  /** its name in stored drafts */
+  /** the node's type in stored drafts */
   type: string;
   toToken(data: Data): string;
-  /** from the fields of a stored draft */
+  /** picks the fields from a stored draft */
   read(stored: Data): Data;
   View: ComponentType<PillViewProps<Data>>;
 }
 
-/** Makes the class of one kind of pill. */
+/** Creates the node class for one kind of pill. */
 export function definePill<Data extends object>({ type, toToken, read, View }: PillKind<Data>) {
   return class Pill extends PillNode<Data> {
     static override getType(): string {

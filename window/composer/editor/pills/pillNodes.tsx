@@ -25,7 +25,7 @@ import { useComposer } from "../../chatInput/composerContext";
 import { usePromptField } from "../../chatInput/promptFields";
 import { definePill, type PillViewProps } from "./PillNode";
 
-/** A double click on a pill opens what it names, and means nothing to the editor around it. */
+/** Opens the mentioned thing on a double click, without the editor noticing. */
 const opens = (open: () => void) => (event: SyntheticEvent) => {
   event.preventDefault();
   event.stopPropagation();

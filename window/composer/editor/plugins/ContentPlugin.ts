@@ -11,9 +11,9 @@ import { isText } from "../../../keyboard";
 import { caretOffsetInText, setEditorTokenText } from "../editorText";
 
 export interface ContentPluginProps {
-  /** the text that the owner holds */
+  /** the text as the parent has it */
   value: string;
-  /** the content as it was stored last */
+  /** the stored state of the editor */
   initialStateJSON?: string | null;
   onChange(text: string, caretOffset: number): void;
   onStateChange?(stateJSON: string, text: string): void;
@@ -21,14 +21,14 @@ export interface ContentPluginProps {
 
 const textOf = (editor: LexicalEditor): string => editor.read(() => $getRoot().getTextContent());
 
-/** Keeps the editor's content and its owner's text the same. */
+/** Keeps the editor's content and the parent's text in sync. */
 export function ContentPlugin({ value, initialStateJSON, ...callbacks }: ContentPluginProps): null {
   const [editor] = useLexicalComposerContext();
   const listeners = useRef(callbacks);
   listeners.current = callbacks;
   const reported = useRef<string>(undefined);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only what the editor begins with
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the initial content counts
   useLayoutEffect(() => {
     restoreContent(editor, value, initialStateJSON);
     reported.current = value;
@@ -45,10 +45,10 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
   }, [editor]);
 
   useEffect(() => {
-    // A value that the editor has reported itself must not be set again, since that would move the caret.
+    // Setting a text that the editor has just reported would move the caret.
     if (value === reported.current || value === textOf(editor)) return;
     reported.current = value;
-    // Setting the caret would take the keyboard from another field or a dialog that the user is in.
+    // Setting the caret would take the focus from another field or an open dialog.
     const root = editor.getRootElement();
     const focused = document.activeElement;
     const isElsewhere = focused !== root && (isText(focused) || focused?.closest("[aria-modal]") != null);
@@ -66,7 +66,7 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
   return null;
 }
 
-/** The stored state may know more than the text. If it's of an older text, only the text counts. */
+/** Restores the stored state, or only the text if the state belongs to an older text. */
 function restoreContent(editor: LexicalEditor, value: string, stateJSON?: string | null): void {
   const options = { tag: HISTORY_MERGE_TAG, discrete: true } as const;
   try {

@@ -12,7 +12,7 @@ import type { CodeReference } from "../../../files";
 import { caretOffsetInText, placeCaret, replaceBeforeCaret, setEditorPlainText } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 
-/** What the composer does with its editor besides holding its text. */
+/** What the composer can do with its editor, apart from setting the text. */
 export interface ChatInputEditorHandle {
   focus(): void;
   focusEnd(): void;
@@ -21,11 +21,11 @@ export interface ChatInputEditorHandle {
   isCaretAtStart(): boolean;
   scrollToEnd(): void;
   insertText(text: string): void;
-  /** puts the text, with its mentions as pills, in place of as many characters before the caret */
+  /** replaces the last `length` characters before the caret; mentions are turned into pills */
   replaceBeforeCaret(length: number, text: string): void;
-  /** of the pills, in their order */
+  /** the references in the text, in their order */
   getCodeReferences(): CodeReference[];
-  /** mentions in the text stay text */
+  /** mentions in the text aren't turned into pills */
   setValue(text: string, caret?: number): void;
   clear(): void;
 }
@@ -43,10 +43,10 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
       const last = $getRoot().getLastDescendant();
       if (last && caret !== undefined) placeCaret(last, caret);
     });
-  /** With the caret in it, a covered editor would take the letters that are typed in what covers it. */
+  /** An editor behind a dialog mustn't get the caret, or it would also get the letters typed in the dialog. */
   const isCovered = () => Boolean(editor.getRootElement()?.closest("[inert]"));
   return {
-    // The editor's own `focus` only sets the caret, which doesn't take the keyboard from an app's page.
+    // The editor's own `focus` only sets the caret. That doesn't take the focus from an app's page.
     focus: () =>
       void setTimeout(() => {
         if (!isCovered()) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));

@@ -2,7 +2,7 @@ import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext
 import { COMMAND_PRIORITY_HIGH, KEY_ENTER_COMMAND } from "lexical";
 import { useEffect } from "react";
 
-/** Enter is the composer's, which may send; with Shift it breaks the line. */
+/** Leaves Enter to the composer, which may send the message. Shift+Enter inserts a line break. */
 export function EnterKeyPlugin(): null {
   const [editor] = useLexicalComposerContext();
   useEffect(

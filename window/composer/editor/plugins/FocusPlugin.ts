@@ -7,7 +7,7 @@ interface FocusPluginProps {
   onBlur?(): void;
 }
 
-/** React's own events miss a focus that a closing dialog gives back. */
+/** Uses native events, since React's miss the focus that a closing dialog returns. */
 export function FocusPlugin(props: FocusPluginProps): null {
   const [editor] = useLexicalComposerContext();
   const listeners = useRef(props);

@@ -20,20 +20,20 @@ import { replaceBeforeCaret } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
 
-/** How long after its keys a paste still counts as one without pills, in ms. */
+/** A paste within this many ms after Ctrl+Shift+V is inserted without pills. */
 const PLAIN_PASTE_MS = 150;
 
-/** Stands for words that are dragged from one place to another until they are there. */
+/** Stands for dragged text while the editor moves it. */
 const DRAGGED = "\u{E000}";
 
 export interface PastePluginProps {
-  /** handles what isn't text and then prevents the event's default; otherwise answers the text to insert */
+  /** either handles a paste and prevents the event's default, or returns the text to insert */
   onMediaPaste(event: ClipboardEvent): string;
-  /** answers the text of what is let go */
+  /** returns the text to insert for a drop */
   onTextDrop(data: DataTransfer): string;
 }
 
-/** Mentions arrive as pills, unless the user pastes with Shift. */
+/** Turns pasted and dropped mentions into pills. A paste with Shift stays plain text. */
 export function PastePlugin(props: PastePluginProps): null {
   const [editor] = useLexicalComposerContext();
   const owner = useRef(props);
@@ -79,18 +79,18 @@ export function PastePlugin(props: PastePluginProps): null {
       },
       COMMAND_PRIORITY_HIGH,
     );
-    /** Takes words out of the editor in which their drag began. Answers false when it began elsewhere. */
+    /** Moves text that is dragged within this editor. Returns false if the drag started elsewhere. */
     const moveHere = (event: DragEvent, data: DataTransfer, text: string) => {
       const getData = (type: string) => (type === "text/plain" ? DRAGGED : data.getData(type));
       const { clientX, clientY } = event;
       const preventDefault = () => event.preventDefault();
       const moved = { dataTransfer: { getData }, clientX, clientY, preventDefault };
-      // The library's own handler is used, since it finds the place even when that moves with the dragged words.
+      // Lexical's own handler finds the right position, even if that shifts when the dragged text is removed.
       if (!editor.dispatchCommand(DROP_COMMAND, moved as unknown as DragEvent)) return false;
       replaceBeforeCaret(DRAGGED.length, text);
       return true;
     };
-    /** Puts dragged words where they are let go. Dropped files are left to the window. */
+    /** Inserts dragged text where it's dropped. Dropped files are handled by the window. */
     const stopDrop = editor.registerCommand(
       DROP_COMMAND,
       (event) => {

@@ -13,7 +13,7 @@ import {
 import { useEffect } from "react";
 import { isPillNode } from "../pills/PillNode";
 
-/** One press of an arrow key takes the caret over a whole pill, and a click on one leads into the text. */
+/** Lets an arrow key move the caret across a whole pill, and a click on a pill set the caret. */
 export function PillCaretPlugin(): null {
   const [editor] = useLexicalComposerContext();
   useEffect(() => {
@@ -27,7 +27,7 @@ export function PillCaretPlugin(): null {
       parent.select(at, at);
       return true;
     };
-    // A click on a pill focuses the text but leaves the caret elsewhere, so letters would go nowhere.
+    // A click on a pill focuses the editor but sets no caret, so typed letters would be lost.
     const placeLostCaret = () => {
       const caret = getSelection()?.anchorNode ?? null;
       if (!editor.getRootElement()?.contains(caret)) $getRoot().selectEnd();
