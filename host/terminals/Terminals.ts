@@ -4,11 +4,11 @@ import type { IPty } from "@lydell/node-pty";
 import type { ListedTerminal, TerminalOptions, TerminalReader } from "../../contract";
 import type { Caller } from "../channels";
 import { freeStreamedMemory } from "../network/freeStreamedMemory";
+import { findProgram } from "../system/findProgram";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
-import { findProgram } from "./profiles";
 import { readShell } from "./readShell";
 
 interface Terminal {
@@ -82,11 +82,8 @@ export class Terminals {
     const { cwd = homedir(), name = "xterm-256color", cols, rows } = options;
     // A value of another type would crash the library, and the whole host with it.
     if (!Array.isArray(args) || ![shell, cwd, name, ...args].every(isText)) return -1;
-    const [program, folder, { spawn }] = await Promise.all([
-      findProgram(shell),
-      stat(cwd).catch(() => null),
-      import("@lydell/node-pty"),
-    ]);
+    const program = findProgram([shell]);
+    const [folder, { spawn }] = await Promise.all([stat(cwd).catch(() => null), import("@lydell/node-pty")]);
     if (!program || !folder?.isDirectory()) return -1;
     const pty = guarded(
       spawn(program, args, {

@@ -1,36 +1,24 @@
-import { access, constants, readFile, realpath, stat } from "node:fs/promises";
+import { readFile, realpath } from "node:fs/promises";
 import { posix, win32 } from "node:path";
 import type { TerminalProfile } from "../../contract";
+import { findProgram } from "../system/findProgram";
 
 interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
-  /** the program's path without links; undefined if it can't be run */
-  realProgram(path: string): Promise<string | undefined>;
+  find(program: string): string | null;
+  /** the path without links */
+  real(path: string): Promise<string>;
   listedShells(): Promise<string>;
 }
 
 const thisSystem: ShellSystem = {
   platform: process.platform,
   env: process.env,
-  realProgram: async (path) => {
-    try {
-      await access(path, constants.X_OK);
-      return (await stat(path)).isFile() ? await realpath(path) : undefined;
-    } catch {
-      return undefined;
-    }
-  },
+  find: (program) => findProgram([program]),
+  real: realpath,
   listedShells: () => readFile("/etc/shells", "utf8").catch(() => ""),
 };
-
-/** Finds a program by its path, or by its name in the folders of the PATH. */
-export async function findProgram(program: string, system = thisSystem): Promise<string | undefined> {
-  const { isAbsolute, join, delimiter } = system.platform === "win32" ? win32 : posix;
-  const folders = (system.env.PATH ?? "").split(delimiter).filter(isAbsolute);
-  for (const path of isAbsolute(program) ? [program] : folders.map((folder) => join(folder, program)))
-    if (await system.realProgram(path)) return path;
-}
 
 type Candidate = Pick<TerminalProfile, "name" | "path" | "icon" | "args">;
 
@@ -61,8 +49,8 @@ export async function detectProfiles(system = thisSystem): Promise<TerminalProfi
   const candidates = system.platform === "win32" ? windowsShells(system) : await unixShells(system);
   const byProgram = new Map<string, TerminalProfile>();
   for (const candidate of candidates) {
-    const path = await findProgram(candidate.path, system);
-    const program = path && (await system.realProgram(path));
+    const path = system.find(candidate.path);
+    const program = path && (await system.real(path));
     if (path && program && !byProgram.has(program))
       byProgram.set(program, { ...candidate, id: path, path, source: "detected" });
   }

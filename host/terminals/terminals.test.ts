@@ -11,15 +11,16 @@ it.each([
   ["darwin", {}, ["/bin/zsh"], ["/bin/zsh -l"]],
   [
     "win32",
-    { PATH: ".;C:\\Win", ComSpec: "C:\\Win\\cmd.exe", LOCALAPPDATA: "C:\\ann" },
-    ["pwsh.exe", "C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\ann\\Programs\\Git\\bin\\bash.exe"],
+    { ComSpec: "C:\\Win\\cmd.exe", LOCALAPPDATA: "C:\\ann" },
+    ["C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\ann\\Programs\\Git\\bin\\bash.exe"],
     ["C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\ann\\Programs\\Git\\bin\\bash.exe --login -i"],
   ],
 ])("finds each shell once on %s, the user's own first", async (platform, env, programs, expected) => {
   const profiles = await detectProfiles({
     platform,
     env,
-    realProgram: async (path) => (programs.includes(path) ? path.replace("/usr", "") : undefined),
+    find: (name) => programs.find((path) => path === name || path.endsWith(`\\${name}`)) ?? null,
+    real: async (path) => path.replace("/usr", ""),
     listedShells: async () => "# shells\n/bin/sh\n/bin/zsh\n/bin/missing\n",
   });
   expect(profiles.map(({ path, args = [] }) => [path, ...args].join(" "))).toEqual(expected);

@@ -1,23 +1,14 @@
-import { access, constants } from "node:fs/promises";
-import { delimiter, resolve } from "node:path";
+import { resolve } from "node:path";
 import type { McpServer, McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
+import { findProgram } from "../../system/findProgram";
 import { fillConfig } from "../config/fillConfig";
 import type { Connection } from "../connection";
 
 const REACH_MS = 5000;
 
-async function findCommand({ command = "", env }: McpServerConfig, cwd: string): Promise<string | undefined> {
-  const folders = command.includes("/") ? [""] : (env?.PATH ?? process.env.PATH ?? "").split(delimiter);
-  for (const path of folders.map((folder) => resolve(cwd, folder, command)))
-    if (
-      await access(path, constants.X_OK).then(
-        () => true,
-        () => false,
-      )
-    )
-      return path;
-}
+const findCommand = ({ command = "", env }: McpServerConfig, cwd: string): string | null =>
+  findProgram([/[/\\]/.test(command) ? resolve(cwd, command) : command], { ...process.env, ...env });
 
 async function reach(url: string): Promise<string> {
   try {
@@ -71,7 +62,7 @@ export async function diagnose(
   const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
   const way =
     config.type === "stdio"
-      ? `Command on PATH: ${(config.command && (await findCommand(config, cwd))) || "no"}`
+      ? `Command on PATH: ${(config.command && findCommand(config, cwd)) || "no"}`
       : `URL reachable: ${await reach(config.url ?? "")}`;
   return maskFailure(
     [way, `Missing variables: ${missing.join(", ") || "none"}`, `Suggestion: ${suggestionFor(record)}`].join(
