@@ -70,10 +70,7 @@ export interface GitWorkingFile {
   path: string;
   /** the earlier path of a moved file */
   origPath?: string;
-  /**
-   * Git's letters for the staged and the unstaged side. "." means unchanged. "m" is a submodule with uncommitted
-   * changes, which can only be committed inside it.
-   */
+  /** Git's letters for the staged and the unstaged side. "." means unchanged. */
   indexStatus: string;
   worktreeStatus: string;
 }

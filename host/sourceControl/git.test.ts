@@ -177,17 +177,11 @@ describe("reading", () => {
   });
 });
 
-it("lists a submodule with changes inside, and runs none of its programs", async () => {
+it("looks at no submodule, which could run its programs", async () => {
   sh("git init -q ../lib; cd ../lib; echo 1 > a; save One");
   sh("git -c protocol.file.allow=always submodule --quiet add ../lib lib; save One");
-  const changes = () => data(ask("git:working-changes"));
-  sh("git -C lib config core.fsmonitor 'touch ../../ran'");
-  expect(await changes()).toEqual([]);
-  sh("echo 2 > lib/a");
-  expect(await changes()).toEqual([{ kind: "tracked", path: "lib", indexStatus: ".", worktreeStatus: "m" }]);
-  expect(await ask("git:commit", "Two", { stageAll: true })).toMatchObject({ code: "NOTHING_TO_DO" });
-  sh("git config submodule.lib.ignore dirty");
-  expect(await changes()).toEqual([]);
+  sh("git -C lib config core.fsmonitor 'touch ../../ran'; echo 2 > lib/a");
+  expect(await data(ask("git:working-changes"))).toEqual([]);
   expect(existsSync(join(folder, "ran"))).toBe(false);
 });
 

@@ -2,7 +2,7 @@ import type { CommitOptions, GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
 import { resolveName } from "../../system/git/resolveName";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
-import { isCommittable, isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
+import { isStaged, isTracked, isUnmerged, pathOf, readChanges } from "./readChanges";
 
 export const LONGEST_COMMIT_MESSAGE = 5000;
 
@@ -21,7 +21,7 @@ export async function commit(
   const changes = await readChanges(root);
   const conflicts = changes.filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
-  if (!changes.some(options?.stageAll ? isCommittable : isStaged)) throw new GitFailure("NOTHING_TO_DO");
+  if (!changes.some(options?.stageAll ? isTracked : isStaged)) throw new GitFailure("NOTHING_TO_DO");
   const args = ["commit", "-q", "--file=-", ...(options?.stageAll ? ["-a"] : [])];
   await runGit("asked", root, args, { input: message, limitMs: LONG_LIMIT_MS });
   latestByHand.set(root, await resolveName(root, "HEAD"));

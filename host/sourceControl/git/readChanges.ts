@@ -1,6 +1,5 @@
 import type { GitWorkingFile } from "../../../contract";
 import { runGit } from "../../system/git/runGit";
-import { findChangedSubmodules } from "./findChangedSubmodules";
 
 export interface Change extends GitWorkingFile {
   /** the last commit has a file at this path */
@@ -16,10 +15,7 @@ const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 /** Lists the files that differ from the last commit, without ignored files. */
 export async function readChanges(root: string): Promise<Change[]> {
   const args = ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"];
-  const [status, submodules] = await Promise.all([
-    runGit("unasked", root, args),
-    findChangedSubmodules(root).catch(() => []),
-  ]);
+  const status = await runGit("unasked", root, args);
   const records = status.split("\0");
   const changes: Change[] = [];
   for (let at = 0; at < records.length; at++) {
@@ -50,34 +46,13 @@ export async function readChanges(root: string): Promise<Change[]> {
       });
     }
   }
-  return withSubmodules(changes, submodules);
-}
-
-function withSubmodules(changes: Change[], submodules: string[]): Change[] {
-  const listed = new Map(changes.map((change) => [change.path, change]));
-  const unlisted: Change[] = [];
-  for (const path of submodules) {
-    const change = listed.get(path);
-    if (change?.worktreeStatus === ".") change.worktreeStatus = "m";
-    if (!change)
-      unlisted.push({
-        kind: "tracked",
-        path,
-        indexStatus: ".",
-        worktreeStatus: "m",
-        isInHead: true,
-        isRepository: true,
-      });
-  }
-  return [...changes, ...unlisted];
+  return changes;
 }
 
 export const readWorkingFiles = async (root: string): Promise<GitWorkingFile[]> =>
   (await readChanges(root)).map(({ isInHead: _inHead, isRepository: _isRepository, ...file }) => file);
 
 export const isStaged = ({ kind, indexStatus }: Change): boolean => kind === "tracked" && indexStatus !== ".";
-/** Changes inside a submodule can only be committed in the submodule itself. */
-export const isCommittable = ({ kind, indexStatus, worktreeStatus }: Change): boolean =>
-  kind === "tracked" && (indexStatus !== "." || worktreeStatus !== "m");
+export const isTracked = ({ kind }: Change): boolean => kind === "tracked";
 export const isUnmerged = ({ kind }: Change): boolean => kind === "unmerged";
 export const pathOf = ({ path }: Change): string => path;

@@ -7,9 +7,6 @@ export const isStagedChange = ({ kind, indexStatus }: GitWorkingFile): boolean =
 export const isUnstagedChange = ({ kind, worktreeStatus }: GitWorkingFile): boolean =>
   kind !== "tracked" || worktreeStatus !== ".";
 
-/** A submodule whose changes can only be committed in there. */
-export const isChangedInside = ({ worktreeStatus }: GitWorkingFile): boolean => worktreeStatus === "m";
-
 export function statusLetterFor(file: GitWorkingFile, staged: boolean): string {
   if (file.kind !== "tracked") return file.kind === "unmerged" ? "U" : "A";
   return staged ? file.indexStatus : file.worktreeStatus;

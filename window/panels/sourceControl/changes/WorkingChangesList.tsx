@@ -14,13 +14,7 @@ import {
 import { FileButton, Muted, ReadError, Row, RowActions, RowList, rowButton, StatusLetter } from "../pieces";
 import { useSourceControlStore } from "../store";
 import { useShowDiff } from "../useShowDiff";
-import {
-  isChangedInside,
-  isStagedChange,
-  isUnstagedChange,
-  selectionOf,
-  statusLetterFor,
-} from "../workingFiles";
+import { isStagedChange, isUnstagedChange, selectionOf, statusLetterFor } from "../workingFiles";
 import { discardFiles, stageFiles, stashFiles, unstageFiles } from "../writes";
 import styles from "./changes.module.css";
 import { DiscardConfirmModal } from "./DiscardConfirmModal";
@@ -107,11 +101,7 @@ export function WorkingChangesList() {
           origPath={file.origPath}
           onSelect={() => showDiff(selectionOf(file, staged))}
         />
-        {buttons(
-          staged ? [unstage] : isChangedInside(file) ? [] : [discard, stage],
-          [file],
-          `: ${file.path}`,
-        )}
+        {buttons(staged ? [unstage] : [discard, stage], [file], `: ${file.path}`)}
         <StatusLetter letter={statusLetterFor(file, staged)} />
       </Row>
     );

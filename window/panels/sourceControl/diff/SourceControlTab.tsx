@@ -5,7 +5,6 @@ import { useTranslation } from "../../../i18n";
 import { IconButton, Segmented, useIsNearView, WrapIcon } from "../../../kit";
 import { EndOfText, Muted, ReadError } from "../pieces";
 import { useSourceControlStore } from "../store";
-import { isChangedInside } from "../workingFiles";
 import { CommitBody, CommitTitle } from "./CommitHeading";
 import { type FileDiff, readFileDiffs } from "./readFileDiffs";
 import styles from "./SourceControlTab.module.css";
@@ -79,20 +78,10 @@ function Patch(props: PatchProps) {
 
 function Files({ patch, ...props }: PatchProps & { patch: string }) {
   const { t } = useTranslation();
-  const isInside = useSourceControlStore(({ selection, workingFiles }) =>
-    workingFiles?.some(
-      (file) => selection?.kind === "working" && selection.path === file.path && isChangedInside(file),
-    ),
-  );
   // The beginning of a long file doesn't wait for its end.
   const mostLines = useDeferredValue(Number.POSITIVE_INFINITY, LINES_AT_FIRST);
   const files = useMemo(() => readFileDiffs(patch, mostLines), [patch, mostLines]);
-  if (files.length === 0)
-    return (
-      <Muted>
-        {t(isInside ? "common:sourceControl.changedInside" : "common:sourceControl.noTextualChange")}
-      </Muted>
-    );
+  if (files.length === 0) return <Muted>{t("common:sourceControl.noTextualChange")}</Muted>;
   // biome-ignore lint/suspicious/noArrayIndexKey: a file that became a link comes twice
   return files.map((file, place) => <FileSection key={`${place}:${file.path}`} file={file} {...props} />);
 }
