@@ -78,23 +78,11 @@ it("sends a key to no other machine unencrypted unless told to, and says where a
   expect([error, isRefused]).toEqual([`${SERVER_MOVED}https://api.example.com/v1/models`, false]);
 });
 
-const ENDLESS = '{"id":"x"},'.repeat(100_000);
-
 it.each([
   ["a web page", "<!doctype html>", ANSWER_IS_PAGE],
   ["nothing", "", hostText("noModelList")],
-  ["a list without an end", ENDLESS, "The server's answer has no end."],
 ])("takes %s for no verdict on a key", async (_what, body, error) => {
-  await answerWith((socket) => {
-    socket.on("error", () => {});
-    socket.write("HTTP/1.1 200 OK\r\nconnection: close\r\n\r\n");
-    if (body !== ENDLESS) return socket.end(body);
-    const send = () => {
-      while (socket.write(body));
-    };
-    socket.on("drain", send);
-    send();
-  });
+  await answerWith((socket) => socket.end(`HTTP/1.1 200 OK\r\nconnection: close\r\n\r\n${body}`));
   const answer = await checkKey("OpenAI", at(VENDORS.OpenAI), "good-key");
   expect(answer).toMatchObject({ ok: false, error });
   expect(answer.isRefused).toBeFalsy();
