@@ -6,9 +6,6 @@ import { providerFetch } from "../../models/providerFetch";
 import type { AudioServer } from "./chooseService";
 
 const ANSWER_LIMIT_MS = 25_000;
-/** The largest answers, in bytes. An endless answer must fill neither the memory nor the user's draft. */
-const MOST_BYTES = { transcriptions: 1_000_000, speech: 100_000_000 };
-
 /** A failed request to a speech service. The message contains the server's own words, but never the user's key. */
 export class SpeechError extends Error {
   constructor(
@@ -51,7 +48,7 @@ export function askForAudio(
 
 async function post(
   server: Checked<AudioServer>,
-  path: keyof typeof MOST_BYTES,
+  path: "transcriptions" | "speech",
   content: Response,
   signal: AbortSignal,
 ): Promise<Buffer> {
@@ -67,7 +64,7 @@ async function post(
       body: new Uint8Array(await content.arrayBuffer()),
       signal: stop.signal,
     });
-    const answer = await readUpTo(MOST_BYTES[path], response);
+    const answer = Buffer.from(await response.arrayBuffer());
     if (response.ok) return answer;
     const { status, statusText } = response;
     throw { statusCode: status, responseBody: answer.toString(), message: `${status} ${statusText}` };
@@ -85,15 +82,4 @@ async function post(
     clearTimeout(timer);
     signal.removeEventListener("abort", abort);
   }
-}
-
-async function readUpTo(most: number, { body }: Response): Promise<Buffer> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
-    size += chunk.length;
-    if (size > most) throw new Error("The speech service's answer has no end.");
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
 }

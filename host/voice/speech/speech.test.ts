@@ -86,11 +86,6 @@ describe("the speech services", () => {
     });
   });
 
-  it("gives an answer up that doesn't end", async () => {
-    provider.speech.hear("la ".repeat(400_000));
-    await expect(speech.transcribe(tone(500), signal)).rejects.toThrow("has no end");
-  });
-
   it("speaks at 24 kHz whatever the server's rate, in the voice that the settings name", async () => {
     expect(durationMs((await speech.synthesise("Ten signs.", "jess", signal)).length)).toBe(200);
     await settings.set("speechConfig", { speak: { address: provider.address, voice: "af_sky" } });
