@@ -48,7 +48,7 @@ export interface AvailableProvider {
 export interface RequestUsage {
   /** absent for a model without prices */
   cost?: number;
-  /** how many tokens of a longer prompt the server read */
+  /** set if the server cut off a long prompt: how many of its tokens were read */
   promptCutAt?: number;
   prompt_tokens?: number;
   completion_tokens?: number;
@@ -235,7 +235,7 @@ export interface TaskNotification {
 export interface NotificationRequests {
   /** a quiet notification waits for the chat's next turn and doesn't start one */
   "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): void;
-  /** returns the notifications and removes them in one step */
+  /** returns the notifications for this turn; they are removed when it has ended normally */
   "notification:drain"(chatId: string, turnToken: string): TaskNotification[];
   "notification:peek"(chatId: string): TaskNotification[];
   "notification:count"(chatId: string): number;

@@ -87,7 +87,7 @@ export interface ApplicationEvents {
   "request-unsaved-files"(request: { reqId: number }): void;
   "request-save-all-unsaved-files"(): void;
   "request-discard-all-unsaved-files"(request: { reqId: number }): void;
-  /** the program or this window is about to close, with these unsaved files and this running work */
+  /** asks the user before the program ends or this window reloads, which would interrupt `work` */
   "show-app-close-unsaved-modal"(
     paths: string[],
     end: { ends: "program" | "window"; work: WorkUnderWay },

@@ -91,7 +91,10 @@ export interface AppNotification extends AppOpenRequest {
   shownAs: string;
 }
 
-/** A page on every app's own origin. It answers each message for as long as the app's process runs. */
+/**
+ * A page on an app's own origin, so the browser runs it in the same process as the app's pages. It answers each message
+ * unless they hang.
+ */
 export const APP_PING_PATH = "/.vantre/ping";
 
 /** Whether an app's declared hosts, such as `api.example.org` or `*.example.org`, include this host. */

@@ -5,8 +5,8 @@ const LONGEST_TICK_MS = 60_000;
 export type AwakeTimer = ReturnType<typeof startAwakeTimer>;
 
 /**
- * Calls back after the machine has been awake for `ms`. A plain timer also counts the time asleep, so it would run out
- * right after waking up, before an awaited answer can arrive.
+ * Calls back after the machine has been awake for `ms`. On some systems a plain timer also counts the time asleep. It
+ * would run out right after waking up, before an awaited answer can arrive.
  */
 export function startAwakeTimer(ms: number, callback: () => void) {
   // A late tick counts for at most a fifth of `ms`, so that a sleep can't use up a short wait.

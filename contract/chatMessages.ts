@@ -137,7 +137,7 @@ export interface MessageUsage {
   completionTokens: number;
   lastRoundPromptTokens?: number;
   lastRoundCompletionTokens?: number;
-  /** how many tokens of a longer prompt the server read */
+  /** set if the server cut off a long prompt: how many of its tokens were read */
   promptCutAt?: number;
 }
 

@@ -110,7 +110,6 @@ interface ChatUiState {
   [field: string]: unknown;
 }
 
-/** Records other than the history come back exactly as they were saved. */
 export interface ChatRequests {
   /** returns an empty history at revision 0 for an unknown chat, and creates nothing */
   "chat:get-conversation-history"(project: string, chatId: string): ConversationSnapshot;

@@ -22,7 +22,7 @@ export const GLOBAL_DICTATION_HOOK_ERRORS = [
 ] as const;
 type GlobalDictationHookError = (typeof GLOBAL_DICTATION_HOOK_ERRORS)[number];
 
-/** Without an `errorCode`, the shortcut works. */
+/** Without an `errorCode`, the shortcut works or is switched off. */
 export interface HookStatus {
   errorCode?: GlobalDictationHookError;
   /** why the shortcut can't be watched, if that is known */

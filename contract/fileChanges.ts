@@ -109,8 +109,8 @@ export interface FileChangeRequests {
   "fcs:delete-chat"(request: ChatFiles): void;
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /**
-   * `isUnseen`: the user doesn't see the changes. `isReplaced`: the chat goes on without the reply that made the
-   * changes, so the model needn't be told.
+   * `isUnseen`: the user doesn't see the changes, so files that also hold somebody else's work are left alone.
+   * `isReplaced`: the chat goes on without the reply that made the changes, so the model needn't be told.
    */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];

@@ -17,7 +17,7 @@ export interface FileChange {
 
 /** The most hits of each kind that a search returns. One more than this means that there are others. */
 export const MOST_SEARCH_HITS = { names: 2000, lines: 5000 };
-/** The line of an extra last hit. It means that the search ran out of time, so hits may be missing. */
+/** If the last hit has this line, it's no real hit: the search ran out of time, so hits may be missing. */
 export const OUT_OF_TIME_LINE = -1;
 
 /** Problems with the name of a new file or folder. The window translates these texts. */
@@ -132,8 +132,8 @@ export interface FileRequests {
    */
   "write-file-content"(path: string, content: string | null, before?: string | null): boolean;
   /**
-   * Returns the full path of the first file that exists. The paths may be relative to the window's project or the
-   * user's home.
+   * Returns the full path of the first file or folder that exists. The given paths may be relative to the window's
+   * project, or begin with "~".
    */
   "find-file"(paths: string[]): string | null;
   /** milliseconds; null when there is no such file */

@@ -167,7 +167,6 @@ export * from "./mcp";
 export * from "./mcpSecrets";
 export type { DecidedFile, DecidedFiles, FileDiffChanges } from "./mergeFileDiffs";
 export * from "./models";
-export * from "./modelTiers";
 export * from "./news";
 export * from "./outputTail";
 export * from "./permissionModes";

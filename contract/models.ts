@@ -184,7 +184,7 @@ export interface ModelRequests {
   "provider:discover-models"(request: {
     endpoint: string;
     apiKey?: string;
-    /** the user asked for this request, so it's sent whichever account runs the server */
+    /** the user connects this server, so it's trusted even if another account runs it than before */
     isUsers?: boolean;
   }): DiscoveryResult;
   /** a gateway's list of prices and context windows, which the page can't read itself; null if there is none */

@@ -9,7 +9,7 @@ export interface PermissionRequest {
   projectPath: string;
   permissionInfo: PermissionInfo;
   toolCall?: { id: string; name: string; args: Record<string, unknown> };
-  /** only when the request is read again later: a turn in the host still waits for the answer */
+  /** whether a turn in the host still waits for the answer; only set when a window reads the request later */
   isLive?: boolean;
   subagentChatId?: string;
   parentSessionId?: string;

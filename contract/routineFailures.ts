@@ -1,4 +1,4 @@
-/** Why runs fail. A run's note is stored in exactly these words, by which the window recognises the reason. */
+/** The usual reasons why a run fails, as stored in its note. The window recognises them by their exact words. */
 export const ROUTINE_FAILURE_MESSAGES = {
   didntStart: "The run didn't start in time. It'll try again on its next run.",
   didntFinishStartup: "The run didn't finish starting up. It'll try again on its next run.",

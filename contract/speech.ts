@@ -30,7 +30,8 @@ export interface SpeechServiceInfo {
   /** whether everything that the service gets stays on this machine */
   isLocal: boolean;
   /**
-   * the name of the service's key in the vault; it contains the server's address, so that no other server gets the key
+   * only for a service that was chosen by its address: the name of its key in the vault; it contains that address, so
+   * that no other server gets the key
    */
   keyName?: string;
   hasKey: boolean;

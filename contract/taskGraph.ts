@@ -262,13 +262,13 @@ export interface TaskGraphRequests {
   "dag:retry-failed"(task: GraphTask): void;
   "tdd:run-tests"(testScript: string, project: string, tests?: GivenTests): DagTestResult;
   "tdd:changed-tests"(tests: Required<GivenTests>): string[];
-  /** moves a plan's test folder to the trash, with the folders above it that held nothing else */
+  /** moves a plan's test folder to the trash, and removes the folders above it that are then empty */
   "tdd:delete-tests"(folder: string): void;
 }
 
 /**
- * All events but the first go only to the window that runs the plan. If there is none, they go to the page that caused
- * them.
+ * Unless noted otherwise, an event goes only to the window that runs the plan. If there is none, it goes to the page
+ * that caused the event.
  */
 export interface TaskGraphEvents {
   /** Sent to all other windows if the plan's record was replaced, or if the plan started or ended elsewhere. */
@@ -289,6 +289,7 @@ export interface TaskGraphEvents {
   "dag:finding-reported"(finding: GraphTask & DagFinding): void;
   "dag:task-blocked"(task: GraphTask & { report: BlockedReport }): void;
   "dag:revision-verdict"(change: { sessionId: string; verdict: RevisionVerdict }): void;
+  /** This and the next two go back to the page that sent the request of the same name. */
   "dag:human-action"(action: GraphTask & { action: DagHumanAction }): void;
   "dag:paused-action"(action: GraphTask & { action: DagPausedAction }): void;
   "dag:retry-failed"(task: GraphTask): void;

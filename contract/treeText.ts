@@ -28,7 +28,7 @@ export function createTreeText(folder: string, pathSeparator: string) {
   };
 }
 
-/** All lists of entries that were read here. They contain no duplicates and no cycles. */
+/** All lists of entries that were read here. They contain no duplicates and no cycles, so nobody has to check them. */
 const readLists = new WeakSet<object>();
 export const isFromTreeText = (entries: object): boolean => readLists.has(entries);
 

@@ -270,8 +270,8 @@ export interface VoiceEvents {
   "companion:speech-stopped"(payload: In): void;
   "companion:action-requested"(payload: In<{ callId: string; actionId: string; args: unknown }>): void;
   /**
-   * Requests what the user sees in this part of the window. `isLocal`: the companion's model runs on this machine, so
-   * it may read chats with local models.
+   * Requests what the user sees in this part of the window. `isLocal`: the companion's model runs on this machine. Only
+   * then may it read a chat with a local model.
    */
   "companion:view-requested"(payload: In<{ callId: string; part: WindowPart; isLocal: boolean }>): void;
   "companion:guide-requested"(

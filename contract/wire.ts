@@ -31,7 +31,7 @@ export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8A
 
 /**
  * Large values that the host already has as bytes, from another thread or a file. They are sent unchanged, and decoded
- * on arrival. "list" and "bytes" are lines of JSON; "bytes" isn't decoded, so that the window can read it in steps.
+ * on arrival. Only "bytes" isn't decoded, so that the window can read a long chat or a large tree in steps.
  */
 export const READY_FORMS = { list: 1, tree: 2, counts: 3, bytes: 4 } as const;
 

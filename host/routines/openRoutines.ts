@@ -161,7 +161,7 @@ export async function openRoutines(
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // The run's own page stops a turn that has stalled, and then reports the outcome itself.
+    // Only a stop from elsewhere ends the run. Its own page stops a stalled turn, and then reports the outcome.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({

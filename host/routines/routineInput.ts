@@ -16,7 +16,7 @@ export interface CheckedInput {
   triggers: RoutineTrigger[];
 }
 
-/** The fields that must be strings. A stored value of another type would break the list of routines in every window. */
+/** Fields that hold a string or nothing. Any other stored value would break the list of routines in every window. */
 const TEXTS = [
   "name",
   "description",

@@ -45,7 +45,7 @@ async function isOwn(entry: string, path: string): Promise<boolean> {
   return names.every((name) => OWN_FILES.test(`${entry}${name}${name === "chats" ? "/" : ""}`));
 }
 
-/** Folders of installed packages, which can be installed again. */
+/** Matches folders that tools make again: installed packages and compiled Python code. */
 const PACKAGES = /(^|\/)(node_modules|__pycache__|\.?venv)$/;
 
 /** Returns "a" and "a/b" for the line "!! a/b/" of `git status`. */

@@ -3,8 +3,8 @@ import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { moveOn, withoutSkipped } from "./triggers";
 
 /**
- * The longest time for a timer. A longer timer could fire late, since timers stop while the machine sleeps and ignore
- * changes of the clock.
+ * The longest time for a timer. A longer timer could fire late, since timers ignore changes of the clock, and on some
+ * systems stop while the machine sleeps.
  */
 const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;
