@@ -6,8 +6,8 @@ export interface DebouncedCall<Value> {
 }
 
 /**
- * Runs once calls have paused for `waitMs`, with the last value. Under a steady run of calls it runs
- * every `maxWaitMs`.
+ * Calls `run` with the last value after `waitMs` without a new call. If calls keep coming, it runs every
+ * `maxWaitMs`.
  */
 export function debounceLatest<Value>(
   run: (value: Value) => void,

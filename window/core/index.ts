@@ -1,13 +1,13 @@
 /**
- * What every room stands on: the settings, the account, the window's project, panes, paths and the theme.
+ * The base of all other folders: the settings, the account, the window's project, panes, paths and the theme.
  *
- * The host's store holds the truth about a setting. A window starts with the settings that it fetches before
- * anything else runs, and `useGlobalStore` (`global/`) is its copy: an action changes the copy at once, then
- * writes. Each write comes back to every window as "store:changed", which
- * `global/hydration/applyStoreChange.ts` takes over key by key. Host and window read stored records through
- * the same normalisers of the contract, which know the defaults.
+ * Settings are stored by the host. A window loads them before anything else runs, and `useGlobalStore`
+ * (`global/`) is its copy: an action changes the copy at once, then writes to the host. Each write is
+ * reported to all windows as "store:changed", and `global/hydration/applyStoreChange.ts` takes over the
+ * changed setting. Host and window read stored settings with the same functions in `contract/`, which know
+ * the defaults.
  *
- * Colours are style variables named `--vantre-<group>-<token>`, from the two palettes in `theme/`.
+ * Colours are CSS variables named `--vantre-<group>-<token>`, from the two palettes in `theme/`.
  */
 
 import "./theme/base.css";

@@ -1,13 +1,13 @@
 interface Connect<Services> {
-  /** takes all of them, so that a forgotten one doesn't compile */
+  /** requires all services, so that a missing one is a compile error */
   (services: Services): void;
-  /** for tests */
+  /** connects only some services, for tests */
   some(services: Partial<Services>): void;
 }
 
 /**
- * What a room of the window needs from rooms that stand above it and use it in turn. It names the services
- * here, calls them through `needs`, and the shell connects them while the window starts.
+ * Lets a folder use services of higher folders, which it can't import because they import it. The folder
+ * names the services here and calls them through `needs`. The shell connects them while the window starts.
  */
 export function createNeeds<Services extends object>(room: string) {
   const connected: Partial<Services> = {};

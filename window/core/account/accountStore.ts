@@ -8,14 +8,14 @@ export interface AuthActions {
   checkAuth(): Promise<void>;
   login(providerId?: string): Promise<void>;
   loginWithCredentials(email: string, password: string): Promise<void>;
-  /** these three answer a text to show, and leave a failure to the form that asked */
+  /** these three return a text to show; the form that calls them handles failures */
   signUp(account: { email: string; password: string; name?: string }): Promise<{ message: string }>;
   forgotPassword(email: string): Promise<{ message: string }>;
   resendVerification(email: string): Promise<{ message: string }>;
   cancelLogin(): Promise<void>;
-  /** rejects when it failed */
+  /** rejects if it failed */
   signOut(): Promise<void>;
-  /** goes on without an account; may first ask for a restart */
+  /** continues without an account, perhaps after a restart that the user has to confirm */
   skipSignIn(): Promise<void>;
   requestSignIn(): Promise<void>;
   confirmPendingRestart(): Promise<void>;
@@ -33,7 +33,7 @@ export interface AuthActions {
   returnToSignIn(): void;
 }
 
-/** The user's account, which the host keeps. Without one, everything but the hosted service works too. */
+/** The user's account, which the host stores. Without one, everything works except the hosted models. */
 export const useAuthStore = create<AuthState & AuthActions>()((set, get) => {
   const apply = (result: AuthResult, more: Partial<AuthState> = {}): void =>
     set({ ...readAuthResult(result), ...more });

@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n";
 import { getErrorMessage } from "../errors/readErrors";
 
-/** The host's codes for a failed sign-in; the first that a message holds counts. */
+/** The host's error codes for a failed sign-in. The first one found in the message is used. */
 const CODES = [
   "OAUTH_NOT_CONFIGURED",
   "OAUTH_TIMEOUT",
@@ -15,7 +15,7 @@ const CODES = [
 
 export const codeOf = (failure: unknown): unknown => (failure as { code?: unknown } | null)?.code;
 
-/** The text to show, or nothing when the user has cancelled the sign-in. */
+/** The text to show, or null if the user has cancelled the sign-in. */
 export function toAuthErrorMessage(failure: unknown): string | null {
   const text = getErrorMessage(failure) || String(failure);
   if (/cancel/i.test(text)) return null;

@@ -10,8 +10,8 @@ const isRestartWork = (value: unknown): value is RestartWork =>
   isRecord(value) && WORK_COUNTS.every((count) => typeof value[count] === "number");
 
 /**
- * Asks the host to work with or without an account. That may need a restart, for which the user is asked
- * first when work would be lost. Gives whether the new mode is in force already.
+ * Has the host work with or without an account. That may need a restart, and the user is asked first if it
+ * would stop running work. Returns whether the new mode is active already.
  */
 async function setSignInSkippedWithRestart(
   set: SetState,

@@ -2,33 +2,33 @@ import type { AuthAccount, AuthResult, RestartCheck } from "../../../contract";
 
 type AuthStage = "loading" | "authenticated" | "skipped" | "needsVerification" | "unauthenticated";
 
-/** The work that a restart of the application would end. */
+/** The running work that a restart of the application would stop. */
 export type RestartWork = Extract<RestartCheck, object>["needsConfirmation"];
 
 export interface AuthState {
   authState: AuthStage;
   email: string | null;
   name: string | null;
-  /** the identity provider that the account signed in with */
+  /** the identity provider with which the user signed in */
   providerId: string | null;
-  /** the hosted model service may be used */
+  /** whether the hosted models may be used */
   hasBilling: boolean;
   /** "SMALL", "MEDIUM", "LARGE" or "XLARGE" */
   unlimitedTier: string | null;
   plan: string | null;
-  /** what is offered for signing in */
+  /** the ways to sign in */
   providers: { id: string; name: string; enabled: boolean }[];
   accounts: AuthAccount[];
   isSwitchingAccount: boolean;
-  /** the sign-in screens are shown to add a further account */
+  /** the sign-in screens are shown to add another account */
   isAddingAccount: boolean;
   isLoggingIn: boolean;
-  /** the provider of the sign-in under way; "credentials" for e-mail and password */
+  /** the provider of the current sign-in; "credentials" for email and password */
   activeProvider: string | null;
   isRefreshingBilling: boolean;
-  /** the text to show for the last failure */
+  /** the text to show for the last error */
   error: string | null;
-  /** waits for the user to confirm that this work may end */
+  /** a restart that the user still has to confirm, because it would stop this work */
   pendingRestart: { skipped: boolean; work: RestartWork } | null;
 }
 
@@ -57,7 +57,7 @@ export const initialAuthState: AuthState = {
 
 export const skippedState = (): Partial<AuthState> => ({ ...SIGNED_OUT, authState: "skipped" });
 
-/** What the host's answer makes of the state. */
+/** The state that follows from the host's result. */
 export function readAuthResult(result: AuthResult): Partial<AuthState> {
   if (result.state !== "authenticated")
     return { ...SIGNED_OUT, authState: result.signInSkipped === true ? "skipped" : "unauthenticated" };

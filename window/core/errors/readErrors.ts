@@ -3,7 +3,7 @@ import { localizeHostText } from "../../i18n";
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null;
 
-/** The text of a failure, whatever form it reaches the window in; the empty text when it has none. */
+/** The text of an error in any form, or "" if it has none. */
 export function getErrorMessage(value: unknown): string {
   if (typeof value === "string") return value;
   if (!isObject(value)) return "";
@@ -13,7 +13,7 @@ export function getErrorMessage(value: unknown): string {
   return isObject(error) && typeof error.message === "string" ? error.message : "";
 }
 
-/** The HTTP status that a provider's failure carries, in one of the places where they put it. */
+/** The HTTP status of a provider's error. Providers store it in different fields. */
 export function getHttpStatusFromError(value: unknown): number | undefined {
   if (!isObject(value)) return undefined;
   const { status, response, code, message } = value;
@@ -26,6 +26,6 @@ export function getHttpStatusFromError(value: unknown): number | undefined {
 
 const isHttpStatus = (code: number): boolean => code >= 100 && code <= 599;
 
-/** What the host said, without the bridge's words around it, and in the user's language where the window knows it. */
+/** The host's error text without the prefix that IPC adds, translated if a translation exists. */
 export const getHostErrorMessage = (value: unknown): string =>
   localizeHostText(getErrorMessage(value).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, ""));

@@ -3,7 +3,7 @@ import { validateOrFallback } from "../../catalogue";
 import { useAuthStore } from "../account/accountStore";
 import { useGlobalStore } from "./store";
 
-/** The default main model as it can be used now; it may be another in its place, or none. */
+/** The default main model if it's available, else a replacement or null. */
 export function getActiveMainPreset(): ModelPreset | null {
   const { defaultMainModelPreset, providers, apiKeyValidationStatus } = useGlobalStore.getState();
   const { unlimitedTier } = useAuthStore.getState();
@@ -11,7 +11,7 @@ export function getActiveMainPreset(): ModelPreset | null {
     .preset;
 }
 
-/** The helper model as it can be used now. */
+/** The helper model if it's available, else a replacement or null. */
 export function getActiveMergePreset(): ModelPreset | null {
   const { selectedMergeModelPreset, providers, apiKeyValidationStatus } = useGlobalStore.getState();
   return validateOrFallback(selectedMergeModelPreset, providers, apiKeyValidationStatus, "merge").preset;

@@ -2,7 +2,7 @@ import { DEFAULT_RAIL_WIDTH } from "../../../contract";
 import type { GlobalStore } from "./state";
 import { useGlobalStore } from "./store";
 
-/** Hooks for one field or action each, so that a view renders again only when what it reads has changed. */
+/** Hooks for single fields and actions, so that a view only renders again when the fields it reads have changed. */
 
 const field =
   <Name extends keyof GlobalStore>(name: Name) =>

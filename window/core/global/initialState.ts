@@ -8,7 +8,7 @@ import type { GlobalState, LocalServerConnectionState } from "./state";
 import { readSharedFlag } from "./sync/sharedFlags";
 import { withStoredProviders } from "./sync/storedProviders";
 
-/** What the window knows while it loads: the settings that came with the page, and local storage. */
+/** The state while the window is loading, from the settings that came with the page and from local storage. */
 export function createInitialState(): GlobalState {
   const stored = initialSettings();
   const providerApiKeys = isRecord(stored.providerApiKeys) ? { ...stored.providerApiKeys } : {};

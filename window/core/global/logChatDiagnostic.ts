@@ -1,4 +1,4 @@
 import { LogCategory, logger } from "../../logger";
 
-/** Logs a line as a warning though it is none, so that it gets into the host's log at the usual levels. */
+/** Logs with the level "warn", since the host's log leaves out lower levels by default. */
 export const logChatDiagnostic = (text: string): void => logger.warn(LogCategory.CHAT, text);

@@ -1,16 +1,16 @@
 import type { CompanionResponseMode, ModelSelection, WorkspaceMode } from "../../../contract";
 import { createNeeds } from "../needs";
 
-/** What the settings set in motion in rooms above this one. */
+/** What this folder uses of higher ones, which it can't import. */
 interface CoreNeeds {
-  /** the model requests under way in this window */
+  /** the model requests that are running in this window */
   liveModelRequests(): { requestId: string; sessionId: string; preset?: ModelSelection }[];
-  /** a short notice that goes away by itself */
+  /** shows a short notice that disappears by itself */
   showTransientToast(kind: "info", text: string): void;
-  /** remembers the open project of one mode and opens the other's */
+  /** remembers which project was open in the previous mode, and opens the new mode's project */
   applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode): void;
   setCompanionResponseMode(mode: CompanionResponseMode): void;
-  /** hides the companion's corner for good */
+  /** hides the companion in the corner for good */
   retireCompanionCorner(): void;
 }
 

@@ -19,7 +19,7 @@ import type { SwitchActions } from "./actions/switchActions";
 import type { VoiceActions } from "./actions/voiceActions";
 import type { WebSearchKeyActions } from "./actions/webSearchKeyActions";
 
-/** The connection to a model server on the user's machine, as the settings show it. */
+/** The state of the connection to a model server on the user's machine. */
 export interface LocalServerConnectionState {
   isFetching: boolean;
   fetchTimeout?: boolean;
@@ -27,37 +27,37 @@ export interface LocalServerConnectionState {
 }
 
 /**
- * The window's copy of the user's settings, with its providers and models. Every update replaces what it
- * changes, so a subscriber can compare by identity. Keys live here in memory only.
+ * The window's copy of the settings, providers and models. Updates never change existing objects, so
+ * subscribers can compare with `===`. API keys are only kept in memory.
  */
 export interface GlobalState extends Preferences {
   hasBraveSearchApiKey: boolean;
   globalDictationEnabled: boolean;
   globalDictationShortcut: string;
-  /** the predefined ones first; each with its key from `providerApiKeys` */
+  /** the predefined providers come first; each contains its key from `providerApiKeys` */
   providers: ModelProvider[];
   modelListings: ModelListings;
   mediaRejections: MediaRejections;
   apiKeyValidationStatus: KeyValidationStates;
   /** by provider id */
   providerApiKeys: Record<string, string>;
-  /** why the host couldn't keep the last key */
+  /** why the host couldn't store the last key */
   keysNotKept: string | null;
-  /** the helper model, for side work such as titles and summaries */
+  /** the helper model, for side tasks such as titles and summaries */
   selectedMergeModelPreset: ModelPreset | null;
-  /** the model that new chats start with */
+  /** the model with which new chats start */
   defaultMainModelPreset: ModelPreset | null;
   expandedProviders: Record<string, boolean>;
-  /** by provider id; windows share it through local storage */
+  /** by provider id; shared between windows through local storage */
   isAddingModel: Record<string, boolean>;
-  /** by provider id; windows share it through local storage */
+  /** by provider id; shared between windows through local storage */
   localServerConnectionState: Record<string, LocalServerConnectionState>;
-  /** a file that the system asked to open before a project was open */
+  /** a file that the operating system wanted to open before a project was open */
   pendingFileAssociationPath: string | null;
   orchestrationModels: ModelLadderEntry[];
   subagentModelPreset: ModelPreset | null;
   companionConfig: CompanionConfig;
-  /** grows each time that a write of the code-map settings has ended */
+  /** increases whenever a write of the code map's settings has ended */
   codeMapSettingsSaved: number;
 }
 
@@ -75,7 +75,7 @@ export interface GlobalStore
     VoiceActions,
     WebSearchKeyActions {}
 
-/** How a group of actions reads and changes the store. */
+/** With this, a group of actions reads and changes the store. */
 export interface StoreAccess {
   get(): GlobalStore;
   set(change: Partial<GlobalState> | ((state: GlobalStore) => Partial<GlobalState>)): void;

@@ -17,8 +17,8 @@ import type { GlobalStore, StoreAccess } from "./state";
 import { storeProviders } from "./sync/storedProviders";
 
 /**
- * The window's settings. An action changes the state at once and then starts the write to the host; a write
- * that fails is logged and the state stays.
+ * The window's settings. Actions change the state at once and then write it to the host. If that fails, the
+ * error is logged and the state stays changed.
  */
 export const useGlobalStore = create<GlobalStore>()(
   subscribeWithSelector((set, get) => {
@@ -44,7 +44,7 @@ useGlobalStore.subscribe(({ providers }, before) => {
   if (providers !== before.providers) storeProviders(providers);
 });
 
-// The account's tier decides which hosted model is the default.
+// The default hosted model depends on the account's tier.
 useAuthStore.subscribe((account, before) => {
   if (account.unlimitedTier !== before.unlimitedTier) useGlobalStore.getState().reconcilePresetsForAuthTier();
 });

@@ -2,7 +2,7 @@ import type { WorkspaceMode } from "../../../contract";
 import { needs } from "./roomsAbove";
 import { useGlobalStore } from "./store";
 
-/** Stores the mode and brings back what the window last showed in it. */
+/** Switches the workspace mode, and shows what the window last showed in it. */
 export function switchWorkspaceMode(mode: WorkspaceMode): void {
   const { workspaceMode: previous, setWorkspaceMode } = useGlobalStore.getState();
   if (mode === previous) return;

@@ -4,7 +4,7 @@ const MEDIA_KINDS = ["image", "video", "pdf", "audio"] as const;
 export type MediaKind = (typeof MEDIA_KINDS)[number];
 export type MediaSupport = "supported" | "unsupported" | "unknown";
 
-/** The part of a model or preset that tells what it accepts. */
+/** The fields of a model or preset that say what it accepts. */
 export interface MediaModel {
   visionEnabled?: boolean;
   capabilities?: ModelCapabilities;
@@ -26,7 +26,7 @@ function supportOf(kind: MediaKind, model: MediaModel | null | undefined): Media
   return declared.includes(true) ? "supported" : "unknown";
 }
 
-/** What the model accepts. A kind that it refused before counts only where its record says nothing. */
+/** What the model accepts. An earlier refusal only counts if the model's own data says nothing. */
 export function getMediaCapabilities(
   model: MediaModel | null | undefined,
   rejectedKinds: readonly MediaKind[] = [],
@@ -38,18 +38,18 @@ export function getMediaCapabilities(
   return { image: support("image"), video: support("video"), pdf: support("pdf"), audio: support("audio") };
 }
 
-/** A model without PDF input can still read documents through its tools. */
+/** A model without PDF input can still read documents with its tools. */
 export const getPdfSupport = (model: MediaModel | null | undefined): MediaSupport =>
-  // The host offers tools to every model that isn't known to lack them.
+  // The host offers tools to every model, unless the model is known not to support them.
   model && model.capabilities?.supportsToolUse !== false ? "supported" : supportOf("pdf", model);
 
-/** Pictures and videos may be tried; documents and sound only when the model says that it takes them. */
+/** Pictures and videos can be attached unless the model refuses them; documents and sound only if it supports them. */
 export function canAttachMediaKind(kind: MediaKind, model: MediaModel | null | undefined): boolean {
   const support = supportOf(kind, model);
   return kind === "image" || kind === "video" ? support !== "unsupported" : support === "supported";
 }
 
-/** The preset with these kinds turned off. */
+/** The preset with these kinds of media marked as unsupported. */
 export function withUnsupportedMedia<Preset extends MediaModel>(
   preset: Preset,
   kinds: readonly MediaKind[],
@@ -60,7 +60,7 @@ export function withUnsupportedMedia<Preset extends MediaModel>(
   return { ...preset, capabilities, ...(kinds.includes("image") ? { visionEnabled: false } : {}) };
 }
 
-/** Presets are stored and passed on without the key. */
+/** Presets are stored and passed on without the API key. */
 export function stripApiKey<Preset extends Pick<ModelPreset, "apiKey">>(preset: Preset): Preset {
   if (preset.apiKey === undefined || preset.apiKey === null) return preset;
   const { apiKey: _, ...rest } = preset;

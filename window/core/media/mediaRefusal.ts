@@ -24,7 +24,7 @@ const REFUSAL = new RegExp(
   "i",
 );
 
-/** Failures with another cause, whose text may mention a picture all the same. */
+/** Errors with another cause, even if their text mentions a picture. */
 const OTHER_FAILURE = new RegExp(
   [
     "api[\\s_-]?key",
@@ -48,7 +48,7 @@ const OTHER_FAILURE = new RegExp(
   "i",
 );
 
-/** Tells whether a provider's failure means that the model doesn't take this kind of media. */
+/** Whether a provider's error means that the model doesn't accept this kind of media. */
 export function isMediaRefusal(error: unknown, kind: MediaKind): boolean {
   const status = getHttpStatusFromError(error);
   if (status !== undefined && status !== 400 && status !== 422) return false;

@@ -1,7 +1,7 @@
 import type { ModelPreset } from "../../../contract";
 import { getMediaCapabilities, type MediaKind, withUnsupportedMedia } from "./mediaCapabilities";
 
-/** The kinds that models refused while this window was open, by `mediaRejectionKey`. */
+/** The kinds of media that models have refused since this window was opened, by `mediaRejectionKey`. */
 export type MediaRejections = Record<string, MediaKind[]>;
 
 export const mediaRejectionKey = (providerId?: string | null, modelId?: string | null): string =>
@@ -13,7 +13,7 @@ export const getMediaRejections = (
   modelId?: string | null,
 ): MediaKind[] | undefined => rejections[mediaRejectionKey(providerId, modelId)];
 
-/** The preset with the kinds turned off that this model refused before. */
+/** The preset, with the kinds of media that this model has refused marked as unsupported. */
 export function applyMediaRejections<Preset extends ModelPreset>(
   preset: Preset,
   rejections: MediaRejections,

@@ -18,7 +18,7 @@ const MIN_PANE_RATIO = 0.15;
 const MAX_PANE_RATIO = 0.85;
 
 export interface PaneLayoutState extends PaneLayout {
-  /** Puts a new pane beside this one, or below it, and gives its id; null when there is no room. */
+  /** Adds a pane beside this one or below it. Returns the new pane's id, or null if there's no room. */
   splitPane(paneId: string, direction: SplitDirection): string | null;
   closePane(paneId: string): void;
   resizePane(splitId: string, ratio: number): void;
@@ -31,7 +31,7 @@ export interface PaneLayoutState extends PaneLayout {
 export const clampPaneRatio = (ratio: number): number =>
   Math.min(MAX_PANE_RATIO, Math.max(MIN_PANE_RATIO, ratio));
 
-/** The layout of this window's panes. Tree and focus change together, so nobody sees them disagree. */
+/** The layout of this window's panes. The tree and the active pane always change together. */
 export const usePaneLayoutStore = create<PaneLayoutState>()(
   subscribeWithSelector((set, get) => ({
     rootPane: rootLeaf(),

@@ -25,7 +25,7 @@ function findPaneParent(
   return findPaneParent(tree.first, id) ?? findPaneParent(tree.second, id);
 }
 
-/** Where the focus goes when the node is closed. */
+/** The pane that becomes active when this node is closed. */
 export function findNeighbourLeaf(tree: PaneNode, id: string): string | undefined {
   const found = findPaneParent(tree, id);
   return found && firstLeafId(siblingOf(found));
@@ -34,7 +34,7 @@ export function findNeighbourLeaf(tree: PaneNode, id: string): string | undefine
 const siblingOf = ({ parent, side }: { parent: PaneSplit; side: "first" | "second" }): PaneNode =>
   side === "first" ? parent.second : parent.first;
 
-/** If no node has the id, the tree stays the same object. */
+/** Replaces the node with this id. Returns the same tree if there's no such node. */
 export function replacePaneNode(tree: PaneNode, id: string, make: (node: PaneNode) => PaneNode): PaneNode {
   if (tree.id === id) return make(tree);
   if (tree.type === "leaf") return tree;
@@ -44,7 +44,7 @@ export function replacePaneNode(tree: PaneNode, id: string, make: (node: PaneNod
   return second === tree.second ? tree : { ...tree, second };
 }
 
-/** Applies the change to a node, then to the children of what came out. */
+/** Changes a node, and then the children of the result. */
 export function mapPaneTree(tree: PaneNode, change: (node: PaneNode) => PaneNode): PaneNode {
   const node = change(tree);
   if (node.type === "leaf") return node;
@@ -55,11 +55,11 @@ export function mapPaneTree(tree: PaneNode, change: (node: PaneNode) => PaneNode
 
 export interface PaneLayout {
   rootPane: PaneNode;
-  /** the pane that has the focus, to which new tabs go */
+  /** the active pane, in which new tabs open */
   activePaneId: string;
 }
 
-/** The neighbour takes the pane's room, and the focus if the pane had it. The last pane stays. */
+/** Removes a pane, unless it's the last. Its neighbour takes the room, and is active if the pane was. */
 export function withoutPane({ rootPane, activePaneId }: PaneLayout, paneId: string): PaneLayout {
   const found = findPaneParent(rootPane, paneId);
   if (!found) return { rootPane, activePaneId };

@@ -1,10 +1,10 @@
-/** The form in which two paths of folders can be compared. */
+/** Makes paths of folders comparable. */
 export const normalizeDirPath = (path: string): string => {
   const slashed = path.trim().replaceAll("\\", "/");
   return slashed.replace(/\/+$/, "") || slashed.slice(0, 1);
 };
 
-/** Whether the path is the directory or lies below it. */
+/** Whether the path is the directory itself or inside it. */
 export function isPathWithinDir(path: string, directory: string): boolean {
   const inner = normalizeDirPath(path);
   const outer = normalizeDirPath(directory);

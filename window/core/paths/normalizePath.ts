@@ -2,10 +2,7 @@ import { getPathSeparator } from "./platform";
 
 const WINDOWS_PATH = /^(?:[A-Za-z]:(?:[\\/]|$)|[\\/]{2}[^\\/])/;
 
-/**
- * One form for each path, however it was written. The empty text stands for no path. Drive and network
- * paths take the Windows form on every platform.
- */
+/** The normal form of a path, or "" if there is none. Drive and network paths use backslashes on every platform. */
 export function normalizePath(path: unknown): string {
   const isWindowsPath = typeof path === "string" && WINDOWS_PATH.test(path.trim());
   return normalizePathForSeparator(path, isWindowsPath ? "\\" : getPathSeparator());
@@ -36,7 +33,7 @@ function windowsForm(text: string): string {
   return (absolute ? "\\" : "") + foldPathSegments(path.split("\\"), absolute).join("\\");
 }
 
-/** Resolves "." and ".."; an absolute path can't rise above its root. */
+/** Resolves "." and "..". An absolute path can't go above its root. */
 function foldPathSegments(segments: string[], absolute: boolean): string[] {
   const folded: string[] = [];
   for (const segment of segments) {
@@ -48,7 +45,7 @@ function foldPathSegments(segments: string[], absolute: boolean): string[] {
   return folded;
 }
 
-/** The last segment; a root is given whole. */
+/** The last segment of a path. A root is returned whole. */
 export function pathBaseName(path: unknown, separator: string): string {
   const normal = normalizePathForSeparator(path, separator);
   if (normal === "/" || /^[A-Z]:\\$/.test(normal)) return normal;
@@ -57,14 +54,14 @@ export function pathBaseName(path: unknown, separator: string): string {
 
 export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
 
-/** Knows the paths of every system. */
+/** Recognises the absolute paths of all operating systems. */
 export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);
 
-/** Signs such as "#" and "?" are encoded, so that they stay part of the name. */
+/** Encodes characters such as "#" and "?", which would otherwise end the path. */
 export const fileUrlOf = (path: string): string =>
   `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
 
-/** The path in the address of a local file, as a browser tab shows it; nothing for any other address. */
+/** The path in the URL of a local file, or nothing for any other URL. */
 export function pathOfFileUrl(address: string): string | undefined {
   const path = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)/i.exec(address)?.[1];
   try {

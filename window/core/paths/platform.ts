@@ -1,4 +1,4 @@
-/** The operating system's name as the host gives it: "linux", "darwin" or "win32". */
+/** The operating system as the host reports it: "linux", "darwin" or "win32". */
 export function resolvePlatform(): string {
   return globalThis.window?.hostAPI?.platform || globalThis.process?.platform || "darwin";
 }

@@ -11,8 +11,8 @@ export interface ProjectProviderProps {
 }
 
 /**
- * Gives its children the store of one project. Opening another project later changes that store; only
- * another path given here makes a new one.
+ * Provides the store of one project to its children. When the user opens another project, the same store
+ * changes. Only a new `projectPath` creates a new store.
  */
 export function ProjectProvider({ projectPath, children }: ProjectProviderProps) {
   const store = useMemo(() => {
@@ -22,7 +22,7 @@ export function ProjectProvider({ projectPath, children }: ProjectProviderProps)
   }, [projectPath]);
 
   useLayoutEffect(() => {
-    // Set in an effect, since React may also make a store for a render that is never shown.
+    // Set in an effect too, since React may also create a store for a render that is never shown.
     setCurrentProjectStore(store);
     announceCurrentProject();
   }, [store]);

@@ -1,6 +1,6 @@
 import type { ProjectState, ProjectStore } from "./projectStore";
 
-/** The project store that was provided last, for code outside the views. */
+/** The latest project store, for code outside of React. */
 
 let current: ProjectStore | null = null;
 let announced: { path: string | null } | null = null;
@@ -10,10 +10,10 @@ export const setCurrentProjectStore = (store: ProjectStore): void => {
   current = store;
 };
 
-/** The open project's state with its actions, or null before any view has shown one. */
+/** The state and actions of the open project, or null if no view has created a store yet. */
 export const getProjectStoreState = (): ProjectState | null => current?.getState() ?? null;
 
-/** Calls the listener with each new store whose project differs from the one before it. */
+/** Calls the listener whenever a new store belongs to another project than the last one. */
 export function subscribeToProjectStoreChanges(listener: (state: ProjectState) => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
@@ -27,7 +27,7 @@ export function announceCurrentProject(): void {
     try {
       listener(state);
     } catch {
-      // a listener that fails must not keep the others from being called
+      // if a listener fails, the others must still be called
     }
   }
 }

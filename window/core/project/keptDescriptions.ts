@@ -3,8 +3,8 @@ import { getStoreApi } from "../settings/host";
 import { projectName } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
 
-// The host keeps what users wrote about their projects, since a routine's page has a browser of its own,
-// without the windows' local storage.
+// The host stores the project descriptions that users write, since routines run on a page in another browser,
+// which doesn't share the windows' local storage.
 const KEY = "projectDescriptions";
 
 function descriptionOf(projectPath: string, stored: unknown): string | undefined {
@@ -20,7 +20,7 @@ export const readKeptDescription = async (projectPath: string): Promise<string |
       .catch(() => undefined),
   );
 
-/** Takes only one call, which still gets out when the page is closing. */
+/** Uses a single call, which is still sent when the page is closing. */
 export const keepDescription = (projectPath: string, text: string): void =>
   void getStoreApi()
     ?.merge(KEY, { [projectName(projectPath)]: text })

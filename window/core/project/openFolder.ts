@@ -7,8 +7,8 @@ import { forgetRecentProjects } from "./recentProjects";
 import { tellProjectMissing } from "./tellProjectGone";
 
 /**
- * The one path of a project's folder, or null when it can't be opened, which the user is told. What was kept here
- * under another name of the project comes along.
+ * Returns the canonical path of a project's folder. If the folder can't be opened, tells the user and returns
+ * null. Data that was stored under another path of the project is moved.
  */
 export async function settleProject(given: string): Promise<string | null> {
   const found = await window.hostAPI.settleProject(given).catch((error: unknown) => {
@@ -24,13 +24,13 @@ export async function settleProject(given: string): Promise<string | null> {
   const isNameReused = nameProject(path, id);
   if (given !== path) await forgetRecentProjects([given]);
   if (!isNameReused) return path;
-  // The path was another project's before, whose tabs and chats this page would show. So the page is loaded anew.
+  // The page reloads, since the path belonged to another project, whose tabs and chats it would show.
   await window.hostAPI.saveWindowProject(path);
   reloadPage();
   return new Promise(() => {});
 }
 
-/** Opens a folder in this window, whatever path to it the user has named. Answers whether it could be opened. */
+/** Opens a folder in this window, by any path that leads to it. Returns whether that worked. */
 export async function openFolderAsProject(path: string): Promise<boolean> {
   tellProjectMissing(null);
   const project = await settleProject(path);

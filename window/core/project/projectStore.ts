@@ -5,19 +5,19 @@ import { getProjectStorageItem, setProjectStorageItem } from "../storage/project
 import { rememberRecentProject } from "./recentProjects";
 
 interface ProjectFields {
-  /** in its canonical form; null while no project is open */
+  /** the canonical path, or null if no project is open */
   currentProjectPath: string | null;
   activeTabId: string | null;
   isSettingsOpen: boolean;
   projectDescription: string | null;
-  /** how far the description's generation has come, 0 to 1 */
+  /** the progress of generating the description, from 0 to 1 */
   appDescriptionProgress: number;
   hasAppDescriptionGenerated: boolean;
   gitStatus: ProjectGitStatus | null;
 }
 
 interface ProjectActions {
-  /** opens another project in this window, or none */
+  /** opens another project in this window, or closes the current one */
   setCurrentPath(path: string | null): void;
   setActiveTabId(id: string | null): void;
   setSettingsOpen(open: boolean): void;
@@ -37,10 +37,9 @@ const NO_GIT: ProjectGitStatus = {
   glabCliInstalled: false,
 };
 
-/** The project that a window has open. */
 export const createProjectStore = (projectPath: string | null | undefined): ProjectStore =>
   createStore<ProjectState>()((set, get) => {
-    /** Sets a field and keeps its value with the open project. */
+    /** Sets a field and stores its value for the open project. */
     const setStored = <
       Name extends "projectDescription" | "appDescriptionProgress" | "hasAppDescriptionGenerated",
     >(
@@ -93,7 +92,7 @@ export const createProjectStore = (projectPath: string | null | undefined): Proj
         const shared = reading;
         const gitStatus = await shared.status;
         if (reading === shared) reading = undefined;
-        // Another project may have been opened while git was at work.
+        // Another project may have been opened while git was running.
         if (get().currentProjectPath === project) set({ gitStatus });
       },
     };

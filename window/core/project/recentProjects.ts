@@ -11,7 +11,7 @@ export interface RecentProject {
 
 const MOST_REMEMBERED = 20;
 
-/** Puts the project first and keeps each project once, however its path was written. */
+/** Moves the project to the top. Each project is listed once, even if its path was written in different ways. */
 export function promoteRecentProject(list: unknown, path: string, time: number): RecentProject[] {
   const seen = new Set(["", path]);
   const others = (Array.isArray(list) ? list : [])
@@ -33,7 +33,7 @@ export async function rememberRecentProject(path: string): Promise<void> {
   }).catch(() => {});
 }
 
-/** Forgets paths whose project is listed under another path. */
+/** Removes paths of projects that are also listed under another path. */
 export async function forgetRecentProjects(paths: string[]): Promise<void> {
   const store = getStoreApi();
   const isOther = (entry: unknown) => !isRecentProject(entry) || !paths.includes(normalizePath(entry.path));

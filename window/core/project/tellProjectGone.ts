@@ -3,7 +3,7 @@ import { i18n } from "../../i18n";
 
 let remove = () => {};
 
-/** Says over the window, whatever that shows, why it can't show a project; null takes it back. */
+/** Shows a notice that a project can't be shown, and why. Null removes the notice. */
 export function tellProjectMissing(text: string | null): void {
   remove();
   if (text)

@@ -4,7 +4,7 @@ import { isRecord } from "../../../contract";
 import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
 
-/** How every diff view of the window shows changes. */
+/** How all diff views in the window show changes. */
 export interface DiffConfig {
   enableWrap: boolean;
   diffType: "unified" | "split";
@@ -13,7 +13,7 @@ export interface DiffConfig {
 const useHeld = create<{ config?: DiffConfig }>()(() => ({}));
 let loading: Promise<void> | undefined;
 
-/** Reads it from the host, once for each window. */
+/** Loads the configuration from the host, once for each window. */
 function load(): Promise<void> {
   loading ??= readStored().then((config) => useHeld.setState({ config }));
   return loading;
@@ -30,13 +30,13 @@ async function readStored(): Promise<DiffConfig> {
   };
 }
 
-/** Nothing until it was loaded. */
+/** The configuration, or undefined until it's loaded. */
 export function useDiffConfig(): DiffConfig | undefined {
   useEffect(() => void load(), []);
   return useHeld(({ config }) => config);
 }
 
-/** The window's views follow at once. */
+/** Updates all views at once, and stores the configuration. */
 export async function saveDiffConfig(patch: Partial<DiffConfig>): Promise<void> {
   await load();
   const config = { ...(useHeld.getState().config as DiffConfig), ...patch };

@@ -1,7 +1,7 @@
 import { showLanguage } from "../../i18n";
 import { useGlobalStore } from "../global/store";
 
-/** The window speaks the language that its settings name, whoever has changed them. */
+/** Shows the window in the language from the settings, whoever changes it. */
 useGlobalStore.subscribe(
   ({ language }) => language,
   (language) => void showLanguage(language),

@@ -2,10 +2,10 @@ import type { Answer, RequestChannel, Requests } from "../../../contract";
 
 type StoreApi = Window["storeAPI"];
 
-/** The host's settings store, or nothing in a window without a bridge. */
+/** The host's settings store, or undefined in a window without a bridge. */
 export const getStoreApi = (): StoreApi | undefined => globalThis.window?.storeAPI;
 
-/** Asks the host over one of the channels that the whole window may use. */
+/** Calls the host on one of the general channels. */
 export function invokeIpc<C extends RequestChannel>(
   channel: C,
   ...args: Parameters<Requests[C]>
@@ -14,7 +14,7 @@ export function invokeIpc<C extends RequestChannel>(
   return ipc ? ipc.invoke(channel, ...args) : Promise.reject(new Error("ipc-not-available"));
 }
 
-/** What the settings held when the window loaded. */
+/** The settings as they were when the window loaded. */
 export const initialSettings = (): Partial<Window["hostAPI"]["initialStoreState"]> =>
   globalThis.window?.hostAPI?.initialStoreState ?? {};
 

@@ -1,8 +1,8 @@
 const lastStep = new Map<string, Promise<unknown>>();
 
 /**
- * Runs the steps of one kind one after another. A record that is read, changed and written back would lose
- * a change that another step makes in between. A step that fails doesn't stop the next.
+ * Runs steps of the same kind one after another. Without this, two steps that each read, change and write a
+ * record could lose one of the changes. If a step fails, the next one still runs.
  */
 export function inOrder<Result>(kind: string, step: () => Promise<Result>): Promise<Result> {
   const result = (lastStep.get(kind) ?? Promise.resolve()).then(step);

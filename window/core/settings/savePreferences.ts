@@ -5,7 +5,7 @@ import { inOrder } from "./inOrder";
 
 const unwritten = new Set<StoredPreferences>();
 
-/** Merges the fields into the stored record and gives whether that was stored. */
+/** Merges the fields into the stored preferences. Returns whether they were stored. */
 export async function savePreferences(patch: StoredPreferences): Promise<boolean> {
   const store = getStoreApi();
   if (!store) {
@@ -29,6 +29,6 @@ export const savePreference = <Name extends keyof StoredPreferences>(
   value: StoredPreferences[Name],
 ): Promise<boolean> => savePreferences({ [name]: value });
 
-/** The preferences that the host reports, with those that this window is still writing laid over them. */
+/** The host's preferences, with the changes that this window is still writing. */
 export const withUnwrittenPreferences = (stored: unknown): StoredPreferences =>
   Object.assign({}, isRecord(stored) ? stored : {}, ...unwritten);

@@ -2,13 +2,13 @@ import type { ModelLadderEntry, ModelPreset, ModelSelection } from "../../../con
 import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
 
-/** A rung of the task-graph orchestrator's ladder on which the plan's chat lends its own model. */
+/** In the list of models for the task graph, this entry stands for the model of the plan's chat. */
 export const CHATS_MODEL: ModelLadderEntry = { providerId: "", modelId: "" };
 
-/** The ladder while the user has set none. */
+/** The list of models if the user has set none. */
 export const DEFAULT_ORCHESTRATION_MODELS: readonly ModelLadderEntry[] = [CHATS_MODEL, CHATS_MODEL];
 
-/** A chosen model as the settings store keeps it: what else belongs to it is looked up when it is read. */
+/** The part of a chosen model that is stored. All other data is looked up when the choice is read. */
 export const toStoredModelChoice = (
   preset: (ModelSelection & Pick<ModelPreset, "reasoning_effort">) | null | undefined,
 ): ModelLadderEntry | null =>
@@ -20,7 +20,7 @@ export const toStoredModelChoice = (
       }
     : null;
 
-/** Keeps the model that new chats start with. */
+/** Stores the model with which new chats start. */
 export async function saveDefaultMainModelPreset(preset: ModelPreset | null): Promise<boolean> {
   const store = getStoreApi();
   if (!store) {

@@ -17,11 +17,11 @@ export function readGlobalDictationSettings(value: unknown, dev = isDevInstance(
   };
 }
 
-/** Switches dictation for this kind of instance and leaves the other kind's switch alone. */
+/** Turns dictation on or off for this kind of instance. Development and normal instances have separate switches. */
 export const dictationSwitchPatch = (on: boolean, dev = isDevInstance()): Partial<GlobalDictationConfig> =>
   dev ? { devInstanceUserEnabled: on } : { enabled: on };
 
-/** Merges into the stored record, whose other fields stay. */
+/** Merges the change into the stored configuration. */
 export async function saveVoiceConfig(patch: {
   globalDictation?: Partial<GlobalDictationConfig>;
 }): Promise<boolean> {

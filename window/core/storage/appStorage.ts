@@ -3,8 +3,8 @@ import { writeLocalStorage } from "./writeLocalStorage";
 const PREFIX = "app:";
 
 /**
- * Values that the application keeps in local storage, where all windows share them. Storage may be full
- * or hold foreign text: nothing here throws, and what can't be read counts as missing.
+ * Values in local storage, which all windows share. Nothing here throws: the storage may be full, and a value
+ * that can't be read counts as missing.
  */
 export const appStorage = {
   getItem<Value = unknown>(name: string): Value | null {
@@ -26,7 +26,7 @@ export function readJson(key: string): unknown {
   }
 }
 
-/** Answers whether there was room for it. */
+/** Returns whether there was room for the value. */
 export function writeJson(key: string, value: unknown): boolean {
   try {
     if (value === undefined) localStorage.removeItem(key);

@@ -2,14 +2,14 @@ import { normalizePath } from "../paths/normalizePath";
 import { readJson, removeKey, writeJson } from "./appStorage";
 import { writeLocalStorage } from "./writeLocalStorage";
 
-/** Begins every key under which a project's value lies in local storage. */
+/** The start of all keys for values that belong to a project. */
 export const PROJECT_STORAGE_PREFIX = "project:";
 
 const ids = new Map<string, string>();
 
 /**
- * Notes a project's id, so that what is kept for it stays its own when its folder is renamed. Answers whether
- * this page has known another project by that path.
+ * Registers a project's id. Values are stored by id, so that they survive renaming the folder. Returns
+ * whether this page knew another project at that path.
  */
 export function nameProject(projectPath: string, id: string): boolean {
   const [path, name] = [projectPath, id].map(normalizePath);
@@ -18,15 +18,15 @@ export function nameProject(projectPath: string, id: string): boolean {
   return before !== undefined && before !== name;
 }
 
-/** A project's id; that of one which was never renamed is its path. */
+/** The name under which a project's values are stored: its id, or its path if it was never renamed. */
 export const projectName = (projectPath: string): string =>
   ids.get(normalizePath(projectPath)) ?? normalizePath(projectPath);
 
-/** The name is encoded, so that the first colon after the prefix ends it. */
+/** The name is encoded, so that it contains no colon and ends at the first one after the prefix. */
 export const projectStorageKey = (projectPath: string, key: string): string =>
   `${PROJECT_STORAGE_PREFIX}${encodeURIComponent(projectName(projectPath))}:${key}`;
 
-/** Reads a key without its prefix back into what it was made of. */
+/** Splits a key, given without its prefix, into the project and the project's own key. */
 export function parseProjectStorageKey(rest: string): { projectPath: string; key: string } | null {
   const end = rest.indexOf(":");
   if (end < 1) return null;
@@ -37,18 +37,18 @@ export function parseProjectStorageKey(rest: string): { projectPath: string; key
   }
 }
 
-/** The value last stored for this project under this key, or null. */
+/** The stored value, or null. */
 export const getProjectStorageItem = <Value = unknown>(projectPath: string, key: string): Value | null =>
   readJson(projectStorageKey(projectPath, key)) as Value | null;
 
-/** Answers whether there was room for it. */
+/** Returns whether there was room for the value. */
 export const setProjectStorageItem = (projectPath: string, key: string, value: unknown): boolean =>
   writeJson(projectStorageKey(projectPath, key), value);
 
 export const removeProjectStorageItem = (projectPath: string, key: string): void =>
   removeKey(projectStorageKey(projectPath, key));
 
-/** The keys, without the project, that begin so. */
+/** A project's own keys that start with `start`. */
 export const findProjectStorageKeys = (projectPath: string, start = ""): string[] => {
   const prefix = projectStorageKey(projectPath, "");
   return Object.keys(localStorage).flatMap((key) =>
@@ -62,13 +62,13 @@ const ofChat = (chatId: string) => (key: string) => key.endsWith(`:${chatId}`);
 export const moveChatStorage = (from: string, to: string, chatId: string): void =>
   moveProjectStorage(from, to, ofChat(chatId));
 
-/** Storage is small, and a deleted chat's long draft would stay there for good. */
+/** Removes a deleted chat's values, since the storage is small and drafts can be long. */
 export function removeChatStorage(projectPath: string, chatId: string): void {
   for (const key of findProjectStorageKeys(projectPath).filter(ofChat(chatId)))
     removeProjectStorageItem(projectPath, key);
 }
 
-/** Gives another project all that is kept for this one, except what it has already. */
+/** Moves a project's values to another project, except those that the other project has already. */
 export function moveProjectStorage(from: string, to: string, isMoved = (_key: string) => true): void {
   if (projectStorageKey(from, "") === projectStorageKey(to, "")) return;
   try {
@@ -76,11 +76,11 @@ export function moveProjectStorage(from: string, to: string, isMoved = (_key: st
       const key = projectStorageKey(from, name);
       const text = localStorage.getItem(key) ?? "";
       const moved = projectStorageKey(to, name);
-      // The old value is removed first, since storage may have no room for both.
+      // The old value is removed first, since there may be no room for both.
       localStorage.removeItem(key);
       if (localStorage.getItem(moved) === null) writeLocalStorage(moved, text);
     }
   } catch {
-    // what is left keeps its old key
+    // the remaining values keep their old keys
   }
 }

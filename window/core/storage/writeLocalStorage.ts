@@ -1,7 +1,7 @@
-/** Drawings are kept to save time only: they can be made again. */
+/** Stored diagrams only save time, since they can be drawn again. */
 const DRAWINGS = "app:mermaid_svg_";
 
-/** Stores a text. When storage is full, drawings make room for it. */
+/** Stores a text. If the storage is full, the stored diagrams are removed to make room. */
 export function writeLocalStorage(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);

@@ -1,6 +1,6 @@
 import { darkThemeCss, lightThemeCss } from "./themeColors";
 
-/** Gives the document the colours of both themes; its "data-theme" attribute chooses. */
+/** Adds the colours of both themes to the document. The attribute "data-theme" selects one. */
 if (typeof document !== "undefined") {
   const style = document.createElement("style");
   style.textContent = `${darkThemeCss}\n${lightThemeCss}`;

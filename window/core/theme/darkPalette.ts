@@ -1,7 +1,6 @@
 /**
- * Every colour of the interface as the dark theme shows it, by group. Values that the light theme leaves as
- * they are must stand on light surfaces too: tints are see-through, and signal colours are of middle
- * brightness.
+ * All colours of the dark theme, by group. The light theme uses the same values unless it replaces them. So
+ * these must also work on light surfaces: tints are transparent, and signal colours have a medium brightness.
  */
 export const darkPalette = {
   sidebarColors: {

@@ -6,7 +6,7 @@ const show = (theme: Theme): void => {
   document.documentElement.dataset.theme = theme;
 };
 
-/** Keeps the document and the window's frame at the chosen theme. */
+/** Shows the document and the window's frame in the chosen theme. */
 if (typeof document !== "undefined") {
   show(useGlobalStore.getState().theme);
   useGlobalStore.subscribe(

@@ -1,6 +1,6 @@
 import type { Palette } from "./darkPalette";
 
-/** What the light theme shows otherwise. All other colours are the dark theme's. */
+/** The colours that differ in the light theme. All others are those of the dark theme. */
 export const lightPalette = {
   archiveColors: {
     background: "#f8f9fa",

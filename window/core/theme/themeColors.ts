@@ -3,10 +3,10 @@ import { lightPalette } from "./lightPalette";
 
 export const themeVarName = (group: string, token: string): string => `--vantre-${group}-${token}`;
 
-/** Colours by which some kinds of tabs are known. They are the same in both themes. */
+/** The colours that identify some kinds of tabs. They are the same in both themes. */
 const PLAIN_TOKENS = ["subagentTabAccent", "routinesTabAccent"];
 
-/** The palette for styles that are written in code: references that follow the theme. */
+/** The palette for styles written in code. Its values are references, so they follow the theme. */
 export const themeColors: Palette = Object.fromEntries(
   Object.entries(darkPalette).map(([group, tokens]) => [
     group,
@@ -30,6 +30,6 @@ const cssBlock = (selector: string, palette: Record<string, Record<string, strin
     )
     .join("\n")}\n}`;
 
-/** The colours as variables for style sheets, which name them without a value of their own. */
+/** The colours as CSS variables for the style sheets. */
 export const darkThemeCss = cssBlock(":root", darkPalette);
 export const lightThemeCss = cssBlock(':root[data-theme="light"]', lightPalette);

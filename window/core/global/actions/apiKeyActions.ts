@@ -8,14 +8,14 @@ import { attachApiKeys, isBlank } from "../providers/apiKeys";
 import { persistApiKeyValidationStatus } from "../providers/keyValidation";
 import type { GlobalState, StoreAccess } from "../state";
 
-/** The providers' keys, which the host's vault keeps, and what their checks told. */
+/** The providers' API keys, which are stored in the host's vault, and the results of checking them. */
 export interface ApiKeyActions {
   updateProviderApiKey(providerId: string, key: string): void;
   setProviderApiKeys(keys: Record<string, string>): void;
   removeProviderApiKey(providerId: string): void;
-  /** sets the host's damaged file of keys aside and stores those that this window has */
+  /** sets the vault's damaged file aside, and stores the keys of this window in a new one */
   beginKeysAnew(): Promise<void>;
-  /** takes over the vault's keys, and gives it those that it refused while its file was damaged */
+  /** takes over the vault's keys, and stores those that couldn't be stored while its file was damaged */
   takeVaultKeys(stored: Record<string, string>): void;
   setApiKeyValidationStatus(states: KeyValidationStates): void;
   updateApiKeyValidationStatus(providerId: string, state: ApiKeyValidationState): void;
@@ -102,7 +102,7 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
   };
 }
 
-/** Removes only the keys in `gone`: another window may have stored one that is unknown here. */
+/** Removes only the keys in `gone`, since another window may have stored a key that this one doesn't know. */
 async function writeKeys(keys: Record<string, string>, gone: string[]): Promise<void> {
   const vault = getStoreApi();
   if (!vault) return;

@@ -4,24 +4,24 @@ import { usePaneLayoutStore } from "../../panes/paneLayoutStore";
 import { savePreference, savePreferences } from "../../settings/savePreferences";
 import type { StoreAccess } from "../state";
 
-/** How the window looks and what it does by itself. */
+/** The window's appearance and behaviour. */
 export interface InterfaceActions {
   toggleTheme(): void;
   setTheme(theme: Theme): void;
   setLanguage(language: UiLanguage): void;
-  /** only the mode; the open project of each mode is the caller's to switch */
+  /** changes only the mode; the caller has to open the project that belongs to it */
   setWorkspaceMode(mode: WorkspaceMode): void;
   setVerticalTabRailWidth(paneId: string, width: unknown, options?: RailWidthOptions): void;
   setAutoAnswerQuestionsTimeoutSeconds(seconds: unknown): void;
-  /** ignores what is no mode */
+  /** ignores invalid modes */
   setLastChosenPermissionMode(mode: PermissionMode): void;
   setThinkingCollapseFlags(autoCollapseOnFinalOutput: boolean, collapseThinkingWhileStreaming: boolean): void;
 }
 
 interface RailWidthOptions {
-  /** the most that the pane has room for */
+  /** the maximum that fits into the pane */
   maxWidth?: number;
-  /** false while a drag goes on */
+  /** false during a drag */
   persist?: boolean;
 }
 
@@ -68,7 +68,7 @@ export function createInterfaceActions({ get, set }: StoreAccess): InterfaceActi
   };
 }
 
-/** Pane ids are never used again, so the widths of closed panes would pile up. */
+/** Removes the widths of closed panes if there are too many. Pane ids are never used again. */
 function dropOldestOfClosedPanes(widths: Record<string, number>): Record<string, number> {
   const excess = Object.keys(widths).length - MAX_RAIL_WIDTHS;
   if (excess <= 0) return widths;

@@ -2,7 +2,7 @@ import type { MediaKind } from "../../media/mediaCapabilities";
 import { mediaRejectionKey } from "../../media/mediaRejections";
 import type { StoreAccess } from "../state";
 
-/** Kinds of media that models refused while this window was open. */
+/** The kinds of media that models have refused since this window was opened. */
 export interface MediaRejectionActions {
   recordMediaRejection(providerId: string | undefined, modelId: string | undefined, kind: MediaKind): void;
   clearMediaRejectionsForProvider(providerId: string): void;

@@ -10,13 +10,13 @@ import { reconcilePresets } from "../presets/reconcilePresets";
 import { attachApiKeys } from "../providers/apiKeys";
 import type { StoreAccess } from "../state";
 
-/** The chosen models: for chats, for side work, and for the task graph. */
+/** The models chosen for chats, for side tasks and for the task graph. */
 export interface PresetActions {
-  /** the helper model; stored for the open project, and for all that have none of their own */
+  /** the helper model; stored for the open project and as the default for all others */
   setSelectedMergeModelPreset(preset: ModelPreset | null): void;
-  /** the model that new chats start with */
+  /** the model with which new chats start */
   setDefaultMainModelPreset(preset: ModelPreset | null): void;
-  /** after the account's tier has changed, which changes the default models */
+  /** called when the account's tier has changed, since the default models depend on it */
   reconcilePresetsForAuthTier(): void;
   setOrchestrationModels(ladder: ModelLadderEntry[]): void;
 }

@@ -18,18 +18,18 @@ import { scheduleBudgetPush } from "../providers/liveBudgets";
 import { mergeProviderLists } from "../providers/mergeProviders";
 import type { StoreAccess } from "../state";
 
-/** The list of providers and their models. The store sees to it that the host hears of each change. */
+/** The providers and their models. The store sends each change to the host. */
 export interface ProviderActions {
   addProvider(provider: ModelProvider): void;
   removeProvider(providerId: string): void;
-  /** takes in a loaded list; never removes a provider */
+  /** merges a loaded list into the current one; never removes a provider */
   setProviders(providers: ModelProvider[]): void;
   /** takes over the list that another window has stored */
   applyProvidersFromSync(providers: ModelProvider[]): void;
   updateProviderFields(providerId: string, fields: Partial<ModelProvider>): void;
   updateModelOnProvider(providerId: string, modelId: string, patch: Partial<ProviderModel>): void;
   setModelListing(providerId: string, listing: ModelListing): void;
-  /** takes over what another window has stored */
+  /** takes over the listings that another window has stored */
   applyModelListings(listings: ModelListings): void;
 }
 
@@ -128,7 +128,7 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
   };
 }
 
-/** The helper model after its own record has changed. */
+/** The helper model with the changed data of its model. */
 function withChangedModel(
   merge: ModelPreset,
   providers: ModelProvider[],

@@ -3,7 +3,7 @@ import { getStoreApi } from "../../settings/host";
 import type { LocalServerConnectionState, StoreAccess } from "../state";
 import { queueLocalStorageWrite, SHARED_FLAG_KEYS } from "../sync/sharedFlags";
 
-/** What the models page has open or under way, and a file that waits for a project. */
+/** The state of the models page, and a file that waits for a project to be opened. */
 export interface SharedFlagActions {
   setExpandedProviders(expanded: Record<string, boolean>): void;
   setIsAddingModel(adding: Record<string, boolean>): void;

@@ -12,7 +12,7 @@ import { toStoredModelChoice } from "../../settings/storedModelChoice";
 import { isSameValue } from "../isSameValue";
 import type { StoreAccess } from "../state";
 
-/** The model of sub-agents and their limits. Each is written only when it changes. */
+/** The model and limits of sub-agents. Each setting is only written when it changes. */
 export interface SubagentActions {
   setSubagentModelMode(mode: SubagentModelMode): void;
   setSubagentModelPreset(preset: ModelPreset | null): void;

@@ -26,7 +26,7 @@ export type SwitchActions = Record<
   `set${Capitalize<PlainSwitch>}` | "setAutoCommitEnabled" | "setAutoPushEnabled" | "setBetaUpdatesEnabled",
   (on: boolean) => void
 > & {
-  /** ends with the host's answer, which tells what the system allowed */
+  /** the result is the host's, since the operating system may refuse the change */
   setStartOnBoot(on: boolean): Promise<void>;
   setMinimizeToTray(on: boolean): void;
 };

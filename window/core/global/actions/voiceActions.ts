@@ -3,7 +3,7 @@ import { saveCompanionConfig } from "../../settings/saveCompanionConfig";
 import { dictationSwitchPatch, saveVoiceConfig } from "../../settings/voiceConfig";
 import type { StoreAccess } from "../state";
 
-/** System-wide dictation and the spoken companion. */
+/** Dictation in all programs, and the voice companion. */
 export interface VoiceActions {
   setGlobalDictationEnabled(on: boolean): void;
   setGlobalDictationShortcut(shortcut: string): void;

@@ -2,11 +2,11 @@ import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import type { StoreAccess } from "../state";
 
-/** The service under which the vault keeps the web-search key. The store only knows whether there is one. */
+/** The service name of the web search key in the vault. The store only knows whether there is a key. */
 export const WEB_SEARCH_SERVICE = "braveSearch";
 
 export interface WebSearchKeyActions {
-  /** rejects when the key wasn't stored */
+  /** rejects if the key wasn't stored */
   setBraveSearchApiKey(key: string): Promise<void>;
   clearBraveSearchApiKey(): Promise<void>;
 }

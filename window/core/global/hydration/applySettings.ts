@@ -13,14 +13,14 @@ import { needs } from "../roomsAbove";
 import type { GlobalState } from "../state";
 import { useGlobalStore } from "../store";
 
-/** Each of these takes over one stored value, at the window's start and whenever it has changed. */
+/** Each function takes over one stored setting, at the start and whenever it has changed. */
 
 const set = (change: Partial<GlobalState>): void => useGlobalStore.setState(change);
 
 export const applyPreferences = (stored: unknown): void =>
   set(normalizePreferences(withUnwrittenPreferences(stored)));
 
-/** Another window may have switched the workspace mode, and then this one switches too. */
+/** If another window has switched the workspace mode, this window switches too. */
 export function followPreferences(stored: unknown): void {
   const before = useGlobalStore.getState().workspaceMode;
   const { workspaceMode } = normalizePreferences(withUnwrittenPreferences(stored));

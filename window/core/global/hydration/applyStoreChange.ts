@@ -44,7 +44,7 @@ const appliers: Record<string, (value: unknown) => void | Promise<void>> = {
   selectedMergeModelPreset: followMergePreset,
 };
 
-/** Takes over one key of the host's settings store that some window, or the host, has written. */
+/** Takes over a setting that another window or the host has changed. */
 export async function applyStoreChange({ key, value }: { key: string; value: unknown }): Promise<void> {
   logger.info(LogCategory.STORE_SYNC, "Received store change via IPC: {}", key);
   const apply = Object.hasOwn(appliers, key) ? appliers[key] : undefined;
@@ -52,7 +52,7 @@ export async function applyStoreChange({ key, value }: { key: string; value: unk
   else logger.info(LogCategory.STORE_SYNC, "Unhandled store change key: {}", key);
 }
 
-/** The vault's events don't hold the keys, so they are read here. */
+/** The vault's events don't contain the keys, so this reads them. */
 export async function refreshProviderApiKeys(): Promise<void> {
   const keys = await getStoreApi()?.getAllApiKeys();
   if (keys) useGlobalStore.getState().takeVaultKeys(keys);
@@ -67,7 +67,7 @@ async function refreshWebSearchKey(): Promise<void> {
   }
 }
 
-/** Takes over a new helper model for all projects, unless the open project has its own. */
+/** Takes over a new default for the helper model, unless the open project has its own. */
 async function followMergePreset(value: unknown): Promise<void> {
   const projectPath = getProjectStoreState()?.currentProjectPath;
   const { providers } = useGlobalStore.getState();

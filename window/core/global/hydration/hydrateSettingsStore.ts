@@ -15,8 +15,8 @@ import {
 import { adoptMergePreset, resolveStoredMergePreset, resolveStoredPreset } from "./storedPresets";
 
 /**
- * Fills the window's settings from the host's store. What can't be read stays as it is. Gives whether it
- * went through.
+ * Loads the settings from the host's store. A setting that can't be read keeps its value. Returns whether the
+ * loading succeeded.
  */
 export async function hydrateSettingsStore(): Promise<boolean> {
   const store = getStoreApi();

@@ -15,7 +15,7 @@ import { useGlobalStore } from "../store";
 
 type Providers = readonly ModelProvider[];
 
-/** Holds the place of a chosen model until its provider lists it. */
+/** Stands for a chosen model until its provider lists it. */
 function standIn(ref: ModelSelection, provider: ModelProvider | undefined): ModelPreset {
   const name = shortVantreName(ref.model_id);
   return {
@@ -30,8 +30,8 @@ function standIn(ref: ModelSelection, provider: ModelProvider | undefined): Mode
 }
 
 /**
- * A stored choice made ready, with its effort; null when the model isn't there. A local model is listed
- * only while its server or the engine runs it, so a choice of one waits for that.
+ * Turns a stored choice into a preset, or returns null if its model doesn't exist. A local model gets a
+ * stand-in, since it's only listed while its server is running.
  */
 export function resolveStoredPreset(stored: unknown, providers: Providers): ModelPreset | null {
   const ref = toModelRef(stored);
@@ -42,7 +42,7 @@ export function resolveStoredPreset(stored: unknown, providers: Providers): Mode
   return preset && stripApiKey(applyReasoningEffort(preset, parseReasoningEffortOverride(stored)));
 }
 
-/** The helper model. Its choice is never lost: what can't be found is held by a stand-in. */
+/** The stored helper model. If it can't be found, a stand-in keeps the user's choice. */
 export function resolveStoredMergePreset(
   ref: Partial<ModelSelection> | null,
   providers: Providers,
@@ -59,13 +59,13 @@ export function resolveStoredMergePreset(
   return stripApiKey(withoutEffort);
 }
 
-/** Changes the helper model in this window alone. */
+/** Changes the helper model in this window only. */
 export function adoptMergePreset(selectedMergeModelPreset: ModelPreset | null): void {
   if (!isSameValue(selectedMergeModelPreset, useGlobalStore.getState().selectedMergeModelPreset))
     useGlobalStore.setState({ selectedMergeModelPreset });
 }
 
-/** Takes the helper model that was chosen last, for a project without a usable one of its own. */
+/** Uses the default helper model, for a project without a usable one of its own. */
 export async function revertMergePresetToGlobal(): Promise<void> {
   const store = getStoreApi();
   if (!store) return;

@@ -4,13 +4,13 @@ import { getStoreApi } from "../../settings/host";
 import { hydrateSettingsStore } from "./hydrateSettingsStore";
 
 export interface StoreHydration {
-  /** the settings are as complete as they get */
+  /** loading has ended, even if some settings couldn't be read */
   isHydrated: boolean;
-  /** false when the window works with its own stored settings */
+  /** false if the window uses its own stored settings */
   useHostStore: boolean;
 }
 
-/** Brings the settings up to date with the host's store, once. Only the main window mounts it. */
+/** Loads the settings from the host's store, once. Only the main window uses this. */
 export function useStoreHydration(): StoreHydration {
   const [state, setState] = useState<StoreHydration>({ isHydrated: false, useHostStore: false });
   useEffect(() => {

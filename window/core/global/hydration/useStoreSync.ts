@@ -5,7 +5,7 @@ import { getStoreApi } from "../../settings/host";
 import { applyStoreChange, refreshProviderApiKeys } from "./applyStoreChange";
 import { hydrateSettingsStore } from "./hydrateSettingsStore";
 
-/** Follows every change of the host's settings, whoever made it. Only the main window mounts it. */
+/** Follows every change of the host's settings. Only the main window uses this. */
 export function useStoreSync(): void {
   useEffect(() => {
     const store = getStoreApi();

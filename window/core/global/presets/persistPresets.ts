@@ -8,8 +8,8 @@ import { isSameValue } from "../isSameValue";
 import type { ReconciledPresets } from "./reconcilePresets";
 
 /**
- * Stores what a reconciliation has changed. Only another model or effort counts: writing the same helper
- * model again would put it over the open project's own, which may not be loaded yet.
+ * Stores presets after a reconciliation, but only if the model or its effort has changed. Otherwise the
+ * helper model would overwrite that of the open project, which may not be loaded yet.
  */
 export function persistReconciledPresets(before: ReconciledPresets, changed: ReconciledPresets): void {
   const { selectedMergeModelPreset: merge, defaultMainModelPreset: main } = changed;
@@ -21,8 +21,8 @@ export function persistReconciledPresets(before: ReconciledPresets, changed: Rec
 }
 
 /**
- * Stores the helper model with the project, then as the one for all projects without their own. When the
- * window has gone on to another project meanwhile, the choice stays with the first.
+ * Stores the helper model for the project, and then as the default for others. If another project was opened
+ * meanwhile, the default stays as it was.
  */
 export async function persistMergeModelPreset(
   preset: ModelPreset | null,

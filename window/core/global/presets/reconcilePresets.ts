@@ -21,7 +21,7 @@ interface ResolvedPreset {
   usedFallback: boolean;
 }
 
-/** The preset with its model's present data, or null when the model is gone. */
+/** The preset with its model's current data, or null if the model no longer exists. */
 export function resolvePresetFromProviders(
   preset: ModelPreset | null,
   providers: Providers,
@@ -43,13 +43,13 @@ function resolvePreset(
 ): ResolvedPreset {
   const resolved = resolvePresetFromProviders(preset, providers);
   if (resolved) return { preset: stripApiKey(resolved), usedFallback: false };
-  // A local server lists no models while it isn't running, so the choice stays for when it is.
+  // A local server lists no models while it's stopped, so the choice is kept.
   if (isLocalPreset(preset, providers)) return { preset, usedFallback: false };
   const fallback = selectFallback().preset;
   return { preset: fallback && stripApiKey(fallback), usedFallback: true };
 }
 
-/** The helper model after its provider or the provider list has changed. */
+/** The helper model, checked against the changed providers. */
 const resolveMergePreset = (
   preset: ModelPreset,
   providers: Providers,
@@ -62,7 +62,7 @@ const resolveMergePreset = (
       : choice;
   });
 
-/** The model that new chats start with, after its provider or the provider list has changed. */
+/** The model for new chats, checked against the changed providers. */
 const resolveMainPreset = (
   preset: ModelPreset,
   providers: Providers,
@@ -73,12 +73,12 @@ const resolveMainPreset = (
     selectMainFallbackPreservingLocality(preset, providers, states, tier),
   );
 
-/** The changed presets alone; a field that is absent stays as it is. */
+/** Only the changed presets. */
 export type ReconciledPresets = Partial<
   Pick<GlobalState, "selectedMergeModelPreset" | "defaultMainModelPreset" | "subagentModelPreset">
 >;
 
-/** Brings the chosen models in line with a provider list. */
+/** Checks the chosen models against the list of providers, and replaces those that no longer exist. */
 export function reconcilePresets(
   state: Pick<GlobalState, keyof ReconciledPresets | "apiKeyValidationStatus">,
   providers: Providers,
@@ -89,7 +89,7 @@ export function reconcilePresets(
   if (merge) {
     const { preset, usedFallback } = resolveMergePreset(merge, providers, apiKeyValidationStatus);
     const provider = providers.find(({ id }) => id === merge.provider_id);
-    // The user's own choice stays while its model or key is missing.
+    // The user's own choice is kept while its model or key is missing.
     const isKept = usedFallback && provider && !provider.isVantreProvider;
     if (!isKept && !isSameValue(preset, merge)) changed.selectedMergeModelPreset = preset;
   }
@@ -97,7 +97,7 @@ export function reconcilePresets(
     const { preset } = resolveMainPreset(main, providers, apiKeyValidationStatus, tier);
     if (!isSameValue(preset, main)) changed.defaultMainModelPreset = preset;
   }
-  // The sub-agents' model is never replaced; it only takes over what its provider tells of it.
+  // The model of sub-agents is never replaced, only updated with its provider's data.
   const subagent = resolvePresetFromProviders(state.subagentModelPreset, providers);
   if (subagent && !isSameValue(stripApiKey(subagent), state.subagentModelPreset))
     changed.subagentModelPreset = stripApiKey(subagent);

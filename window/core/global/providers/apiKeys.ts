@@ -4,14 +4,14 @@ type Keys = Record<string, string>;
 
 export const isBlank = (key: string | undefined | null): boolean => !key?.trim();
 
-/** Puts each provider's key into its record; a provider that has it already stays the same object. */
+/** Adds each provider's key to its record. Unchanged providers stay the same objects. */
 export const attachApiKeys = (providers: readonly ModelProvider[], keys: Keys): ModelProvider[] =>
   providers.map((provider) => {
     const apiKey = keys[provider.id] ?? "";
     return provider.apiKey === apiKey ? provider : { ...provider, apiKey };
   });
 
-/** The keys that the providers bring, else those that are held already; blank ones drop out. */
+/** The keys in the providers' records, or else the known ones. Blank keys are left out. */
 export function collectApiKeys(providers: readonly ModelProvider[], held: Keys): Keys {
   const keys: Keys = {};
   for (const { id, apiKey } of providers) {

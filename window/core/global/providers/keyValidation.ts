@@ -2,25 +2,25 @@ import { isRecord, type ModelProvider } from "../../../../contract";
 import { type ApiKeyValidationState, canFetchModels, type KeyValidationStates } from "../../../catalogue";
 import { getStoreApi } from "../../settings/host";
 
-/** A verdict as the settings store keeps it. */
+/** The stored result of checking an API key. */
 interface StoredKeyVerdict {
   valid: boolean;
-  /** ISO time of the write */
+  /** when it was stored, as an ISO time */
   checkedAt: string;
   errorMessage?: string;
 }
 
 type Verdict = Pick<StoredKeyVerdict, "valid" | "errorMessage"> | null;
 
-/** by provider id, as this window knows the stored ones */
+/** the stored results that this window knows, by provider id */
 const known = new Map<string, Verdict>();
 
 const isSame = (a: Verdict | undefined, b: Verdict | undefined): boolean =>
   (a?.valid ?? null) === (b?.valid ?? null) && (a?.errorMessage ?? "") === (b?.errorMessage ?? "");
 
 /**
- * The states of keys whose stored verdict has changed. A provider that can be asked for its models is checked
- * again anyway, so that its old refusal doesn't stick.
+ * The states of keys whose stored result has changed. A refused key is "idle" if its provider can list its
+ * models, since that checks the key again.
  */
 export function readStoredKeyValidation(
   stored: unknown,
@@ -53,8 +53,8 @@ const readVerdict = (stored: unknown): Verdict =>
     : null;
 
 /**
- * Stores the verdicts that have changed: "valid" and "invalid". A check that is under way changes none, nor does a
- * state that stayed: another window's refusal may read as "idle" here.
+ * Stores the results that have changed. Running checks and unchanged states are skipped, since a key that
+ * another window knows to be invalid may be "idle" here.
  */
 export function persistApiKeyValidationStatus(
   states: KeyValidationStates,

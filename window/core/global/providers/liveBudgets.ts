@@ -7,7 +7,7 @@ import { needs } from "../roomsAbove";
 const SETTLE_MS = 400;
 const pushes = new Map<string, DebouncedCall<TokenBudget>>();
 
-/** Tells running requests of a new budget, once the user has paused typing it. */
+/** Sends a new token budget to the running requests, once the user has stopped typing. */
 export function scheduleBudgetPush(providerId: string, modelId: string, budget: TokenBudget): void {
   const key = `${providerId}:${modelId}`;
   let push = pushes.get(key);
@@ -21,7 +21,7 @@ export function scheduleBudgetPush(providerId: string, modelId: string, budget: 
   push(budget);
 }
 
-/** Requests that run go on with the new budget from their next round. */
+/** Running requests use the new budget from their next round on. */
 function pushModelBudgetToLiveRequests(providerId: string, modelId: string, budget: TokenBudget): void {
   const update = globalThis.window?.hostAPI?.updateModelBudget;
   const max_tokens = sanitizeTokenCount(budget.max_tokens);

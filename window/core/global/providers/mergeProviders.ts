@@ -1,8 +1,8 @@
 import type { ModelProvider, ProviderModel } from "../../../../contract";
 
 /**
- * Takes in a list that was loaded or discovered. What the user may have set by hand stays; a provider that
- * the list lacks stays too.
+ * Merges a loaded or discovered list into the current one. Values that the user may have set are kept, and so
+ * are providers that the new list lacks.
  */
 export function mergeProviderLists(
   current: readonly ModelProvider[],
@@ -37,6 +37,6 @@ function mergeModel(known: ProviderModel | undefined, incoming: ProviderModel): 
   };
 }
 
-/** The fields that have a value. */
+/** The fields that aren't undefined. */
 const told = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>;

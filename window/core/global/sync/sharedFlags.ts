@@ -1,6 +1,6 @@
 import { readJson, writeJson } from "../../storage/appStorage";
 
-/** State that the windows share through local storage, which tells the others of each change. */
+/** State that all windows share through local storage, whose events report each change. */
 export const SHARED_FLAG_KEYS = {
   isAddingModel: "app:isAddingModel",
   localServerConnectionState: "app:localServerConnectionState",
@@ -10,7 +10,7 @@ export type SharedFlag = keyof typeof SHARED_FLAG_KEYS;
 const FLUSH_MS = 50;
 const waiting = new Map<string, unknown>();
 
-/** Several changes within a short time become one write for each key. */
+/** Collects changes for a short time, so that each key is written only once. */
 export function queueLocalStorageWrite(key: string, value: unknown): void {
   if (waiting.size === 0)
     setTimeout(() => {

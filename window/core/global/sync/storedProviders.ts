@@ -12,11 +12,11 @@ import { initialSettings } from "../../settings/host";
 import { isSameValue } from "../isSameValue";
 
 /**
- * The host keeps the user's own providers, and what the user has set for the server on this machine. A window
- * sends what it has changed, soon after, and lays what it hasn't sent yet over whatever the host tells.
+ * The host stores the user's own providers and the settings of the local server. Each window soon sends its
+ * changes. Until then, they take precedence over the host's data.
  */
 
-/** as the host told it last */
+/** the host's latest data */
 let told = readProviders(initialSettings().customProviders);
 const onTheWay = new Set<ProviderChanges>();
 const known = (): ModelProvider[] => [...onTheWay].reduce(withChanges, told);
@@ -40,7 +40,7 @@ const send = debounceLatest(
       await host.changeProviders(changes);
       told = withChanges(told, changes);
     } catch (error) {
-      // What couldn't be stored goes with the next change.
+      // Failed changes are sent again with the next change.
       logger.warn(LogCategory.STORE_SYNC, "Failed to store providers: {}", String(error));
     } finally {
       onTheWay.delete(changes);
@@ -54,24 +54,24 @@ export const storeProviders = (providers: readonly ModelProvider[]): void => sen
 
 if (typeof window !== "undefined") window.addEventListener?.("beforeunload", send.flush);
 
-/** The window's list after the host has told its own. */
+/** Combines the host's new data with the window's list. */
 export function takeStoredProviders(value: unknown, current: readonly ModelProvider[]): ModelProvider[] {
   const unsent = changesBetween(known(), storedPart(current));
   told = readProviders(value);
   const stored = unsent ? withChanges(known(), unsent) : known();
-  // The local server begins with its defaults again, or a setting that another window has removed would stay.
+  // The local server starts from its defaults, so that settings removed in another window disappear here.
   const builtIn = current
     .filter((provider) => !isCustom(provider))
     .map((provider) => (provider.id === LOCAL_PROVIDER.id ? LOCAL_PROVIDER : provider));
   return withStoredProviders(builtIn, stored).map((provider) => {
-    // An unchanged provider stays the same object, so that it isn't drawn again.
+    // Unchanged providers stay the same objects, so that they aren't redrawn.
     const before = current.find(({ id }) => id === provider.id);
     const same = before && { ...provider, apiKey: before.apiKey };
     return before && isSameValue(before, same) ? before : provider;
   });
 }
 
-/** The providers that everyone has, and the user's own after them. */
+/** The built-in providers, followed by the user's own. */
 export const withStoredProviders = (
   builtIn: readonly ModelProvider[],
   stored: readonly ModelProvider[] = told,

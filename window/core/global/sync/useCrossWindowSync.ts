@@ -6,7 +6,7 @@ import { SHARED_FLAG_KEYS, type SharedFlag } from "./sharedFlags";
 
 const SETTLE_MS = 100;
 
-/** Follows what other windows write to the shared local storage. The main window's root mounts it once. */
+/** Follows what other windows write to local storage. Only the main window's root uses this. */
 export function useCrossWindowSync(): void {
   useEffect(() => {
     const copy = debounceLatest(copyFlag, SETTLE_MS);
