@@ -52,9 +52,7 @@ export interface RequestUsage {
   promptCutAt?: number;
   prompt_tokens?: number;
   completion_tokens?: number;
-  tokens_per_second?: number;
   finish_reason?: string;
-  silentEosCorrectiveIssued?: boolean;
   cacheMetrics?: CacheMetrics;
   usageIsEstimated?: boolean;
   last_round_prompt_tokens?: number;
@@ -140,7 +138,7 @@ export interface LLMResponseEvent {
   contextSummarised?: RunSummary;
   userInjectionApplied?: true;
   appliedInjectionIds?: string[];
-  usageUpdate?: { prompt_tokens: number; completion_tokens: number; current_prompt_tokens?: number };
+  usageUpdate?: { prompt_tokens: number; completion_tokens: number; current_prompt_tokens: number };
   rateLimitWait?: RateLimitSnapshot;
   rateLimitCountdown?: { remaining: number };
   transientRetry?: TransientRetry;

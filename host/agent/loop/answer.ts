@@ -18,7 +18,7 @@ export class Answer {
   reason: string | undefined;
   explanation: string | undefined;
   usage: ModelUsage = {};
-  firstPartAt: number | undefined;
+  hasBegun = false;
   private blocks: ContentBlock[] = [];
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
@@ -29,7 +29,7 @@ export class Answer {
   constructor(private readonly emit: Emit) {}
 
   take(part: Exclude<ModelPart, { type: "protocol-found" }>): void {
-    this.firstPartAt ??= performance.now();
+    this.hasBegun = true;
     switch (part.type) {
       case "text": {
         if (part.text) {

@@ -149,10 +149,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   }
 
   const finish = (ranOut = false): LoopEnd => ({
-    usage: {
-      ...usage.final(finishReasonOf(last)),
-      ...(past.counts.silent ? { silentEosCorrectiveIssued: true } : {}),
-    },
+    usage: usage.final(finishReasonOf(last)),
     text,
     calls,
     ranOut,
@@ -237,7 +234,7 @@ function countUsage(
   usage: UsageTotals,
   preset: ModelPreset,
 ): void {
-  if (answer.firstPartAt === undefined) return;
+  if (!answer.hasBegun) return;
   const { inputTokens, outputTokens, cachedInputTokens = 0 } = answer.usage;
   const promptTokens = inputTokens ?? conversation.tokens;
   const isCut = isPromptCut(inputTokens, conversation, preset);
@@ -250,7 +247,6 @@ function countUsage(
       cachedInputTokens,
     },
     estimated: inputTokens === undefined || outputTokens === undefined,
-    streamedMs: performance.now() - answer.firstPartAt,
   });
   if (inputTokens && !isCut) conversation.measured(inputTokens);
 }

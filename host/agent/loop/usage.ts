@@ -18,7 +18,6 @@ interface RoundUsage {
   usage: Counted;
   /** the provider told no figures */
   estimated: boolean;
-  streamedMs: number;
   /** the server has read only the prompt's end, and didn't say so */
   isCut?: boolean;
 }
@@ -29,7 +28,6 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
   let cached = 0;
   let cost: number | undefined;
   let promptCutAt: number | undefined;
-  let streamedMs = 0;
   let estimated = false;
   let last: Counted = { inputTokens: 0, outputTokens: 0, cachedInputTokens: 0 };
   const addCost = (usage: ModelUsage, of: ModelPreset) => {
@@ -45,7 +43,6 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
       cached += usage.cachedInputTokens;
       addCost(usage, preset);
       if (round.isCut) promptCutAt = usage.inputTokens;
-      streamedMs += round.streamedMs;
       estimated ||= round.estimated;
     },
     addCost,
@@ -58,7 +55,6 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
       cost,
       prompt_tokens: prompt,
       completion_tokens: completion,
-      tokens_per_second: streamedMs > 0 ? (completion * 1000) / streamedMs : 0,
       ...(finish_reason ? { finish_reason } : {}),
       last_round_prompt_tokens: last.inputTokens,
       last_round_completion_tokens: last.outputTokens,

@@ -13,7 +13,6 @@ interface StreamMeta {
   /** the request can take messages that the user sends while it runs */
   acceptsUserInjections?: boolean;
   cost?: number;
-  tokens_per_second?: number;
   [field: string]: unknown;
 }
 

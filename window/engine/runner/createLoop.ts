@@ -46,7 +46,7 @@ async function recoverTurn(call: TurnCall): Promise<void> {
   for (const recover of ONCE_ANSWERED) if (!call.failure && !call.isStopped) await recover(call);
 }
 
-const NO_ANSWER: LLMResult = { text: "", reasoning: "", cost: 0, tokens_per_second: 0 };
+const NO_ANSWER: LLMResult = { text: "", reasoning: "" };
 
 async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall> {
   const { sessionId, messageId } = request;

@@ -4,7 +4,7 @@ import {
   keepRunSummary,
   type LLMResult,
   type LLMStreamHandle,
-  liveRoundUsageToChatState,
+  promptSizeToChatState,
   rateLimitWaitToChatState,
   releaseUnappliedSteers,
   STEERABLE_STREAM_META,
@@ -112,7 +112,7 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
     store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId);
   });
   handle.onTextGoesOn(() => delivery.push(() => call.processor.goOn({ withinText: true })));
-  handle.onLiveRoundUsage(liveRoundUsageToChatState(store, chatId));
+  handle.onPromptSize(promptSizeToChatState(store, chatId));
   handle.onToolResultsEvicted(({ toolCallIds }) => {
     store
       .markToolResultsEvicted(chatId, call.replyId, toolCallIds)

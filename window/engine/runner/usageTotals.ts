@@ -1,4 +1,3 @@
-import type { MessageUsage } from "../../../contract";
 import type { LLMResult } from "../../context";
 import type { CompletionStats } from "../stream/types";
 
@@ -16,38 +15,22 @@ export class UsageTotals {
 
   /** The sums, with what only the last request tells. */
   statsWith(last: LLMResult | undefined): CompletionStats {
-    const own = last && buildCompletionStats(last);
-    const { promptTokens, completionTokens } = this;
-    const isCounted = promptTokens > 0 || completionTokens > 0;
+    const { promptTokens, completionTokens, cost } = this;
+    const { promptCutAt, last_round_prompt_tokens, last_round_completion_tokens } = last ?? {};
     return {
-      ...own,
-      cost: this.cost > 0 ? this.cost : own?.cost,
-      usage: isCounted ? { ...(last && lastRounds(last)), promptTokens, completionTokens } : own?.usage,
+      cost: cost || last?.cost,
+      cacheMetrics: last?.cacheMetrics,
+      usageIsEstimated: last?.usageIsEstimated,
+      // A request that failed early has no counts to report.
+      ...(promptTokens + completionTokens > 0 && {
+        usage: {
+          promptTokens,
+          completionTokens,
+          promptCutAt,
+          lastRoundPromptTokens: last_round_prompt_tokens,
+          lastRoundCompletionTokens: last_round_completion_tokens,
+        },
+      }),
     };
   }
-}
-
-function buildCompletionStats(result: LLMResult): CompletionStats {
-  const { cost, cacheMetrics, usageIsEstimated, prompt_tokens, completion_tokens } = result;
-  return {
-    cost,
-    cacheMetrics,
-    usageIsEstimated: usageIsEstimated === true,
-    // A request that failed early has no counts to report.
-    ...(prompt_tokens !== undefined &&
-      completion_tokens !== undefined &&
-      prompt_tokens + completion_tokens > 0 && {
-        usage: { promptTokens: prompt_tokens, completionTokens: completion_tokens, ...lastRounds(result) },
-      }),
-  };
-}
-
-function lastRounds(result: LLMResult): Partial<MessageUsage> {
-  const { last_round_prompt_tokens: last = 0 } = result;
-  const completion = result.last_round_completion_tokens;
-  return {
-    ...(result.promptCutAt && { promptCutAt: result.promptCutAt }),
-    ...(last > 0 && { lastRoundPromptTokens: last }),
-    ...(Number.isFinite(completion) && { lastRoundCompletionTokens: completion }),
-  };
 }

@@ -1,7 +1,7 @@
 import type { RateLimitSnapshot } from "../../../../contract";
 import { type ChatStore, useChatStore } from "../../../chat";
 import { needs } from "../../needs";
-import type { LiveRoundUsage, LLMStreamHandle } from "./types";
+import type { LLMStreamHandle } from "./types";
 
 /** Handlers that show what a chat's request goes through in the chat's state. */
 
@@ -16,15 +16,12 @@ export const rateLimitWaitToChatState =
     if (!isCountdown) store.updateAssistantMessageRateLimitSnapshot(chatId, messageId, wait).catch(() => {});
   };
 
-export const liveRoundUsageToChatState =
+export const promptSizeToChatState =
   (store: Pick<ChatStore, "updateChatState">, chatId: string) =>
-  ({ lastRoundPromptTokens, roundIndex }: LiveRoundUsage): void => {
-    needs.logHeapUsage("round", { roundIndex, lastRoundPromptTokens });
-    if (Number.isFinite(lastRoundPromptTokens) && lastRoundPromptTokens > 0)
-      store.updateChatState(
-        { liveLastRoundPromptTokens: lastRoundPromptTokens, lastApiPromptTokens: lastRoundPromptTokens },
-        chatId,
-      );
+  (tokens: number): void => {
+    needs.logHeapUsage("round", { promptTokens: tokens });
+    if (tokens > 0)
+      store.updateChatState({ liveLastRoundPromptTokens: tokens, lastApiPromptTokens: tokens }, chatId);
   };
 
 /** Shows that the host shortens the running conversation; the returned function ends that for good. */

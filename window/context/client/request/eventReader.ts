@@ -98,7 +98,7 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
     setters: {
       onRateLimitWait: setter("onRateLimitWait"),
       onTransientRetry: setter("onTransientRetry"),
-      onLiveRoundUsage: setter("onLiveRoundUsage"),
+      onPromptSize: setter("onPromptSize"),
       onContextCompacting: (handler) => {
         handlers.onContextCompacting = handler;
         return () => {

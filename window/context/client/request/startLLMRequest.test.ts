@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { LLMResponseEvent, ModelPreset, RequestUsage } from "../../../../contract";
+import type { LLMResponseEvent } from "../../../../contract";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { connectContext } from "../../needs";
 import { testPreset } from "../../testing/answerModel";
@@ -10,8 +10,6 @@ import { startLLMRequest } from "./startLLMRequest";
 import type { LLMRequestOptions } from "./types";
 
 const preset = testPreset();
-const google = { ...preset, provider: "Google" };
-const anthropic = { ...preset, provider: "Anthropic" };
 
 let host: ReturnType<typeof openFakeHost>;
 beforeEach(() => {
@@ -49,8 +47,8 @@ it("joins text for 100 ms, but never lets a tool event overtake it", async () =>
   send({ toolResult: { name: "Read", isPlaceholder: true }, toolCall: { name: "Read" } });
   expect(log).toEqual(["content: e", "call"]);
   host.emit("llm:response", { id: "another", delta: { type: "content", text: "x" } });
-  send({ done: true });
-  expect(await handle.response()).toMatchObject({ text: "abcde", reasoning: "hm", cost: undefined });
+  send({ done: true, usage: { cost: 2 } });
+  expect(await handle.response()).toEqual({ text: "abcde", reasoning: "hm", cost: 2 });
 });
 
 it("sends a prompt's instructions as the system message", async () => {
@@ -134,42 +132,6 @@ it("fails with the host's refusal, or with that of the local engine", async () =
   await expect(start({ modelPreset: null })).rejects.toThrow("Model preset is null");
   await expect(start({ messages: undefined })).rejects.toThrow("Either prompt or messages must be provided");
   expect(vi.getTimerCount()).toBe(0);
-});
-
-it("counts the rounds of a running request", async () => {
-  const rounds = async (modelPreset: ModelPreset, ...updates: [number, number?][]) => {
-    const { handle, send } = await start({ modelPreset });
-    const seen: unknown[] = [];
-    handle.onLiveRoundUsage(({ lastRoundPromptTokens, roundIndex }) =>
-      seen.push([roundIndex, lastRoundPromptTokens]),
-    );
-    for (const [prompt_tokens, current_prompt_tokens] of updates)
-      send({ usageUpdate: { prompt_tokens, completion_tokens: 5, current_prompt_tokens } });
-    send({ done: true });
-    return seen;
-  };
-  expect(await rounds(preset, [1000], [1000], [2500])).toEqual([
-    [1, 1000],
-    [2, 1500],
-  ]);
-  expect(await rounds(google, [1000], [2500])).toEqual([]);
-  expect(await rounds(google, [1000, 1000], [2500, 1500])).toEqual([
-    [1, 1000],
-    [2, 1500],
-  ]);
-});
-
-it.each<[string, ModelPreset, RequestUsage, unknown]>([
-  ["told by the host", google, { last_round_prompt_tokens: 9, completion_tokens: 4 }, [9, 4]],
-  ["unknown", google, { prompt_tokens: 9, completion_tokens: 4 }, [undefined, undefined]],
-  ["of one round without tools", preset, { prompt_tokens: 9, completion_tokens: 4 }, [9, 4]],
-  ["the cached prompt's", anthropic, { cacheMetrics: { totalInputTokens: 7 }, completion_tokens: 0 }, [7, 0]],
-  ["absent without a prompt", anthropic, { cacheMetrics: { totalInputTokens: 0 } }, [undefined, undefined]],
-])("the last round's size is %s", async (_, modelPreset, usage, size) => {
-  const { handle, send } = await start({ modelPreset });
-  send({ done: true, usage });
-  const result = await handle.response();
-  expect([result.last_round_prompt_tokens, result.last_round_completion_tokens]).toEqual(size);
 });
 
 it("finds the files that an answer lists", () => {

@@ -1,33 +1,26 @@
-import type { LLMResponseEvent, ModelPreset, ProviderMessage, RequestUsage } from "../../../../contract";
+import type { LLMResponseEvent, ProviderMessage, RequestUsage } from "../../../../contract";
 import { LogCategory, logger } from "../../../core";
 import { createDeltaBatches } from "./deltaBatches";
 import { createErrorReplay } from "./errorReplay";
 import { createEventReader, followsText } from "./eventReader";
 import { extractFilePathsFromText } from "./filePathsInText";
-import { createLiveRounds } from "./liveRounds";
-import { normalizeLLMResult } from "./normalizeLLMResult";
 import { listenToResponse } from "./responseListener";
 import type { AbortReason, LLMRequestOptions, LLMResult, LLMStreamHandle } from "./types";
-import { pickWireFormat } from "./wireFormat";
 
 /** How long to wait for the host to end a stopped request, which takes it moments. */
 const END_WAIT_MS = 3000;
 
-interface StreamOptions extends Omit<LLMRequestOptions, "messages" | "modelPreset"> {
+interface StreamOptions extends Omit<LLMRequestOptions, "messages"> {
   id: string;
-  modelPreset: ModelPreset;
   messages: ProviderMessage[];
 }
 
 /** Follows one request from before it is sent until it has ended, and then lets go of all it held. */
 export function createStream(options: StreamOptions) {
-  const { id, modelPreset, abortSignal } = options;
+  const { id, abortSignal } = options;
   const errors = createErrorReplay();
   const batches = createDeltaBatches();
   const reader = createEventReader(options.onToolEvent);
-  const rounds = createLiveRounds(pickWireFormat(modelPreset), (usage) =>
-    reader.handlers.onLiveRoundUsage?.(usage),
-  );
   let text = "";
   let reasoning = "";
   let isAborting = false;
@@ -53,17 +46,7 @@ export function createStream(options: StreamOptions) {
     if (isComplete) return;
     letGo();
     if (reason) errors.report(reason);
-    resolveResponse(
-      normalizeLLMResult({
-        modelPreset,
-        text,
-        reasoning,
-        usage,
-        lastRoundPromptFull: rounds.last.prompt,
-        lastRoundCompletionDelta: rounds.last.completion,
-        sawToolActivity: reader.sawToolActivity,
-      }),
-    );
+    resolveResponse({ text, reasoning, ...usage });
   }
 
   function tellHostToStop(): void {
@@ -97,7 +80,7 @@ export function createStream(options: StreamOptions) {
     if (followsText(event)) void batches.flush();
     reader.readWaits(event);
     reader.readActivity(event);
-    if (usageUpdate) rounds.count(usageUpdate);
+    if (usageUpdate) reader.handlers.onPromptSize?.(usageUpdate.current_prompt_tokens);
     if (event.error) void fail(event.error, usage);
     else if (event.done) void finish(usage);
   }

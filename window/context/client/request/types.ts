@@ -1,10 +1,10 @@
 import type {
-  CacheMetrics,
   LLMRequestPayload,
   LLMResponseEvent,
   ModelPreset,
   ProviderMessage,
   RateLimitSnapshot,
+  RequestUsage,
   RunSummary,
   TransientRetry,
 } from "../../../../contract";
@@ -42,32 +42,14 @@ export interface LLMRequestOptions extends Partial<Pick<LLMRequestPayload, Passe
 
 export type StreamDelta = NonNullable<LLMResponseEvent["delta"]>;
 
-export interface LLMResult {
+export interface LLMResult extends RequestUsage {
   text: string;
   reasoning: string;
-  /** absent for a model without prices */
-  cost?: number;
-  promptCutAt?: number;
-  prompt_tokens?: number;
-  completion_tokens?: number;
-  tokens_per_second: number;
-  finish_reason?: string;
-  silentEosCorrectiveIssued?: boolean;
-  cacheMetrics?: CacheMetrics;
-  usageIsEstimated?: true;
-  last_round_prompt_tokens?: number;
-  last_round_completion_tokens?: number;
 }
 
 interface TransientRetryNotice extends Omit<TransientRetry, "retryInMs"> {
   /** whole seconds, at least 1 */
   retryIn: number;
-}
-
-export interface LiveRoundUsage {
-  lastRoundPromptTokens: number;
-  /** the first round has 1 */
-  roundIndex: number;
 }
 
 /** What `onError` gets when the window itself ended the request. */
@@ -93,7 +75,8 @@ export interface LLMStreamHandle {
   stopHandler(): void;
   onRateLimitWait(handler: (wait: RateLimitSnapshot, isCountdown: boolean) => void): void;
   onTransientRetry(handler: (retry: TransientRetryNotice) => void): void;
-  onLiveRoundUsage(handler: (usage: LiveRoundUsage) => void): void;
+  /** the tokens of the prompt that was answered last */
+  onPromptSize(handler: (tokens: number) => void): void;
   /** answers a function that takes the handler away again */
   onContextCompacting(handler: (isActive: boolean) => void): () => void;
   onContextSummarised(handler: (summary: RunSummary) => void): void;
