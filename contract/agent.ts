@@ -22,7 +22,6 @@ export interface LLMRequestPayload {
   fileEditingAllowed?: boolean;
   permissionMode?: PermissionMode;
   studioBrief?: boolean;
-  turnHasToolCalls?: boolean;
   skillSearch?: boolean;
   subagentModelMode?: "helper" | "custom" | "llm";
   subagentModelPreset?: ModelPreset | null;
@@ -125,8 +124,10 @@ export interface RunSummary {
 export interface LLMResponseEvent {
   id: string;
   delta?: { type: "content" | "reasoning"; text: string };
-  /** the next text continues the last one, which was cut off */
-  textGoesOn?: true;
+  /** whether the next text continues the last one, which was cut off, or is another */
+  textGoesOn?: boolean;
+  /** the end of the last words, which means nothing to anybody */
+  textTakenBack?: string;
   toolCallStart?: ToolPayload;
   toolCallArgUpdate?: { toolCallId: string; argName: string; argValue: unknown };
   toolCall?: ToolPayload;

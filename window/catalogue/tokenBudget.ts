@@ -10,7 +10,7 @@ export type BudgetCheck =
   | { kind: "unusable"; usableWindow: number };
 
 /** A window beyond this isn't believable. */
-export const MAX_TOKEN_COUNT = 20_000_000;
+const MAX_TOKEN_COUNT = 20_000_000;
 const SMALLEST_USEFUL_RESERVE = 4096;
 const UNKNOWN_WINDOW = 60_000;
 

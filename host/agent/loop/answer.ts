@@ -75,6 +75,23 @@ export class Answer {
     );
   }
 
+  /** Takes back what the text or, without one, the thoughts end with. Answers whether there was such an end. */
+  takeBack(end: RegExp): boolean {
+    const words = this.text || this.reasoning;
+    const [found] = end.exec(words) ?? [];
+    if (!found) return false;
+    const kept = words.slice(0, -found.length);
+    const last = this.blocks.findLast(({ type }) => type === "text");
+    if (!this.text) this.reasoning = kept;
+    else if (last?.type === "text") {
+      this.text = kept;
+      last.text = last.text.slice(0, -found.length);
+      if (!last.text) this.blocks = this.blocks.filter((block) => block !== last);
+    }
+    this.emit({ textTakenBack: found });
+    return true;
+  }
+
   /** Marks the answer as one that ended before its time. Its text stands, but none of its calls is made. */
   breakOff(): void {
     this.reason = undefined;

@@ -172,8 +172,8 @@ async function waitForRateLimit(ms: number, attempt: number, { emit, signal }: Q
   emit({
     rateLimitWait: { retryIn: left(), remaining: left(), attempt, maxAttempts: MOST_RATE_LIMIT_TRIES },
   });
-  while (performance.now() < until) {
+  while (left() > 0) {
     await pause(Math.min(1000, until - performance.now()), signal);
-    if (performance.now() < until) emit({ rateLimitCountdown: { remaining: left() } });
+    emit({ rateLimitCountdown: { remaining: left() } });
   }
 }

@@ -2,7 +2,13 @@ import { existsSync, mkdtempSync, rmdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
-import { ANSWER_CUT, GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
+import {
+  ANSWER_CUT,
+  ANSWER_MISSING,
+  GETS_NOWHERE,
+  type ModelPreset,
+  PermissionMode,
+} from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
@@ -358,6 +364,39 @@ it("runs the finished calls of a cut answer, and tells the model that the half-w
   const round = () => [...call("Echo", { say: "a" }), ...call("Echo", null), finish("length")];
   const busy = play([...Array.from({ length: 20 }, round), [text("Done."), finish()]]);
   expect((await busy.end).text).toBe("Done.");
+});
+
+describe("a call that was written as text", () => {
+  const corrupted = (): ModelPart[] => [text("Now I read it. ]<]mini"), text("max[>[</invoke>"), finish()];
+
+  it.each([
+    ["", [text("<tool_call>{}</tool_call>\n"), finish()], "<tool_call>{}</tool_call>\n"],
+    [", with a corrupted end that nobody sees", corrupted(), "Now I read it. "],
+  ])("is asked for anew%s", async (_, script, kept) => {
+    const { end, events, asked } = play([
+      script,
+      [...call("Echo"), finish("tool-calls")],
+      [text("Done."), finish()],
+    ]);
+    expect((await end).text).toBe("Done.");
+    expect(asked[1].slice(1)).toEqual([
+      { role: "assistant", content: [{ type: "text", text: kept }] },
+      { role: "user", content: expect.stringContaining("nothing was executed") },
+    ]);
+    const taken = events.map(({ textTakenBack = "" }) => textTakenBack).join("");
+    expect(taken).toBe(kept.startsWith("<") ? "" : "]<]minimax[>[</invoke>");
+  });
+
+  it.each([
+    ["no correction mends", "", 4],
+    ["the user wants no correction of", " TRUE ", 1],
+  ])("fails when %s it", async (_, isOff, rounds) => {
+    vi.stubEnv("VANTRE_DISABLE_MINIMAX_AUTOCONTINUE", isOff);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const { end, asked } = play(Array.from({ length: 9 }, corrupted));
+    await expect(end).rejects.toThrow(ANSWER_MISSING);
+    expect(asked).toHaveLength(rounds);
+  });
 });
 
 it("tells of a model that is silent for long, and gives it up in the end", async () => {

@@ -162,6 +162,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const isFirst = !last;
       const answer = await ask([...tools.values()].filter(({ isUnlisted }) => !isUnlisted));
       last = answer;
+      const endsCorrupted = answer.takeBack(CORRUPTED_CALL);
       begun += answer.text;
       if (answer.text) text = begun;
       const cutTool = answer.discardCutCall();
@@ -177,6 +178,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         answer,
         calls: ran,
         cutTool: actor && cutTool,
+        endsCorrupted,
         userWrote: !steering.isEmpty,
         isFirst,
         hasSpoken: text.trim() !== "",
@@ -189,8 +191,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const { next } = decision;
       if (next.step === "done") return finish(next.ranOut);
       if (next.step === "fail") throw new RunFailure(next.message);
-      if (next.continues) emit({ textGoesOn: true });
-      else begun = "";
+      if (!ran) emit({ textGoesOn: next.continues === true });
+      if (!next.continues) begun = "";
       const message = answer.message();
       if (message) conversation.add(message);
       const told = ran?.results.length ? withText(ran.results, next.words) : next.words;
@@ -202,6 +204,9 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     throw new LoopFailure(error, usage.final(undefined));
   }
 }
+
+/** MiniMax models sometimes put a corrupted token where a tool call should end. */
+const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:tool_call)>)*[\s.]*$/;
 
 /** Marks the last message of the user as their request, where none is marked. */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {

@@ -1,4 +1,4 @@
-import { ANSWER_CUT, ANSWER_EMPTY, GETS_NOWHERE, PROVIDER_DECLINED } from "../../../contract";
+import { ANSWER_CUT, ANSWER_EMPTY, ANSWER_MISSING, GETS_NOWHERE, PROVIDER_DECLINED } from "../../../contract";
 import type { Answer, AnswerCall } from "./answer";
 import type { CallsEnd } from "./runCalls";
 
@@ -9,6 +9,8 @@ export interface Round {
   calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
   /** the tool whose call was cut off at the output limit */
   cutTool?: string;
+  /** a corrupted token stood in the place of a call */
+  endsCorrupted?: boolean;
   /** a message of the user is waiting to be read */
   userWrote: boolean;
   isFirst: boolean;
@@ -46,6 +48,7 @@ type RuleName =
   | "newToRead"
   | "brokenOff"
   | "cutInText"
+  | "calledInText"
   | "reminded"
   | "answered"
   | "silent"
@@ -72,6 +75,8 @@ const cutInText = (why: string): string =>
   `Your last message was cut off ${why}. Go on exactly where it stopped, and repeat nothing.`;
 const CUT_AT_LIMIT = cutInText("at the output limit");
 const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was made");
+const CALLED_IN_TEXT =
+  "Your last message ended with a tool call written as text or corrupted, so nothing was executed. Re-issue that call using the native tool-calling mechanism.";
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
 
@@ -129,6 +134,13 @@ const RULES: Rule[] = [
       count > 100 || isGoingRound(answer.text) ? fail(ANSWER_CUT) : goOn(CUT_AT_LIMIT),
   },
   {
+    // Models that write a call as text take it for made, and end with it.
+    name: "calledInText",
+    concerns: ({ answer, endsCorrupted }) => endsCorrupted === true || /<\/tool_call>\s*$/i.test(answer.text),
+    next: ({ endsCorrupted }, count) =>
+      count > 3 || (endsCorrupted && isCorrectionOff()) ? fail(ANSWER_MISSING) : ask(CALLED_IN_TEXT),
+  },
+  {
     // The model is reminded only once, since it may have a reason to end all the same.
     name: "reminded",
     concerns: ({ reminder, answer }) => reminder !== undefined && answer.reason === "stop",
@@ -175,6 +187,9 @@ export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   }
   return { next: fail(ANSWER_EMPTY), past };
 }
+
+const isCorrectionOff = (): boolean =>
+  /^\s*(1|true)\s*$/i.test(process.env.VANTRE_DISABLE_MINIMAX_AUTOCONTINUE ?? "");
 
 /** Some models get stuck in the same few sentences, and would write them for as long as they are let. */
 function isGoingRound(text: string): boolean {

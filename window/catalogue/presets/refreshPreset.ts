@@ -72,12 +72,6 @@ export const refreshPresetFromCatalog = (providers: Providers, preset: ModelPres
     ...catalogBudgetFields(model),
   }));
 
-export const refreshBudgetFromCatalog = (providers: Providers, preset: ModelPreset): ModelPreset =>
-  refreshed(providers, preset, (model) => {
-    const { max_tokens, max_completion_tokens } = catalogBudgetFields(model);
-    return { max_tokens, max_completion_tokens };
-  });
-
 /**
  * Points a local preset at its model again after the model was registered under another id. Null when
  * there is nothing to repair, or no way to tell which model it was.

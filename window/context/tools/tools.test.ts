@@ -1,12 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ToolPayload } from "../../../contract";
-import { chatOf, replyData, said, thought, used } from "../testing/replies";
+import { chatOf, said, used } from "../testing/replies";
 import { createCondensedRepresentation } from "./explorationTools";
 import { shortResult, toldResult } from "./historyResult";
 import { mediaBlockStubText } from "./mediaStubs";
 import { toolResultPayloadToText } from "./payloadText";
-import { hasUnmatchedToolCall, trailingSegmentsText } from "./replySegments";
 import { extractImagesFromToolResult, stubMediaInToolResult } from "./resultImages";
 import { ToolCallClassifier } from "./ToolCallClassifier";
 import { isToolResultError, toolErrorMessage, toolErrorResultJson } from "./toolErrors";
@@ -107,16 +106,6 @@ it("tells calls that mattered from those that only looked", () => {
     ({ toolCallId, category }) => `${toolCallId} ${category}`,
   );
   expect(categories).toEqual(["named resolution", "first exploration", "last resolution", "shell action"]);
-});
-
-it("judges a reply by its end", () => {
-  const started = used("a", "Bash", {}, { eventType: "start" });
-  expect([hasUnmatchedToolCall([started]), hasUnmatchedToolCall([started, used("a")])]).toEqual([
-    true,
-    false,
-  ]);
-  const { responseContent } = replyData([said("a"), thought("b"), said("c"), said("d")]);
-  expect(trailingSegmentsText(responseContent, new Set(["raw_text"]))).toBe("cd");
 });
 
 it.each([

@@ -84,7 +84,7 @@ it("writes an answer that was cut off and goes on without a seam, and what it co
     cost: { amount: 0.01 },
     usage: { promptTokens: 100, completionTokens: 10, lastRoundPromptTokens: 120 },
   });
-  expect(requests).toMatchObject([{ preparationToken: turn.turnToken, turnHasToolCalls: false }]);
+  expect(requests).toMatchObject([{ preparationToken: turn.turnToken }]);
   expect(streamRegistry.list()).toEqual([]);
 });
 
@@ -136,28 +136,16 @@ it("sends the message again without its pictures when the model refuses them", a
   expect(toast).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Practice can't accept"), "info");
 });
 
-it.each([
-  ["a tool call in its text", "<tool_call>{}</tool_call>\n", "native tool-calling"],
-  ["a corrupted token at its end", "Now ]<]minimax[>[</invoke>", "corrupted token"],
-])("has the model correct %s", async (_what, text, correction) => {
-  turn.transport.answer("get-env-var", () => null);
-  const requests = playModel(turn.transport, [text], [...called("a"), "Done."]);
-  expect(await run()).toBe("Done.");
-  expect(requests).toHaveLength(2);
-  expect(requests[1].messages.at(-1)?.content).toContain(correction);
-});
-
-it.each([
-  ["that no correction mends", null, 4],
-  ["whose correction the user has switched off", " TRUE ", 1],
-])("fails with a corrupted call %s, and shows nothing of it", async (_what, isOff, count) => {
-  turn.transport.answer("get-env-var", () => isOff);
-  const requests = playModel(turn.transport, ...Array(4).fill(["Now I read it. ]<]minimax[>[</invoke>"]));
-  expect(await run()).toEqual(new Error(ANSWER_MISSING));
-  expect(requests).toHaveLength(count);
-  expect(turn.replyData().responseContent.map(({ content }) => content)).toEqual(
-    Array(count).fill("Now I read it. "),
-  );
+it("shows nothing of what the host takes back, and begins anew after it", async () => {
+  playModel(turn.transport, [
+    "Now I read it. ]<]mini",
+    "max[>[",
+    { textTakenBack: "]<]minimax[>[" },
+    { textGoesOn: false },
+    "It is read.",
+  ]);
+  await run();
+  expect(texts()).toEqual(["Now I read it. ", "It is read."]);
 });
 
 it("goes on in a new reply below a message that the model took meanwhile", async () => {

@@ -3,15 +3,10 @@ import type { LLMResult } from "../../context";
 import { i18n } from "../../i18n";
 import { failureText } from "../stream/readFailure";
 import { failUnfinishedAnswer } from "./failUnfinishedAnswer";
-import { reissueCorruptedToolCall, reissueTextualToolCall } from "./recovery/reissueToolCall";
-import { retryLostConnection, retryWithoutImages } from "./recovery/resendRequest";
+import { retryLostConnection, retryWithoutImages } from "./resendRequest";
 import { clearWaits, sendRequest } from "./sendRequest";
 import { TurnCall } from "./turnCall";
 import type { LoopConfig, LoopRequest, LoopResult } from "./types";
-
-/** Tried in this order after a failed request. Each does nothing about a failure that it can't mend. */
-const WHILE_FAILED = [retryWithoutImages, retryLostConnection];
-const ONCE_ANSWERED = [reissueTextualToolCall, reissueCorruptedToolCall];
 
 /**
  * Makes the function that carries a turn from its prompt to a finished reply. It throws when the turn has
@@ -22,10 +17,9 @@ export const createLoop =
   async (request: LoopRequest): Promise<LoopResult> => {
     const call = await open(config, request);
     try {
-      const first = await sendRequest(call, call.preset, call.opening.messages);
-      call.result = first?.result;
-      if (first?.failure) call.fail(first.failure.error);
-      if (!config.isSingleRequest) await recoverTurn(call);
+      await sendRequest(call, call.preset);
+      for (const resend of config.isSingleRequest ? [] : [retryWithoutImages, retryLostConnection])
+        if (call.failure && !call.isStopped) await resend(call);
       // A loop that brings its own processor also judges the answer itself.
       if (!call.failure && !call.isStopped && !config.createProcessor) await failUnfinishedAnswer(call);
     } catch (error) {
@@ -41,11 +35,6 @@ export const createLoop =
 const toError = (error: unknown): Error =>
   error instanceof Error ? error : new Error(failureText(error, "Unknown error"));
 
-async function recoverTurn(call: TurnCall): Promise<void> {
-  for (const recover of WHILE_FAILED) if (call.failure && !call.isStopped) await recover(call);
-  for (const recover of ONCE_ANSWERED) if (!call.failure && !call.isStopped) await recover(call);
-}
-
 const NO_ANSWER: LLMResult = { text: "", reasoning: "" };
 
 async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall> {
@@ -55,7 +44,7 @@ async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall>
     const messages = await config.promptBuilder(request);
     const preset = config.getModelPreset();
     if (!preset) throw new Error(`[${config.name}] No model preset configured`);
-    const call = new TurnCall(config, request, { preset, messages });
+    const call = new TurnCall(config, request, preset, messages);
     streamRegistry.register({ requestId: call.requestId, sessionId, messageId, preset });
     return call;
   } catch (error) {

@@ -1,8 +1,7 @@
-import type { ModelPreset, ProviderMessage } from "../../../contract";
+import type { ModelPreset } from "../../../contract";
 import { chatStore, streamRegistry, type ToolEvent } from "../../chat";
 import {
   keepRunSummary,
-  type LLMResult,
   type LLMStreamHandle,
   promptSizeToChatState,
   rateLimitWaitToChatState,
@@ -16,37 +15,22 @@ import { failureText } from "../stream/readFailure";
 import { splitReply } from "./splitReply";
 import type { TurnCall } from "./turnCall";
 
-export interface Attempt {
-  result?: LLMResult;
-  /** absent when the request ended well */
-  failure?: { error: unknown };
-  /** the model has said or done something */
-  hasActed: boolean;
-  hasUsedTools: boolean;
-}
-
 /**
- * Sends one request of the turn and writes what comes into the reply, until the request has ended. Nothing
- * is sent, and nothing answered, once the turn was stopped.
+ * Sends the turn's request and writes what comes into the reply, until the request has ended. Nothing is sent
+ * once the turn was stopped.
  */
-export async function sendRequest(
-  call: TurnCall,
-  modelPreset: ModelPreset,
-  messages: ProviderMessage[],
-): Promise<Attempt | undefined> {
-  if (call.isStopped) return undefined;
-  const { requestId, delivery } = call;
-  const attempt: Attempt = { hasActed: false, hasUsedTools: false };
+export async function sendRequest(call: TurnCall, modelPreset: ModelPreset): Promise<void> {
+  if (call.isStopped) return;
+  const { requestId, delivery, messages } = call;
+  call.failure = undefined;
   const onToolEvent = (event: ToolEvent) => {
     clearWaits(call.chatId);
-    call.hasToolCalls = true;
-    attempt.hasUsedTools ||= event.type === "call";
-    attempt.hasActed ||= attempt.hasUsedTools;
+    call.hasActed ||= event.type === "call";
     delivery.push(() => call.processor.onToolEvent(event));
   };
   try {
     const handle = await startLLMRequest({ ...payloadOf(call), modelPreset, messages, onToolEvent });
-    const stopFollowing = follow(call, attempt, handle);
+    const stopFollowing = follow(call, handle);
     const responsePromise = handle.response();
     streamRegistry.update(requestId, {
       cancel: handle.stopHandler,
@@ -57,19 +41,18 @@ export async function sendRequest(
       },
     });
     if (call.isStopped) handle.stopHandler();
-    attempt.result = await responsePromise;
+    const result = await responsePromise;
     stopFollowing();
-    call.usage.add(attempt.result);
+    call.result = result;
+    call.usage.add(result);
   } catch (error) {
-    attempt.failure ??= { error };
+    call.failure ??= { error };
   }
   // Until the next request runs, no model would take a message that the user sends into the turn.
   const meta = streamRegistry.get(requestId)?.meta;
   streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
   releaseUnappliedSteers(requestId);
   await delivery.settled();
-  call.hasActed ||= attempt.hasActed;
-  return attempt;
 }
 
 function payloadOf(call: TurnCall) {
@@ -84,7 +67,6 @@ function payloadOf(call: TurnCall) {
     benchmarkMode: request.benchmarkMode,
     disableTools: request.disableTools,
     disableDAGTools: !request.mayPlan || studioBrief === true,
-    turnHasToolCalls: call.hasToolCalls,
     fileEditingAllowed: fileEditingAllowed === true,
     studioBrief: studioBrief === true,
     permissionMode,
@@ -93,25 +75,26 @@ function payloadOf(call: TurnCall) {
 }
 
 /** Answers a function that ends what outlives the request. */
-function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () => void {
+function follow(call: TurnCall, handle: LLMStreamHandle): () => void {
   const { chatId, replyId, requestId, delivery } = call;
   const store = chatStore.getState();
   handle.onDelta((deltas) => {
     clearWaits(chatId);
-    attempt.hasActed = true;
+    call.hasActed = true;
     delivery.push(() => {
       for (const delta of deltas) call.processor.onDelta(delta);
     });
   });
   handle.onError((error) => {
     clearWaits(chatId);
-    attempt.failure ??= { error };
+    call.failure ??= { error };
   });
   handle.onRateLimitWait(rateLimitWaitToChatState(store, chatId, replyId));
   handle.onTransientRetry((retry) => {
     store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId);
   });
-  handle.onTextGoesOn(() => delivery.push(() => call.processor.goOn({ withinText: true })));
+  handle.onTextGoesOn((isSameText) => delivery.push(() => call.processor.goOn(isSameText)));
+  handle.onTextTakenBack((end) => delivery.push(() => call.processor.takeBack(end)));
   handle.onPromptSize(promptSizeToChatState(store, chatId));
   handle.onToolResultsEvicted(({ toolCallIds }) => {
     store

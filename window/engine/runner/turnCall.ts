@@ -14,42 +14,33 @@ import { createDeliveryQueue } from "./deliveryQueue";
 import type { LoopConfig, LoopRequest } from "./types";
 import { UsageTotals } from "./usageTotals";
 
-/** What a turn starts with. */
-export interface TurnOpening {
-  preset: ModelPreset;
-  /** the first request's; later ones begin with the same system messages */
-  messages: ProviderMessage[];
-}
-
 /** One turn on its way through its requests: what they share, and how far they have come. */
 export class TurnCall {
   readonly requestId: string;
   readonly chatId: string;
   readonly turnToken: string | undefined;
-  readonly systemMessages: ProviderMessage[];
-  /** the model as the turn began with it; a refusal switches its images off */
-  preset: ModelPreset;
 
   /** a message steered into the turn ends the reply and begins another one */
   readonly replyIds: string[];
   processor: BaseStreamProcessor;
-  hasToolCalls: boolean;
-  /** the model has said or done something, so the first request can't be sent again */
+  /** the model has said or done something, so the request can't be sent again */
   hasActed = false;
   readonly usage = new UsageTotals();
   readonly delivery = createDeliveryQueue((error) =>
     logger.error(LogCategory.CHAT, `[${this.config.name}] {}`, failureText(error, "delivery failed")),
   );
 
-  /** of the last request that ended well */
+  /** of the last request */
   result: LLMResult | undefined;
-  /** what ends the turn, unless a recovery finds a way on */
+  /** what ends the turn, unless the request is sent again */
   failure: { error: unknown } | undefined;
 
   constructor(
     readonly config: LoopConfig,
     readonly request: LoopRequest,
-    readonly opening: TurnOpening,
+    /** the model as the turn began with it; a refusal switches its images off */
+    public preset: ModelPreset,
+    readonly messages: ProviderMessage[],
   ) {
     const { sessionId, messageId, additionalContext } = request;
     this.requestId = newLoopId(config.name);
@@ -58,13 +49,9 @@ export class TurnCall {
       additionalContext.preparationToken ??
       chatStore.getState().getChatStateBySession(sessionId)?.turnToken ??
       undefined;
-    this.systemMessages = opening.messages.filter(({ role }) => role === "system");
-    this.preset = opening.preset;
     this.replyIds = [messageId];
     this.processor = this.createProcessor(messageId);
-    const held = this.segments;
-    this.processor.seedFromMessageContent(held);
-    this.hasToolCalls = held.some(({ type }) => ["tool_event", "tool_group", "file_edit"].includes(type));
+    this.processor.seedFromMessageContent(this.segments);
   }
 
   /** the reply that is being written */

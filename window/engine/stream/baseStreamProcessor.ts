@@ -32,11 +32,11 @@ export abstract class BaseStreamProcessor {
   /** Goes on after what the reply already holds. */
   seedFromMessageContent(_segments: readonly ResponseContentItem[]): void {}
 
-  /** Another request goes on with the reply. What continues a cut text joins it without a seam. */
-  goOn(_options?: { withinText?: boolean }): void {}
+  /** The model is asked again. What continues a cut text joins it without a seam. */
+  goOn(_isSameText: boolean): void {}
 
-  /** Takes off what the last words end with, if they do. */
-  async cutEnd(_pattern: RegExp): Promise<void> {}
+  /** Takes the end off the last words. */
+  takeBack(_end: string): void {}
 
   /** Ends this reply while its turn goes on in another. */
   async handOver(): Promise<void> {

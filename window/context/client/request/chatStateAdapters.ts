@@ -12,7 +12,7 @@ export const rateLimitWaitToChatState =
     messageId: string,
   ) =>
   (wait: RateLimitSnapshot, isCountdown: boolean): void => {
-    store.updateChatState({ rateLimitWait: wait }, chatId);
+    store.updateChatState({ rateLimitWait: wait.remaining > 0 ? wait : null }, chatId);
     if (!isCountdown) store.updateAssistantMessageRateLimitSnapshot(chatId, messageId, wait).catch(() => {});
   };
 

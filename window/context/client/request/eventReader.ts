@@ -10,6 +10,7 @@ const FOLLOW_TEXT = [
   "rateLimitWait",
   "transientRetry",
   "textGoesOn",
+  "textTakenBack",
   "toolCallStart",
   "toolCallArgUpdate",
   "toolCall",
@@ -80,7 +81,8 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
       const { toolCallStart, toolCallDiscard, toolCallArgUpdate, contextCompacting, toolResultsEvicted } =
         event;
       if (event.contextSummarised) handlers.onContextSummarised?.(event.contextSummarised);
-      if (event.textGoesOn) handlers.onTextGoesOn?.();
+      if (event.textTakenBack) handlers.onTextTakenBack?.(event.textTakenBack);
+      if (event.textGoesOn !== undefined) handlers.onTextGoesOn?.(event.textGoesOn);
       if (toolCallStart) tell("start", toolCallStart);
       if (contextCompacting !== undefined) handlers.onContextCompacting?.(contextCompacting);
       if (toolResultsEvicted) handlers.onToolResultsEvicted?.(toolResultsEvicted);
@@ -107,6 +109,7 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
       },
       onContextSummarised: setter("onContextSummarised"),
       onTextGoesOn: setter("onTextGoesOn"),
+      onTextTakenBack: setter("onTextTakenBack"),
       onToolResultsEvicted: setter("onToolResultsEvicted"),
       onToolCallDiscard: setter("onToolCallDiscard"),
       onUserInjectionApplied: setter("onUserInjectionApplied"),

@@ -58,7 +58,6 @@ function buildPayload(
     fileEditingAllowed: options.fileEditingAllowed,
     permissionMode: options.permissionMode,
     studioBrief: options.studioBrief,
-    turnHasToolCalls: options.turnHasToolCalls,
     skillSearch: isSkillSearchMode(),
     subagentMaxTurnsEnabled: settings.subagentMaxTurnsEnabled,
     subagentMaxTurns: settings.subagentMaxTurns,

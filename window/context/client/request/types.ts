@@ -22,8 +22,7 @@ type PassedOn =
   | "utilityRequest"
   | "fileEditingAllowed"
   | "permissionMode"
-  | "studioBrief"
-  | "turnHasToolCalls";
+  | "studioBrief";
 
 export interface LLMRequestOptions extends Partial<Pick<LLMRequestPayload, PassedOn>> {
   modelPreset: ModelPreset | null | undefined;
@@ -80,8 +79,10 @@ export interface LLMStreamHandle {
   /** answers a function that takes the handler away again */
   onContextCompacting(handler: (isActive: boolean) => void): () => void;
   onContextSummarised(handler: (summary: RunSummary) => void): void;
-  /** the next text continues the last one, which was cut off */
-  onTextGoesOn(handler: () => void): void;
+  /** gets whether the next text continues the last one, which was cut off, or is another */
+  onTextGoesOn(handler: (isSameText: boolean) => void): void;
+  /** gets the end of the last words, which means nothing to anybody */
+  onTextTakenBack(handler: (end: string) => void): void;
   onToolResultsEvicted(handler: (evicted: { toolCallIds: string[] }) => void): void;
   onToolCallDiscard(handler: (discarded: { toolCallIds: string[] }) => void): void;
   /** the ids of the messages that the model took; none given means all that were sent into the request */

@@ -90,10 +90,10 @@ describe("text and thoughts", () => {
 
   it("continue a cut answer without a seam, and stand apart after anything else", async () => {
     say("content", "The quick bro");
-    processor.goOn({ withinText: true });
+    processor.goOn(true);
     say("reasoning", "Where was I?");
     say("content", "wn fox.");
-    processor.goOn();
+    processor.goOn(false);
     say("content", "Next.");
     await processor.onComplete({});
     expect(shape()).toEqual(["The quick brown fox.", "(Where was I?)", "Next."]);

@@ -51,22 +51,22 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     this.text.markTurnStart();
   }
 
-  /** Another request goes on with the reply. What continues a cut text joins it without a seam. */
-  override goOn({ withinText = false } = {}): void {
+  /** The model is asked again. What continues a cut text joins it without a seam. */
+  override goOn(isSameText: boolean): void {
     if (this.isStopped) return;
     this.reasoning.end();
     this.tools.discard();
-    this.isWithinText = withinText;
-    if (!withinText) this.text.split();
+    this.isWithinText = isSameText;
+    if (!isSameText) this.text.split();
   }
 
-  override async cutEnd(pattern: RegExp): Promise<void> {
+  override takeBack(end: string): void {
     this.reasoning.end();
     this.text.split();
     const last = this.blocks.all.findLast(({ content }) => content?.trim());
-    if (last?.type !== "raw" && last?.type !== "reasoning") return;
-    this.blocks.replace(last, { ...last, content: last.content?.replace(pattern, "") ?? "" });
-    await this.flushPartial();
+    if ((last?.type !== "raw" && last?.type !== "reasoning") || !last.content?.endsWith(end)) return;
+    this.blocks.replace(last, { ...last, content: last.content.slice(0, -end.length) });
+    this.flushSoon();
   }
 
   protected handleDelta({ type, text }: StreamDelta): void {

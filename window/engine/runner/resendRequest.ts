@@ -1,22 +1,13 @@
-import type { ModelPreset, ProviderMessage } from "../../../../contract";
-import { isTransientNetworkError } from "../../../context";
-import { getMediaCapabilities, isMediaRefusal, useGlobalStore, withUnsupportedMedia } from "../../../core";
-import { i18n } from "../../../i18n";
-import { useNotificationQueueStore } from "../../../notices";
-import { failureText } from "../../stream/readFailure";
-import { getLiveDispatchPreset } from "../livePreset";
-import { sendRequest } from "../sendRequest";
-import type { TurnCall } from "../turnCall";
+import type { ProviderMessage } from "../../../contract";
+import { isTransientNetworkError } from "../../context";
+import { getMediaCapabilities, isMediaRefusal, useGlobalStore, withUnsupportedMedia } from "../../core";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
+import { failureText } from "../stream/readFailure";
+import { sendRequest } from "./sendRequest";
+import type { TurnCall } from "./turnCall";
 
 /** A request that failed before the model said or did anything is sent once more. */
-async function resend(call: TurnCall, preset: ModelPreset): Promise<void> {
-  call.processor.goOn();
-  const attempt = await sendRequest(call, preset, call.opening.messages);
-  if (!attempt) return;
-  call.result = attempt.result ?? call.result;
-  call.failure = undefined;
-  if (attempt.failure) call.fail(attempt.failure.error);
-}
 
 const FIRST_WAIT_MS = 400;
 const MOST_RETRIES = 2;
@@ -27,7 +18,7 @@ export async function retryLostConnection(call: TurnCall): Promise<void> {
     if (!failure || hasActed || !isTransientNetworkError(failure.error)) return;
     await new Promise((resolve) => setTimeout(resolve, FIRST_WAIT_MS * 2 ** retry));
     if (call.isStopped) return;
-    await resend(call, getLiveDispatchPreset(call));
+    await sendRequest(call, call.preset);
   }
 }
 
@@ -36,14 +27,14 @@ const holdsImage = ({ content }: ProviderMessage): boolean =>
 
 /** For a provider that refused pictures, when it wasn't known whether the model takes any. */
 export async function retryWithoutImages(call: TurnCall): Promise<void> {
-  const { failure, hasActed, preset, opening } = call;
-  if (!failure || hasActed || !opening.messages.some(holdsImage)) return;
+  const { failure, hasActed, preset, messages } = call;
+  if (!failure || hasActed || !messages.some(holdsImage)) return;
   if (getMediaCapabilities(preset).image !== "unknown" || !isMediaRefusal(failure.error, "image")) return;
   useGlobalStore.getState().recordMediaRejection(preset.provider_id, preset.model_id, "image");
   const text = failureText(failure.error, "unknown");
   call.log(`Provider refused image content (${text}) — retrying once without images`);
   call.preset = withUnsupportedMedia(preset, ["image"]);
-  await resend(call, call.preset);
+  await sendRequest(call, call.preset);
   if (call.failure || call.isStopped) return;
   const model = preset.displayName || preset.name;
   useNotificationQueueStore
