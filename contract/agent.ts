@@ -120,7 +120,7 @@ export interface RunSummary {
   toolCallId?: string;
 }
 
-/** Every event has the request's id and one more field. The last event has `done` or `error`. */
+/** Every event has the request's id. The last one has `done` or `error`. */
 export interface LLMResponseEvent {
   id: string;
   delta?: { type: "content" | "reasoning"; text: string };

@@ -58,7 +58,7 @@ export interface FileDiff {
   rawSearchReplaceText: string;
   /** the texts of all blocks in the reply that edit this file, by tool call id, in order */
   blocks?: Record<string, string>;
-  /** the path that the model gave, if it meant another file */
+  /** the path that the model wrote, if the edited file has another one */
   askedFilepath?: string;
   status: FileDiffStatus;
   /** missing until it's known */

@@ -1,6 +1,6 @@
 /** The task graph of an orchestrator chat (`sessionId`); child agents are chats of their own. */
 
-/** A task's place in the plan, which the host stores. */
+/** A task's place in the plan, which the host keeps in memory. */
 export type DagStatus = "pending" | "blocked" | "ready" | "in_progress" | "completed" | "skipped" | "failed";
 
 /** A task's stage of work, which the window controls. */
@@ -61,7 +61,7 @@ export const TEST_RUNS = "tests/dag-runs/";
 export const testMark = (run: string, taskId: string): string =>
   `${run.slice(-6)}_${taskId}`.replace(/\W/g, "_");
 
-/** A task as the host stores it. */
+/** A task as the host keeps it in memory. The window saves it. */
 export interface PlannedTask extends NewDagTask {
   status: DagStatus;
   createdAt?: string;
@@ -118,9 +118,10 @@ export interface TestOutcome {
 /** For each file of a test folder, a text that changes when the file does. */
 export type TestFiles = Readonly<Record<string, string>>;
 
-/** A task's tests. `files` describes the test files as they must still be. */
+/** A task's tests. */
 export interface GivenTests {
   testDir: string;
+  /** the test files as they must still be */
   files?: TestFiles;
 }
 
@@ -133,7 +134,7 @@ export interface DagTestResult {
   error?: string;
   rawOutput: string;
   perTestResults?: TestOutcome[];
-  /** the files in the test folder that differ from the expected ones */
+  /** test files that weren't as given, or that the run itself has changed */
   changedTests?: string[];
   testFiles?: TestFiles;
 }

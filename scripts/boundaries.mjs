@@ -1,4 +1,5 @@
-// Checks which files may import or call what. Prints each violation, and fails if there is one.
+// Checks which files may import or call what; ARCHITECTURE.md explains the rules. Prints each violation, and fails if
+// there is one.
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize } from "node:path";
 
