@@ -3,11 +3,11 @@ import styles from "./Button.module.css";
 import { Spinner } from "./Spinner";
 
 export interface ButtonProps extends ComponentProps<"button"> {
-  /** "primary" for the one thing the view is about, "danger" for what can't be taken back */
+  /** "primary" for the main action of a view, "danger" for actions that can't be undone */
   variant?: "primary" | "secondary" | "danger" | "quiet";
-  /** shows a spinner and takes no clicks */
+  /** shows a spinner and ignores clicks */
   busy?: boolean;
-  /** while it is busy or disabled, the keyboard can stay on it */
+  /** keeps the focus while the button is busy or disabled */
   keepsFocus?: boolean;
   /** for a row or a card */
   small?: boolean;

@@ -5,12 +5,12 @@ import { type Tone, toneStyle } from "./tones";
 
 interface ChipProps {
   icon?: Icon;
-  /** in place of its text, which may be cut */
+  /** the tooltip; by default the text, since that may be cut off */
   title?: string;
   children: string;
 }
 
-/** One fact among others, such as a folder or a version. A state or a count is a `Badge`. */
+/** A fact, such as a folder or a version. For a status or a count, use `Badge`. */
 export const Chip = ({ icon: Icon, title, children }: ChipProps) => (
   <span className={`${styles.chip} ${styles.fact}`} title={title ?? children}>
     {Icon && <Icon size={12} />}
@@ -18,7 +18,7 @@ export const Chip = ({ icon: Icon, title, children }: ChipProps) => (
   </span>
 );
 
-/** A filter, a choice or a suggestion among others. `aria-pressed` fills it with its tone, or the accent. */
+/** A filter, option or suggestion in a row of several. With `aria-pressed` it's filled with its tone or the accent. */
 export const ChipButton = ({ tone, ...props }: ComponentProps<"button"> & { tone?: Tone }) => (
   <button type="button" className={styles.chip} style={tone && toneStyle(tone)} {...props} />
 );

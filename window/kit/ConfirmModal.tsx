@@ -8,19 +8,18 @@ import { getModalMotionVariants } from "./modalMotion";
 interface ConfirmModalProps {
   title: ReactNode;
   children?: ReactNode;
-  /** the buttons; give the safe one `autoFocus` */
+  /** the buttons; give `autoFocus` to the safe one */
   actions: ReactNode;
   tone?: "default" | "danger";
   onCancel: () => void;
-  /** nobody has just asked for it, so whoever is writing goes on undisturbed */
+  /** the question doesn't follow from a click or key, so it mustn't interrupt a user who is typing */
   comesByItself?: boolean;
-  /** it is answered and plays its exit; see `usePresence` */
+  /** the question was answered and is fading out; see `usePresence` */
   isLeaving?: boolean;
-  /** names the dimmed area and the dialog for tests */
+  /** test ids of the dimmed area and the dialog */
   testIds?: { backdrop: string; dialog: string };
 }
 
-/** Asks before something is done. */
 export const ConfirmModal = (props: ConfirmModalProps) =>
   props.comesByItself ? <UnaskedQuestion {...props} /> : <Question {...props} />;
 

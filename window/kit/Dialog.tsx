@@ -5,11 +5,11 @@ import { styledElement } from "./styledElement";
 
 interface DialogProps extends ComponentProps<"div"> {
   onCancel: () => void;
-  /** for the dimmed area behind it */
+  /** for the dimmed area behind the dialog */
   backdrop?: Omit<ComponentProps<typeof ModalPortal>, "children" | "onCancel"> & { "data-testid"?: string };
 }
 
-/** The frame of a dialog, over the dimmed window. Its class says how large it is. */
+/** The frame of a dialog over the dimmed window. Its size is set by `className`. */
 export const Dialog = ({ onCancel, backdrop, className = "", ...props }: DialogProps) => (
   <ModalPortal
     {...backdrop}

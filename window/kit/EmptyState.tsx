@@ -9,7 +9,7 @@ interface EmptyStateProps extends ComponentProps<"div"> {
   detail?: ReactNode;
 }
 
-/** Says why there is nothing to show. Its children are what the user can do about it. */
+/** Says why there is nothing to show. The children are buttons for what the user can do. */
 export const EmptyState = ({
   icon: Icon,
   tone,

@@ -1,6 +1,6 @@
 import { FileIcon, ImageIcon } from "./icons";
 
-/** The letters and colours that mark kinds of files, each with its endings. */
+/** The letters and colours that stand for types of files, with the file extensions. */
 const MARKS: readonly [colour: string, marks: string][] = [
   ["sourceBadge-mcp", "TS:ts,mts,cts,tsx C:c,h C+:cpp,cc,hpp C#:cs Go:go Py:py,pyi {}:css,scss,less,sass"],
   ["archiveColors-accent", "JS:js,mjs,cjs,jsx {}:json,jsonc $:sh,bash,zsh,fish,ps1,bat,cmd"],
@@ -32,7 +32,7 @@ interface FileTypeIconProps {
   size?: number;
 }
 
-/** Tells a file's kind by its name. */
+/** An icon for the type of a file, based on its name. */
 export function FileTypeIcon({ name, size = 14 }: FileTypeIconProps) {
   const mark = markByExtension.get(name.slice(name.lastIndexOf(".") + 1).toLowerCase());
   if (!mark) return IMAGES.test(name) ? <ImageIcon size={size} /> : <FileIcon size={size} />;

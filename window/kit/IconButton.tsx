@@ -5,7 +5,7 @@ import { Tooltip, type TooltipProps } from "./Tooltip";
 
 interface IconButtonProps extends Omit<ComponentProps<"button">, "children"> {
   icon: Icon;
-  /** its name, also shown as the tooltip */
+  /** the accessible name, also shown as the tooltip */
   label: string;
   iconSize?: number;
   tooltip?: Partial<Omit<TooltipProps, "children">>;

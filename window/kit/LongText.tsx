@@ -3,7 +3,7 @@ import styles from "./LongText.module.css";
 
 const PIECE_LENGTH = 2000;
 
-/** Cuts at the ends of lines, where there are any. */
+/** Splits a text into pieces, at line breaks if possible. */
 export function piecesOf(text: string): string[] {
   const pieces: string[] = [];
   for (let start = 0; start < text.length; ) {
@@ -19,7 +19,7 @@ export function piecesOf(text: string): string[] {
   return pieces;
 }
 
-/** A text of any length in an element that keeps its line breaks. Only what is near the view is laid out. */
+/** A text of any length. Only the part near the view is laid out. The parent has to keep line breaks. */
 export function LongText({ children }: { children: string }) {
   const pieces = useMemo(() => piecesOf(children), [children]);
   if (pieces.length < 2) return children;

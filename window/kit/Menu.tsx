@@ -9,29 +9,29 @@ export interface MenuItem {
   id: string;
   label: ReactNode;
   icon?: ReactNode;
-  /** small text at the right: a count, a key */
+  /** small text on the right, such as a count or a key */
   trailing?: ReactNode;
-  /** makes it one choice of several, and tells whether it is the current one */
+  /** marks the item as one of several options, and says whether it's the current one */
   selected?: boolean;
   disabled?: boolean;
   tone?: "default" | "accent" | "danger";
   separatorBefore?: boolean;
   testId?: string;
   onSelect?: () => void;
-  /** opens beside the item in place of an action */
+  /** opens beside the item, which then has no action of its own */
   submenu?: readonly MenuItem[];
 }
 
 export interface MenuProps extends Pick<PopoverProps, "anchorRect" | "align" | "onClose"> {
   items: readonly MenuItem[];
   ariaLabel: string;
-  /** Enter runs the first item at once */
+  /** highlights the first item, so that Enter runs it */
   startsAtFirst?: boolean;
-  /** the current choice is in view, and the arrows go on from it */
+  /** highlights the current option, so that the arrow keys start there */
   startsAtSelected?: boolean;
 }
 
-/** The index of the enabled item that a key reaches from the highlighted one, or -1. */
+/** The index of the enabled item to which a key moves the highlight, or -1. */
 function reachedItem(key: string, items: readonly MenuItem[], highlighted: number): number {
   const enabled = items.flatMap((item, index) => (item.disabled ? [] : [index]));
   const position = enabled.indexOf(highlighted);
@@ -45,14 +45,14 @@ function reachedItem(key: string, items: readonly MenuItem[], highlighted: numbe
   return reached === undefined ? -1 : (enabled[reached] ?? -1);
 }
 
-/** A list of actions or choices beside the place that opened it, for the pointer and the keyboard alike. */
+/** A list of actions or options beside the element that opened it. */
 export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClose, ...place }: MenuProps) {
   const [start] = useState(() => {
     if (startsAtSelected) return items.findIndex((item) => item.selected);
     return startsAtFirst ? reachedItem("Home", items, -1) : -1;
   });
   const [highlighted, setHighlighted] = useState(start);
-  /** in the highlighted item's submenu; -1 while the keys are the menu's own */
+  /** the highlighted item of the submenu; -1 while the keys control the main menu */
   const [inner, setInner] = useState(-1);
   const menuId = useId();
   const itemId = (index: number, innerIndex = -1) => `${menuId}-${index}-${innerIndex}`;
@@ -85,7 +85,7 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
       (key === "Enter" || key === " ") &&
       document.getElementById(menuId)?.contains(document.activeElement)
     ) {
-      // A repeated key is still the press that opened the menu, and a combination is meant for others.
+      // A held key may still be the one that opened the menu, and key combinations are shortcuts.
       const isHeld = event.repeat || event.ctrlKey || event.altKey || event.metaKey;
       if (!isHeld) choose(isInside ? submenu[inner] : items[highlighted]);
     } else return;
@@ -148,7 +148,7 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
   );
 }
 
-/** px that a submenu keeps from the window's edges */
+/** the submenu's distance from the window's edges, in px */
 const MARGIN = 10;
 
 function Submenu({ besideId, children }: { besideId: string; children: ReactNode }) {

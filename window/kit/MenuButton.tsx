@@ -2,7 +2,7 @@ import { type MouseEvent, type ReactNode, useState } from "react";
 import { Menu, type MenuProps } from "./Menu";
 
 interface MenuButtonProps extends Omit<MenuProps, "anchorRect" | "onClose"> {
-  /** draws the button, which takes these props */
+  /** draws the button, which has to take these props */
   children(button: {
     "aria-haspopup": "menu";
     "aria-expanded": boolean;
@@ -10,7 +10,6 @@ interface MenuButtonProps extends Omit<MenuProps, "anchorRect" | "onClose"> {
   }): ReactNode;
 }
 
-/** A button and the menu that it opens. */
 export function MenuButton({ children, ...menu }: MenuButtonProps) {
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   return (

@@ -6,11 +6,11 @@ import { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 import { ModalOverlay } from "./ModalElements";
 
 interface ModalPortalProps extends Omit<ComponentProps<"div">, "onClick"> {
-  /** Escape, or a click that begins and ends on the dimmed area */
+  /** called on Escape, and on a click that starts and ends on the dimmed area */
   onCancel?: () => void;
 }
 
-/** Dims the window and puts a dialog over it, which holds the keyboard until it is gone. */
+/** Shows a dialog over the dimmed window. The focus stays in the dialog until it closes. */
 export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   const overlay = useRef<HTMLDivElement>(null);
   const pressedOutside = useRef(false);
@@ -36,7 +36,7 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   );
 }
 
-/** When the focused control goes or is disabled, the page has the focus, and no key passes the dialog. */
+/** If the focused control is removed or disabled, the page gets the focus. Escape and Tab still work in the dialog. */
 function useKeysAfterLostFocus(overlay: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const hadFocus = useRef(true);
   const isTabbing = useRef(false);

@@ -4,7 +4,7 @@ import { NumberInputNoArrows } from "./layout";
 
 interface NumberFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "type"> {
   value: number | undefined;
-  /** hears of each change; nothing for a text without a number */
+  /** called on each change; undefined if the text isn't a number */
   onChange: (value: number | undefined) => void;
 }
 
@@ -20,7 +20,7 @@ export function NumberField({ value, onChange, ...input }: NumberFieldProps) {
         const number = Number.parseFloat(text);
         onChange(Number.isNaN(number) ? undefined : number);
       }}
-      // Scrolling the page must not change a number under the pointer.
+      // Otherwise scrolling the page could change the number under the pointer.
       onWheel={(event) => event.currentTarget.blur()}
     />
   );

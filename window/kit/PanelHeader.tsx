@@ -1,5 +1,5 @@
 import styles from "./PanelHeader.module.css";
 import { styledElement } from "./styledElement";
 
-/** The head of a side panel or of a section in it: a heading, then its controls. */
+/** The header of a side panel or one of its sections: a heading, followed by buttons. */
 export const PanelHeader = styledElement("header", styles.header);

@@ -8,17 +8,17 @@ import { placeAtAnchor } from "./placeAtAnchor";
 import { zIndexLayers } from "./zIndexLayers";
 
 export interface PopoverProps extends ComponentProps<"div"> {
-  /** the place it belongs to, measured when it opened; for a menu at the pointer, a rectangle without size */
+  /** the rectangle of the element that opened it; at the pointer, a rectangle without size */
   anchorRect: DOMRect;
-  /** which edge of the anchor it lines up with */
+  /** which edges are aligned */
   align?: "start" | "end";
   onClose: () => void;
 }
 
 /**
- * A surface over the window beside the place that opened it. It takes the focus and gives it back; Escape, a
- * click elsewhere, a resize or a scroll by the user close it; a page that moves because it got shorter doesn't.
- * Its owner shows it while it holds an anchor rectangle.
+ * A surface over the window, beside the element that opened it. It takes the focus, and returns it when it
+ * closes. It closes on Escape, a click outside, a resize, or when the user scrolls. It stays open if the page
+ * only moves because its content got shorter. The parent shows it as long as there is an anchor rectangle.
  */
 export function Popover({ anchorRect, align = "end", onClose, className = "", ...props }: PopoverProps) {
   const surface = useRef<HTMLDivElement>(null);

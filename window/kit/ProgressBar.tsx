@@ -1,15 +1,15 @@
 import styles from "./ProgressBar.module.css";
 
 interface ProgressBarProps {
-  /** `null` for a bar that is only for the eye */
+  /** the accessible name, or `null` to hide the bar from screen readers */
   label: string | null;
-  /** without it the bar is full and pulses: something goes on, and nobody knows for how long */
+  /** without it the bar is full and pulses, for work of unknown length */
   percent?: number;
-  /** the work rests */
+  /** the work is paused */
   isMuted?: boolean;
-  /** where a light passes, to show that the work goes on */
+  /** the part of the bar across which a light moves, to show that the work continues */
   sweep?: "track" | "fill" | "rest";
-  /** may place it, and set `--bar-height`, `--bar-track`, `--bar-fill` and `--bar-motion` */
+  /** can set the position, `--bar-height`, `--bar-track`, `--bar-fill` and `--bar-motion` */
   className?: string;
 }
 

@@ -1,5 +1,5 @@
 import styles from "./ReadingArea.module.css";
 import { styledElement } from "./styledElement";
 
-/** Holds a text of any length within a question, whose buttons stay in view. It's read by keyboard too. */
+/** A scrolling area for a long text in a question, so that the buttons stay visible. It can get the focus. */
 export const ReadingArea = styledElement("div", styles.area, { tabIndex: 0 });

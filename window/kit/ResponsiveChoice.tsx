@@ -7,13 +7,13 @@ import { Segmented, type SegmentedProps } from "./Segmented";
 
 interface ResponsiveChoiceProps<Id extends string> extends SegmentedProps<Id> {
   isCompact: boolean;
-  /** more entries of the compact menu, after the options */
+  /** further entries in the compact menu, after the options */
   extraItems?: readonly MenuItem[];
   valueIcon?: ReactNode;
   placeholder?: string;
 }
 
-/** A choice whose options stand side by side, or in a menu where space is short. */
+/** A choice between options that are shown side by side, or in a menu if there's little room. */
 export function ResponsiveChoice<Id extends string>({
   isCompact,
   extraItems = [],

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { SearchIcon } from "./icons";
 import styles from "./SearchBox.module.css";
 
-/** A search field, as wide as its class says. Its children stand at its end: a button that clears it. */
+/** A search field. Its children are placed at the end, for example a button that clears it. */
 export const SearchBox = ({
   label,
   className = "",

@@ -11,17 +11,17 @@ interface ChoiceOption<Id extends string = string> {
 }
 
 export interface SegmentedProps<Id extends string> {
-  /** its name for assistive technology */
+  /** the accessible name */
   label: string;
   value: Id | undefined;
   options: readonly ChoiceOption<Id>[];
   onChange: (id: Id) => void;
-  /** each option's test id is this, "-" and the option's id */
+  /** an option's test id is this prefix, "-" and the option's id */
   testIdPrefix?: string;
   className?: string;
 }
 
-/** A choice of few options, all in view. */
+/** A choice between a few options, all of them visible. */
 export function Segmented<Id extends string>({
   label,
   value,
@@ -30,7 +30,7 @@ export function Segmented<Id extends string>({
   testIdPrefix,
   className = "",
 }: SegmentedProps<Id>) {
-  // Without a chosen option the group must still be reachable by Tab.
+  // If no option is chosen, the first enabled one can be reached with Tab.
   const inTabOrder =
     options.find(({ id }) => id === value)?.id ?? options.find(({ disabled }) => !disabled)?.id;
   return (

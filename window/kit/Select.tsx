@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import styles from "./Select.module.css";
 
-/** A choice of many options, which the system shows in its own list. */
+/** A choice between many options, shown in the browser's own list. */
 export const Select = ({ className = "", ...props }: ComponentProps<"select">) => (
   <select className={`${styles.select} ${className}`} {...props} />
 );

@@ -4,11 +4,11 @@ import { Input } from "./layout";
 
 interface SettingInputProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
   value: string;
-  /** hears of each change */
+  /** called on each change */
   onChange: (text: string) => void;
 }
 
-/** A text setting that is stored with each letter, and that the program or another window may change too. */
+/** A text setting that is stored with each letter. The program or another window may change it too. */
 export function SettingInput({ value, onChange, ...input }: SettingInputProps) {
   const { field, setTyped } = useTypedText(value);
   return (

@@ -12,7 +12,7 @@ interface SettingsEditableFieldProps {
   style?: CSSProperties;
 }
 
-/** A text that a click makes editable. Enter or leaving the field keeps the new text, Escape the old one. */
+/** A text that becomes editable on a click. Enter or leaving the field saves it, Escape restores the old text. */
 export function SettingsEditableField({
   value,
   onChange,
@@ -23,7 +23,7 @@ export function SettingsEditableField({
   const [stage, setStage] = useState<"text" | "editing" | "textAfterKey">("text");
   const isDone = useRef(false);
   const finish = (text: string, next: typeof stage) => {
-    // Some browsers report that a focused field was left when it's removed, so this can be called twice.
+    // Some browsers send a blur event when a focused field is removed, so this can be called twice.
     if (isDone.current) return;
     isDone.current = true;
     if (text !== value) onChange(text);
@@ -34,7 +34,7 @@ export function SettingsEditableField({
     return (
       <button
         type="button"
-        // biome-ignore lint/a11y/noAutofocus: whoever ended the editing by a key goes on from here
+        // biome-ignore lint/a11y/noAutofocus: a user who ended the editing with a key continues from here
         autoFocus={stage === "textAfterKey"}
         className={styles.text}
         style={style}
@@ -60,7 +60,7 @@ export function SettingsEditableField({
       onKeyDown={(event) => {
         const isCommit = isCommitEnterKey(event);
         if (!isCommit && event.key !== "Escape") return;
-        // Otherwise the key would also press the button that takes the field's place.
+        // Otherwise the key would also press the button that replaces the field.
         event.preventDefault();
         if (isCommit) return finish(event.currentTarget.value, "textAfterKey");
         // Otherwise Escape would close the settings too.

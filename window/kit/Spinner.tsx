@@ -3,7 +3,7 @@ import styles from "./Spinner.module.css";
 interface SpinnerProps {
   /** width and height in px */
   size?: number;
-  /** read out by a screen reader; leave it out beside a text that says the same */
+  /** for screen readers; omit it beside a text that says the same */
   label?: string;
 }
 

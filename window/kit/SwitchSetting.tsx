@@ -11,7 +11,7 @@ interface SwitchSettingProps {
   testId?: string;
 }
 
-/** One setting that is on or off, with the note that tells what it does. */
+/** A setting that is on or off, with a description. */
 export function SwitchSetting({ label, description, testId, ...control }: SwitchSettingProps) {
   const id = useId();
   return (

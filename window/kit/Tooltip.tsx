@@ -9,16 +9,16 @@ type Alignment = "start" | "center" | "end";
 export interface TooltipProps {
   children: ReactNode;
   content?: ReactNode;
-  /** the side of the children on which it opens */
+  /** the side on which the tooltip opens */
   direction?: Direction;
-  /** where it stands along that side */
+  /** the position along that side */
   alignment?: Alignment;
-  /** names of keys, shown as chips before the content */
+  /** names of keys, shown before the content */
   keyShortcuts?: readonly string[];
-  /** ms of hovering before it opens */
+  /** how long the pointer has to hover, in ms */
   delay?: number;
   disabled?: boolean;
-  /** shows it without hovering */
+  /** shows the tooltip without hovering */
   forceOpen?: boolean;
   styles?: CSSProperties;
   wrapperStyles?: CSSProperties;
@@ -39,7 +39,7 @@ const anchorPoint = (rect: DOMRect, direction: Direction, alignment: Alignment) 
         y: rect.top + rect.height * share[alignment],
       };
 
-/** How much of its own size the box moves back from the anchor point. */
+/** How far the tooltip is moved back from the anchor point, as a share of its own size. */
 const boxShift = (direction: Direction, alignment: Alignment) => {
   const along = `${-100 * share[alignment]}%`;
   const away = direction === "top" || direction === "left" ? "-100%" : "0";
@@ -83,7 +83,7 @@ export function Tooltip({
     setHovered(false);
   }, [disabled]);
 
-  // No leave event comes when the element moves away or is covered under a resting pointer.
+  // The browser sends no leave event when the element moves away or is covered while the pointer rests.
   useEffect(() => {
     if (!isHovered || forceOpen) return;
     const check = setInterval(() => {
@@ -92,7 +92,7 @@ export function Tooltip({
     return () => clearInterval(check);
   }, [isHovered, forceOpen]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it stays where it opened
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tooltip stays where it opened
   useLayoutEffect(() => {
     setPoint(
       isVisible && anchor.current
@@ -110,7 +110,7 @@ export function Tooltip({
   }, [point]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the control inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: only watches the control inside
     <span
       ref={anchor}
       className={styles.anchor}
@@ -121,9 +121,10 @@ export function Tooltip({
         timer.current = setTimeout(() => setHovered(true), delay);
       }}
       onPointerLeave={close}
-      // Whoever presses the control has read the tooltip, which would cover what opens.
+      // A click closes the tooltip, which would cover what the click opens.
       onPointerDown={close}
-      // Only Tab opens it, not every focus: a closing menu gives the focus back to a control that is known.
+      // Only Tab opens the tooltip. A menu that closes also returns the focus, but the user knows that
+      // control.
       onKeyUp={({ key, target, currentTarget }) => {
         if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
       }}

@@ -10,14 +10,14 @@ import styles from "./WarningDialog.module.css";
 interface WarningDialogProps {
   title: ReactNode;
   children: ReactNode;
-  /** the buttons; give the safe one `autoFocus` */
+  /** the buttons; give `autoFocus` to the safe one */
   actions: ReactNode;
   onCancel: () => void;
-  /** nobody has just asked for it: no key answers it that was meant for what the user was writing */
+  /** the dialog doesn't follow from a click or key, so keys that were meant for a text mustn't answer it */
   comesByItself?: boolean;
 }
 
-/** Asks before the user's text gets lost. */
+/** Asks before text of the user is lost. */
 export function WarningDialog({ title, children, actions, onCancel, comesByItself }: WarningDialogProps) {
   const { t } = useTranslation();
   const titleId = useId();

@@ -3,9 +3,9 @@ import { Spinner } from "./Spinner";
 import { styledElement } from "./styledElement";
 
 export const Stack = styledElement("div", styles.stack);
-/** What doesn't fit beside the others goes below. */
+/** Elements side by side. Those that don't fit wrap to the next line. */
 export const Row = styledElement("div", styles.row);
-/** A remark in small, quiet type. */
+/** A note in small, pale text. */
 export const Muted = styledElement("p", styles.muted);
 
 export const Loading = ({ children }: { children: string }) => (

@@ -1,3 +1,2 @@
-/** Puts a text on the clipboard. */
 export const copyText = (text: string): Promise<void> =>
   (window.hostAPI?.clipboard ?? navigator.clipboard).writeText(text);

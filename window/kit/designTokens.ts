@@ -1,4 +1,4 @@
-/** The fixed measures of the interface: type, space, time, depth and shape. Colours are the theme's. */
+/** The fixed values of the interface, such as fonts, spacing and shadows. The colours are in the theme. */
 export const designTokens = {
   typography: {
     fontFamily:
@@ -39,7 +39,7 @@ export const designTokens = {
     medium: "0.3s ease",
     long: "0.5s ease",
     spinnerCycle: "0.9s",
-    /** how long a pointer rests on an element before its tooltip opens, in ms */
+    /** how long the pointer has to hover before a tooltip opens, in ms */
     ttpDelay: { sm: 100, md: 500, lg: 1000 },
   },
   shadows: {

@@ -7,7 +7,7 @@ const variables = (group: string, tokens: Tokens): string[] =>
     typeof value === "object" ? variables(name, value) : [`--vantre-${group}-${name}: ${value};`],
   );
 
-/** The design tokens for style sheets, named by their innermost group: `--vantre-spacing-sm`, `--vantre-radius-md`. */
+/** The design tokens as CSS variables, named by their innermost group: `--vantre-spacing-sm`, `--vantre-radius-md`. */
 const designTokensCss = `:root {\n${Object.entries(designTokens)
   .flatMap(([group, tokens]) => variables(group, tokens))
   .join("\n")}\n}`;

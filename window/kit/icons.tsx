@@ -1,5 +1,5 @@
-// The window's icons, by what they mean here. One line each, which the formatter keeps sorted by the drawing's name.
-// Each is taken from its own file, so that neither the bundle nor a test loads the whole set.
+// The window's icons, named by their purpose. Each takes one line, which the formatter sorts by the original
+// name. Each is imported from its own file, so that bundles and tests don't load the whole set.
 
 export type { LucideIcon as Icon } from "lucide-react";
 export { default as ArchiveIcon } from "lucide-react/icons/archive";

@@ -1,6 +1,4 @@
-/**
- * The controls, icons, dialogs and general hooks that all views share. Look here before making one.
- */
+/** The controls, icons, dialogs and general hooks that all views share. Look here before writing a new one. */
 
 import "./designTokensCss";
 

@@ -1,14 +1,14 @@
 interface EnterKeyEvent {
   key: string;
   keyCode: number;
-  /** React's events carry the browser's own */
+  /** set on React's events, which wrap the browser's */
   nativeEvent?: { isComposing: boolean };
   isComposing?: boolean;
 }
 
-/** Whether this key commits a text field, and doesn't pick a candidate of an input method. */
+/** Whether the key is an Enter that confirms the text, and not one that selects a suggestion of an input method. */
 export const isCommitEnterKey = (event: EnterKeyEvent): boolean =>
   event.key === "Enter" &&
   !(event.nativeEvent?.isComposing ?? event.isComposing) &&
-  // what browsers report while composing, and Safari for the key that ends it
+  // the code that browsers send while an input method is active, and Safari also for the key that ends it
   event.keyCode !== 229;

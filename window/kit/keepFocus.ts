@@ -1,30 +1,30 @@
 import { isReachable, REACHABLE } from "./hooks/useModalFocusTrap";
 
 /**
- * How long after a key the focus is checked, in ms. By the first check, a view that focuses something itself has
- * done so; what the host must do first takes longer.
+ * When the focus is checked, in ms after a key. At the first check, a view has focused its own element if it
+ * does so. The later checks are for controls that the host's response removes.
  */
 const CHECKS_MS = [120, 400, 1000, 2500];
 
-/** Keys that may take away the control that they were pressed on. */
+/** Keys that may remove the control that has the focus. */
 const PRESSES = ["Enter", " ", "Escape", "Delete", "Backspace"];
 
-/** The control that has the focus until something better takes it. */
+/** A control that only has the focus as a replacement for a removed one. */
 let stopgap: Element | undefined;
-/** when the focus was passed on; 0 once the user has pressed another key there */
+/** when the focus was moved there; 0 once the user has pressed another key */
 let passedAt = 0;
 
-/** A second press within this time was meant for the control that went, and must not remove the next row. */
+/** A second key press within this time was meant for the removed control, and must not remove the next row. */
 const SETTLING_MS = 400;
 
-/** Whether nothing has the focus, or only what stands in for a control that went. */
+/** Whether nothing has the focus, or only the replacement for a removed control. */
 export function isFocusLost(): boolean {
   const { activeElement: focused, body } = document;
   if (!focused || focused === body || focused === stopgap) return true;
   return focused.matches(":disabled") || focused.checkVisibility?.({ visibilityProperty: true }) === false;
 }
 
-/** An area that a control stood in, and what came before it there. */
+/** An element around the control, and the sibling before the control in it. */
 type Place = [area: Element, before: Element | null];
 
 function placesOf(control: Element): Place[] {
@@ -40,15 +40,15 @@ function placesOf(control: Element): Place[] {
 const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
 
 /**
- * Finds the control that takes the focus: what stands in the place of the one that went, else what stood before
- * it. In a row of several it's the one of the same name, so that removing row after row sets off nothing else.
+ * Finds the control that gets the focus after another was removed: the one that took its place, else the one
+ * before. In a list of similar rows, it's the button with the same name in the next row.
  */
 function findHeir(places: readonly Place[], pressed: Element): HTMLElement | undefined {
   const asked = pressed.closest("[data-asks]");
   for (const [area, before] of places) {
     if (!area.isConnected) continue;
     const controls = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
-      // Another question is left out, since the next key was meant for what stood there before.
+      // Controls of another question are left out, since the next key was meant for the removed control.
       (control) => isReachable(control) && [null, asked].includes(control.closest("[data-asks]")),
     );
     const isNext = (control: Element) =>
@@ -62,10 +62,10 @@ function findHeir(places: readonly Place[], pressed: Element): HTMLElement | und
   }
 }
 
-/** When a key removes the control that it's pressed on, the focus goes beside it, not to the window's top. */
+/** If a key removes the control on which it was pressed, the focus moves to a control nearby instead of the page. */
 export function keepFocus(): void {
   let timers: ReturnType<typeof setTimeout>[] = [];
-  /** The newest first. Several are kept, since the menu that led to a dialog may be gone when that closes. */
+  /** Where the last controls were, newest first. After a dialog closes, the menu that opened it may be gone. */
   let lastPlaces: Place[][] = [];
   const forget = () => {
     for (const timer of timers) clearTimeout(timer);
@@ -95,7 +95,7 @@ export function keepFocus(): void {
       if (!PRESSES.includes(key) || !(pressed instanceof HTMLElement)) return;
       lastPlaces = [placesOf(pressed), ...lastPlaces].slice(0, 3);
       const places = lastPlaces.flat();
-      // A field that is still there was left by Escape, and has let go of the focus itself.
+      // A text field that still exists was left with Escape, and lost the focus on purpose.
       const isField = pressed.matches("input, textarea, [contenteditable]");
       const check = () => {
         if (!isFocusLost()) return;

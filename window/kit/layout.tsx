@@ -7,23 +7,23 @@ import { styledElement } from "./styledElement";
 /** The root of a settings page. */
 export const SettingsPage = styledElement("div", `settings-tab-content ${styles.page}`);
 
-/** The frame of one section. Its id, which begins with "setting-", is where the settings search leads. */
+/** The frame of a section. The settings search scrolls to it by its id, which starts with "setting-". */
 export const SettingContainer = styledElement("section", styles.container);
 export const SettingTitle = styledElement("h3", styles.title);
 export const SettingSection = styledElement("div", styles.section);
 export const SettingInfo = styledElement("p", styles.info);
 export const SettingLabel = styledElement("div", styles.label);
-/** A note under a row. */
+/** A note below a row. */
 export const SettingDescription = styledElement("p", styles.description);
-/** The header of a group inside a section. */
+/** The heading of a group in a section. */
 export const SectionHeader = styledElement("h4", styles.groupHeader);
 
 interface SettingRowProps extends ComponentProps<"div"> {
-  /** on which side it keeps its distance */
+  /** the side with the spacing */
   spacingPosition?: "top" | "bottom";
 }
 
-/** A label, then its controls. */
+/** A label, followed by controls. */
 export const SettingRow = ({ spacingPosition = "bottom", className = "", ...props }: SettingRowProps) => (
   <div className={`${styles.row} ${styles[spacingPosition]} ${className}`} {...props} />
 );
@@ -32,7 +32,7 @@ interface DisabledSectionProps extends ComponentProps<"div"> {
   disabled: boolean;
 }
 
-/** Settings that only count while another one is on. */
+/** Settings that only have an effect while another one is on. */
 export const DisabledSection = ({ disabled, ...props }: DisabledSectionProps) => (
   <SettingSection inert={disabled} data-disabled={disabled || undefined} {...props} />
 );
@@ -50,7 +50,7 @@ interface InlineResultLineProps extends ComponentProps<"p"> {
   tone: "success" | "error";
 }
 
-/** Tells the outcome of the control above it. */
+/** Shows the result of the control above. */
 export const InlineResultLine = ({ tone, className = "", ...props }: InlineResultLineProps) =>
   tone === "error" ? (
     <ErrorText role="status" className={`${styles.result} ${className}`} {...props} />

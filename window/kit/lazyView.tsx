@@ -1,13 +1,13 @@
 import { type ComponentType, type FunctionComponent, useEffect, useState } from "react";
 
 export type LazyView<Props> = FunctionComponent<Props> & {
-  /** Fetches the view's code ahead of its first use. */
+  /** Loads the view's code before its first use. */
   load(): Promise<unknown>;
 };
 
 /**
- * A view whose code is fetched when it's first drawn: `lazyView(async () => (await import("./Graph")).Graph)`.
- * React's own `lazy` holds a loaded view back for up to 300 ms, and a failed fetch would take the window down.
+ * A view whose code is loaded when it's first drawn: `lazyView(async () => (await import("./Graph")).Graph)`.
+ * React's own `lazy` delays a loaded view by up to 300 ms, and a failed import would crash the window.
  */
 export function lazyView<Props extends object>(
   fetchView: () => Promise<ComponentType<Props>>,
@@ -17,7 +17,7 @@ export function lazyView<Props extends object>(
     Loaded ??= await fetchView();
   };
 
-  // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, as its module loads
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, when its module loads
   function View(props: Props) {
     const [state, setState] = useState({ Shown: Loaded });
     const Shown = Loaded ?? state.Shown;
@@ -25,7 +25,7 @@ export function lazyView<Props extends object>(
       if (Shown) return;
       load().then(
         () => setState({ Shown: Loaded }),
-        // The window has already told the user that the code couldn't be loaded.
+        // The window has already told the user about the error.
         () => {},
       );
     }, [Shown]);

@@ -3,10 +3,10 @@ import styles from "./messages.module.css";
 import { styledElement } from "./styledElement";
 import { type Tone, toneStyle } from "./tones";
 
-/** What went wrong, in a line beside the control that it concerns. */
+/** An error in one line, beside the control that caused it. */
 export const ErrorText = styledElement("p", styles.error, { role: "alert" });
 
-/** A message in a box, about a whole form, card or page; an error is announced. */
+/** A message in a box, for a whole form, card or page. Errors are announced to screen readers. */
 export const Note = ({
   tone = "error",
   className = "",

@@ -18,7 +18,7 @@ const RISE = {
   exit: vanish({ translate: "0 16px" }, { duration: duration.quick, easing: curve(easing.accelerate) }),
 };
 
-/** How a confirmation comes and goes, as arguments of `Element.animate`. Its card fades with the backdrop. */
+/** The animation of a confirmation, as arguments for `Element.animate`. Its card fades together with the backdrop. */
 export const getModalMotionVariants = (reducedMotion: boolean) => ({
   backdrop: FADE,
   modal: reducedMotion ? undefined : RISE,

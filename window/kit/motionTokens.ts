@@ -1,4 +1,4 @@
-/** The pace that all animated surfaces share. */
+/** The speeds and curves of all animations. */
 export const motionTokens = {
   /** in milliseconds */
   duration: { instant: 80, quick: 180, smooth: 320, slow: 520, epic: 900 },
@@ -10,6 +10,6 @@ export const motionTokens = {
     accelerate: [0.4, 0, 1, 1],
   },
   spring: { gentle: { stiffness: 170, damping: 26 }, snappy: { stiffness: 320, damping: 28 } },
-  /** in place of any of them, for who has asked for less motion */
+  /** replaces all others if the user prefers reduced motion */
   reducedMotion: { duration: 180, easing: "linear" },
 } as const;

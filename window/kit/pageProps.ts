@@ -1,8 +1,8 @@
-/** What the settings modal gives to each of its pages. */
+/** The props that the settings dialog passes to each page. */
 export interface SettingsPageProps {
-  /** whether it is the page in view; the others stay mounted so that the search finds their sections */
+  /** whether the page is visible; the others stay mounted, so that the search finds their sections */
   isActive: boolean;
   onClose: () => void;
-  /** keeps the providers' keys, tells the host of the providers, and closes the settings */
+  /** stores the API keys and providers, and closes the settings */
   onSave: () => void;
 }

@@ -6,7 +6,7 @@ export interface Size {
 const GAP = 2;
 const MARGIN = 8;
 
-/** Under the anchor, or over it where the space below is too short; always inside the window. */
+/** Places a surface below the anchor, or above it if there's too little room. It always stays inside the window. */
 export function placeAtAnchor(anchor: DOMRect, align: "start" | "end", size: Size, window: Size) {
   let x = align === "end" ? anchor.right - size.width : anchor.left;
   let y = anchor.bottom + GAP;

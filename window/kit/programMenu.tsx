@@ -12,7 +12,7 @@ const shownKeys = (id: Parameters<typeof keysOf>[0]) =>
     .map(nameOfKey)
     .join(isMac() ? "" : "+");
 
-/** What concerns the whole program. Every screen has a menu that ends with it. */
+/** Menu entries for the whole program. Every screen has a menu that ends with them. */
 export const programMenu = (t: Translate): MenuItem[] => [
   {
     id: "settings",
@@ -31,10 +31,10 @@ export const programMenu = (t: Translate): MenuItem[] => [
   { id: "quit", separatorBefore: true, label: t("common:appMenu.quit"), onSelect: quitProgram },
 ];
 
-/** The host asks first when something would be lost. */
+/** The host asks the user first if something would be lost. */
 export const quitProgram = (): void => window.hostAPI.send("app:quit");
 
-/** The program's mark with that menu, for a screen that has no menu of its own. */
+/** The program's logo with this menu, for a screen without a menu of its own. */
 export function ProgramMenuButton({ children }: { children?: ReactNode }) {
   const { t } = useTranslation();
   const label = t("common:sidePanel.vantreAlt");

@@ -2,7 +2,7 @@ import type { KeyboardEvent } from "react";
 
 const steps: Record<string, 1 | -1> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
-/** The radio that an arrow key reaches in a group, for the group's key handler; the caller focuses and selects it. */
+/** The radio button to which an arrow key moves. The group's key handler then has to focus and select it. */
 export function radioGroupArrowNav(
   event: KeyboardEvent<HTMLElement>,
 ): { index: number; button: HTMLButtonElement } | undefined {

@@ -8,11 +8,11 @@ interface Extensions {
 
 let made: Required<Extensions> | undefined;
 
-/** Lets a Markdown view read tables, task lists and the like. The usual plugin also brings all that writes them. */
+/** Adds tables, task lists and similar syntax. The usual plugin would also load code for writing them. */
 export function readGfm(this: { data(): object }): void {
   const data: Extensions = this.data();
-  // A single "~" strikes nothing out, since "5~10" is a range. The extensions are made once: a view sets its
-  // plugins up for every text, and making them takes as long as reading a paragraph.
+  // Text between single "~" isn't struck out, since "5~10" is a range. The extensions are created only once,
+  // since views set up their plugins for every text, and creating them takes as long as parsing a paragraph.
   made ??= { micromarkExtensions: [gfm({ singleTilde: false })], fromMarkdownExtensions: gfmFromMarkdown() };
   data.micromarkExtensions = [...(data.micromarkExtensions ?? []), ...made.micromarkExtensions];
   data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), ...made.fromMarkdownExtensions];

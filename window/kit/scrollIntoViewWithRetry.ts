@@ -1,6 +1,6 @@
 interface RetryOptions {
   maxAttempts?: number;
-  /** px by which the element may miss the top of its list */
+  /** how many px the element may be away from the top of its list */
   tolerance?: number;
 }
 
@@ -12,7 +12,7 @@ function scrollerOf(element: Element): Element {
   return document.scrollingElement ?? document.documentElement;
 }
 
-/** Brings an element to the top of its list, and again if things above it grow. The returned function ends that. */
+/** Scrolls an element to the top of its list, and again if content above it grows. Returns a function to stop. */
 export function scrollIntoViewWithRetry(
   element: Element,
   { maxAttempts = 4, tolerance = 2 }: RetryOptions = {},
@@ -32,7 +32,7 @@ export function scrollIntoViewWithRetry(
   };
 }
 
-/** Whether the list came to rest in time. */
+/** Returns whether the list stopped scrolling in time. */
 function waitForScrollSettle(
   scroller: Element,
   isCancelled: () => boolean,

@@ -2,11 +2,11 @@ import { isText } from "../keyboard";
 import { isFocusLost } from "./keepFocus";
 
 let isKeyboardInUse = false;
-/** The field that the user wrote in or opened for that, when that is the last thing they did. */
+/** The field in which the user is writing, as long as they haven't done anything else since. */
 let writtenIn: EventTarget | null = null;
 
 if (typeof document !== "undefined") {
-  // The window hears keys first. Shortcuts don't get any further.
+  // Registered on `window` in the capture phase, since shortcuts stop the event there.
   window.addEventListener("keydown", noteKey, true);
   document.addEventListener(
     "input",
@@ -28,17 +28,17 @@ if (typeof document !== "undefined") {
 function noteKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void {
   isKeyboardInUse = true;
   if (key === "Shift") return;
-  // A rich text editor makes its changes itself, without an input event.
+  // A rich text editor changes its text without an input event.
   writtenIn = key?.length === 1 && !ctrlKey && !metaKey && !altKey ? target : null;
 }
 
-/** Focuses a field that was opened to be written in. From then on the user counts as writing. */
+/** Focuses a field that was opened for writing. From then on, the user counts as writing. */
 export function beginWriting(field: HTMLInputElement | null): void {
   field?.focus();
   writtenIn = field;
 }
 
-/** Whether the user is writing. A view that loads slowly leaves the focus alone then, or would get half a word. */
+/** Whether the user is writing. A view that loads slowly must not take the focus then. */
 export function isUserWriting(): boolean {
   const focused = document.activeElement;
   return (
@@ -50,20 +50,20 @@ export function isUserWriting(): boolean {
 }
 
 /**
- * The `ref` of a view's first control. It takes the focus if the user moves by keyboard, and the control that had
- * the focus went with the view before.
+ * The `ref` for a view's first control. The control takes the focus if the user works with the keyboard, and
+ * the focused control of the previous view is gone.
  */
 export function takeLostFocus(control: HTMLElement | null | undefined): void {
   if (!control || !isKeyboardInUse) return;
-  // Waits a frame, in which the view may focus a field of its own.
+  // Waits a frame, since the view may focus another element itself.
   requestAnimationFrame(() => {
     if (isFocusLost()) control.focus({ preventScroll: true });
   });
 }
 
 /**
- * Keeps the focus when the use of a control in `area` removes or disables it, at once or later. Until the user's
- * next key or press, a lost focus goes to what `findHeir` answers.
+ * Keeps the focus when using a control in `area` removes or disables it. Until the next key or click, a lost
+ * focus moves to the element that `findHeir` returns.
  */
 export function passFocusOn(area: HTMLElement | null, findHeir: () => HTMLElement | null | undefined): void {
   if (!isKeyboardInUse || !area?.contains(document.activeElement)) return;

@@ -1,6 +1,6 @@
 import { ROUTINE_FAILURE_MESSAGES } from "../../contract";
 
-/** An error as the one-sentence note of a run that failed. */
+/** Turns an error into the one-sentence note of a failed run. */
 export function tidyRunErrorText(error: unknown): string {
   const text = (error instanceof Error ? error.message : String(error ?? ""))
     .trim()

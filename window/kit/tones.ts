@@ -16,5 +16,5 @@ const COLOURS = {
 
 export type Tone = keyof typeof COLOURS;
 
-/** Style sheets mix their fills, borders and inks from `--tone`. */
+/** Style sheets derive backgrounds, borders and text colours from `--tone`. */
 export const toneStyle = (tone: Tone) => ({ "--tone": `var(--vantre-${COLOURS[tone]})` }) as CSSProperties;

@@ -1,4 +1,4 @@
-/** Which floating surface covers which, across the whole window. */
+/** The stacking order of all floating surfaces in the window. */
 export const zIndexLayers = {
   base: 1,
   dropdown: 10,

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor";
 import { type Palette, type PaletteGroup, themeVarName } from "../../core";
 
-/** The editor takes its colours as hexadecimal digits only. */
+/** The editor only accepts hexadecimal colours. */
 function hexColour(colour: string): string {
   const [red, green, blue, alpha] = colour.match(/[\d.]+/g)?.map(Number) ?? [];
   if (!colour.startsWith("rgb")) return colour;
@@ -9,7 +9,7 @@ function hexColour(colour: string): string {
   return `#${[red, green, blue].map(digits).join("")}${alpha === undefined ? "" : digits(alpha * 255)}`;
 }
 
-/** The window's colours of the moment, as the editor's theme. */
+/** The window's current colours as a theme for the editor. */
 export function codeEditorColours(): Pick<editor.IStandaloneThemeData, "rules" | "colors"> {
   const style = getComputedStyle(document.documentElement);
   const colour = <Group extends PaletteGroup>(group: Group, token: keyof Palette[Group] & string) =>

@@ -16,5 +16,5 @@ const workers: Record<string, new () => Worker> = {
   javascript: TypeScriptWorker,
 };
 
-/** The thread that knows a language; every other label means the editor's own. */
+/** Creates the worker for a language. Other labels mean the editor's general worker. */
 export const createEditorWorker = (label: string): Worker => new (workers[label] ?? EditorWorker)();

@@ -4,18 +4,18 @@ import { codeEditorColours } from "./codeEditorColours";
 
 export type CodeEditorModule = typeof Monaco;
 
-/** Editors and diff editors name this theme; it follows the window's. */
+/** The theme for all editors and diff editors. It follows the window's theme. */
 export const CODE_EDITOR_THEME = "vantreTheme";
 
 /**
- * The lines above that stay in view are chosen by their indentation. By itself, the editor would load the thread that
- * knows the language for this.
+ * Chooses the sticky lines at the top by their indentation. By default, the editor would load the language's
+ * worker for this.
  */
 export const STICKY_BY_INDENTATION = { defaultModel: "indentationModel" } as const;
 
 let loading: Promise<CodeEditorModule> | undefined;
 
-/** The code editor component, loaded on first use. */
+/** Loads the code editor on first use. */
 export function loadCodeEditor(): Promise<CodeEditorModule> {
   loading ??= load().catch((error) => {
     loading = undefined;
@@ -33,18 +33,18 @@ async function load(): Promise<CodeEditorModule> {
   Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
   const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
   const { cssDefaults, lessDefaults, scssDefaults } = monaco.css;
-  // The editor knows single files and not the project: it can't tell where else a name is used, so its menu doesn't
-  // offer to go there or to rename it.
+  // The editor only knows single files, not the project. So its menu doesn't offer to find or rename a name
+  // elsewhere.
   const elsewhere = { definitions: false, references: false, rename: false };
   for (const defaults of [cssDefaults, lessDefaults, scssDefaults])
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere });
-  // Loading the thread that knows these two and all that browsers offer takes a processor for seconds. So a file that
-  // is only read gets along without it: most mistakes that it would mark are none, its hints are off, and the same
-  // words are marked as in every other language.
+  // Loading the worker for these two languages takes seconds of processor time. Files that are only read do
+  // without it: most errors that it would report are false, its hints are off, and equal words are
+  // highlighted anyway.
   const reading = { diagnostics: false, codeActions: false, inlayHints: false, documentHighlights: false };
   for (const defaults of [typescriptDefaults, javascriptDefaults])
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere, ...reading });
-  // On Linux the editor has other keys for these than the list of shortcuts names.
+  // On Linux, the editor's own keys for these commands differ from the program's list of shortcuts.
   const { KeyMod, KeyCode } = monaco;
   for (const [arrow, command, former] of [
     [KeyCode.UpArrow, "editor.action.copyLinesUpAction", "editor.action.insertCursorAbove"],
@@ -52,7 +52,7 @@ async function load(): Promise<CodeEditorModule> {
   ] as const) {
     const keybinding = KeyMod.Shift | KeyMod.Alt | arrow;
     monaco.editor.addKeybindingRule({ keybinding, command, when: "editorTextFocus && !editorReadonly" });
-    // Without this, the editor's list of commands would go on naming the key's former command.
+    // Without this, the editor's list of commands would still show the key for its former command.
     monaco.editor.addKeybindingRule({ keybinding, command: `-${former}` });
   }
   const defineTheme = () => {
@@ -64,7 +64,7 @@ async function load(): Promise<CodeEditorModule> {
     });
   };
   defineTheme();
-  // Waits until the document has taken the new theme, whose colours the editor gets.
+  // Waits until the document has the new theme, since the editor's colours are read from there.
   useGlobalStore.subscribe(
     ({ theme }) => theme,
     () => queueMicrotask(defineTheme),

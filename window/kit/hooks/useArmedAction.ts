@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 
 const ARMED_MS = 10_000;
 
-/** An action that needs a second click soon after the first. */
+/** An action that only runs on a second click soon after the first. */
 export function useArmedAction(
   act: () => void,
   armedMs = ARMED_MS,

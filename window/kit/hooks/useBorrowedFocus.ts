@@ -2,15 +2,15 @@ import { type RefObject, useInsertionEffect, useLayoutEffect, useRef } from "rea
 import { holdKeyboard } from "../../keyboard";
 
 /**
- * Moves the focus into a surface that opens, and back to where it was when the surface goes. Meanwhile no
- * shortcut acts behind it.
+ * Moves the focus into a surface when it opens, and back when it closes. Meanwhile, shortcuts don't affect
+ * anything behind it.
  */
 export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
   const before = useRef<(Element | null | undefined)[]>([]);
-  // Runs after a menu that opened the surface has given the focus back, and before a control inside takes it.
+  // Runs after a menu that opened the surface has returned the focus, and before a control inside takes it.
   useInsertionEffect(() => {
     const opener = document.activeElement;
-    // The opener may be gone when the surface closes, like the row that a dialog deletes.
+    // The element that opened the surface may be gone by then, for example the row that a dialog deletes.
     before.current = [opener, opener?.parentElement?.closest("[tabindex]")];
   }, []);
   useLayoutEffect(() => {
@@ -20,7 +20,7 @@ export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
     const giveBackKeys = element && holdKeyboard(element);
     return () => {
       giveBackKeys?.();
-      // If a surface over this one closes at the same time, it must not give its focus back to here.
+      // A surface above this one may close at the same time, and mustn't return its focus to this one.
       if (element) element.inert = true;
       const back = before.current.find((one) => one?.isConnected && !one.matches(":disabled"));
       if (back instanceof HTMLElement) back.focus({ preventScroll: true });

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 
-/** Sees every key before the page does, so that an open menu can keep keys from what lies under it. */
+/** Gets every key before the page does, so that an open menu can keep keys from the elements below it. */
 export function useCapturedKeys(handler: (event: KeyboardEvent) => void) {
   const latest = useRef(handler);
   latest.current = handler;

@@ -1,13 +1,13 @@
 import { useLayoutEffect, useRef, useState } from "react";
 
-/** Whether the element that carries the ref is narrower than the threshold, in px. */
+/** Whether the element with this ref is narrower than the threshold, in px. */
 export function useCompactWidth<Element extends HTMLElement = HTMLDivElement>(threshold: number) {
   const ref = useRef<Element>(null);
   const [isCompact, setCompact] = useState(false);
   useLayoutEffect(() => {
     if (!ref.current) return;
     const judge = (width: number) => {
-      // a hidden element has no width and says nothing
+      // a hidden element has the width 0, which is ignored
       if (width > 0) setCompact(width < threshold);
     };
     judge(ref.current.getBoundingClientRect().width);

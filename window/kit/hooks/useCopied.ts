@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 /** How long a copy button shows its check mark. */
 const COPIED_MS = 1000;
 
-/** Whether something was copied a moment ago, and what to call when it was, or when that failed. */
+/** Whether something was copied a moment ago. Call `setCopied` with the result of each attempt to copy. */
 export function useCopied(): [isCopied: boolean, setCopied: (isCopied: boolean) => void] {
   const [isCopied, setState] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

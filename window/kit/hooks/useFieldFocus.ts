@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from "react";
 import { beginWriting } from "../takeLostFocus";
 
-/** Focuses a field that has just appeared. When it goes, a lost focus returns to where it was before. */
+/** Focuses a field that has just appeared. When the field disappears with the focus, the focus returns. */
 export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
   useEffect(() => {
     const before = document.activeElement;

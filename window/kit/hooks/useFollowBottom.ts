@@ -3,11 +3,11 @@ import { type RefObject, useCallback, useRef } from "react";
 interface FollowBottom<Scroller> {
   ref: RefObject<Scroller | null>;
   onScroll(): void;
-  /** shows the newest line, unless the reader has gone up */
+  /** scrolls to the newest line, unless the user has scrolled up */
   snapToBottom(): void;
 }
 
-/** Keeps the end of a growing text in sight for as long as the reader is there. */
+/** Keeps a growing text scrolled to its end, as long as the user doesn't scroll up. */
 export function useFollowBottom<Scroller extends HTMLElement>(threshold: number): FollowBottom<Scroller> {
   const ref = useRef<Scroller>(null);
   const isFollowing = useRef(true);

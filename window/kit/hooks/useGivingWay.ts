@@ -5,8 +5,8 @@ import { isUserWriting } from "../takeLostFocus";
 import { useSettledKeys } from "./useSettledKeys";
 
 /**
- * For a dialog that comes up by itself. It waits until the user pauses. If they write on, the letter still lands
- * in their text, and the dialog goes aside until they turn to it.
+ * For a dialog that appears by itself. It waits until the user pauses. If they go on typing, the letter still
+ * goes into their text, and the dialog waits for the next pause.
  */
 export function useGivingWay(isLeaving = false) {
   const [isAside, setAside] = useState(isTyping);
@@ -34,7 +34,7 @@ export function useGivingWay(isLeaving = false) {
       const { key, ctrlKey, metaKey, altKey } = event;
       if (key === "Tab") turnTo();
       const isLetter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-      // Done at once, so that the focus is back in the text before the browser writes the letter.
+      // Done at once, so that the text has the focus again before the browser inserts the letter.
       if (isLetter && isInterrupting.current) flushSync(() => setAside(true));
       else guardKeys(event);
     },

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from "react";
 
 type Tell = (entry: IntersectionObserverEntry) => void;
 
-/** Tells each element when it comes near and when it goes. All elements of one distance share an observer. */
+/** Reports when elements come near the view and when they leave. There's one observer for each distance. */
 class NearnessWatch {
   readonly #tell = new Map<Element, Tell>();
   readonly #observer: IntersectionObserver;
@@ -13,7 +13,7 @@ class NearnessWatch {
       (entries) => {
         for (const entry of entries) this.#tell.get(entry.target)?.(entry);
       },
-      // The list may lie in other scrolling areas, each of which would cut the distance off.
+      // `scrollMargin` is needed too, or a list in another scrolling area would ignore the distance.
       { rootMargin: margin, scrollMargin: margin } as IntersectionObserverInit,
     );
   }
@@ -36,7 +36,7 @@ function watchNearness(element: Element, distance: number, tell: Tell): () => vo
   return watch.watch(element, tell);
 }
 
-/** Whether the element is within so many px of the visible part of its list. What was near once stays so. */
+/** Whether the element has ever been within `distance` px of the visible part of its list. */
 export function useIsNearView(element: RefObject<HTMLElement | null>, distance: number): boolean {
   const [isNear, setNear] = useState(false);
   useEffect(() => {
@@ -48,11 +48,11 @@ export function useIsNearView(element: RefObject<HTMLElement | null>, distance: 
 
 interface Nearness {
   isNear: boolean;
-  /** how high it was when it went */
+  /** the element's height when it left */
   height?: number;
 }
 
-/** Whether the element is near now; what goes far away can be taken down again. */
+/** Whether the element is near now. Content that is no longer near can be removed. */
 export function useNearness(
   element: RefObject<HTMLElement | null>,
   distance: number,

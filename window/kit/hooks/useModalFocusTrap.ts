@@ -1,6 +1,6 @@
 import type { KeyboardEvent, RefObject } from "react";
 
-/** What Tab leads to, as far as a selector can tell; see `isReachable`. */
+/** The elements that Tab may reach. A selector can't check everything, so see `isReachable` too. */
 export const REACHABLE = [
   "a[href]",
   "summary",
@@ -14,7 +14,7 @@ export const REACHABLE = [
 export const isReachable = (control: HTMLElement): boolean =>
   !control.closest("[hidden], [inert]") && control.checkVisibility?.({ visibilityProperty: true }) !== false;
 
-/** The key handler of a dialog: Escape closes it and goes no further, Tab stays among its controls. */
+/** The key handler of a dialog: Escape closes it without reaching anything else, and Tab stays inside. */
 export function useModalFocusTrap(container: RefObject<HTMLElement | null>, onClose: () => void) {
   return (event: KeyboardEvent) => {
     if (event.key === "Escape") {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 
-/** The present time, anew after each interval; without one it stands still. */
+/** The current time, updated at each interval. With `null` it isn't updated. */
 export function useNow(intervalMs: number | null): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from "react";
 
 let made: MediaQueryList | undefined;
 
-/** Made only once, since it's asked for each word of a reply. The browser keeps it up to date. */
+/** Created only once, since it's read for each word of a reply. The browser keeps its value up to date. */
 function query(): MediaQueryList | undefined {
   made ??= globalThis.window?.matchMedia?.("(prefers-reduced-motion: reduce)");
   return made;
@@ -16,6 +16,6 @@ const subscribe = (onChange: () => void) => {
 
 export const prefersReducedMotion = (): boolean => query()?.matches ?? false;
 
-/** Whether the system asks for reduced motion. */
+/** Whether the operating system is set to reduced motion. */
 export const usePrefersReducedMotion = (): boolean =>
   useSyncExternalStore(subscribe, prefersReducedMotion, () => false);

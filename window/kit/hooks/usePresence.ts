@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { motionTokens } from "../motionTokens";
 
-/** Keeps a value that is gone for as long as its exit takes to play. */
+/** Keeps the last value while an exit animation plays, after the value itself has become undefined. */
 export function usePresence<Value>(value: Value | undefined, exitMs: number = motionTokens.duration.quick) {
   const [last, setLast] = useState(value);
   if (value !== undefined && value !== last) setLast(value);

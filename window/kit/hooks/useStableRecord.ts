@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 
-/** The same object for as long as no field has changed, so that its readers aren't drawn again. */
+/** Returns the same object as long as no field changes, so that components that use it aren't redrawn. */
 export const useStableRecord = <Fields extends object>(fields: Fields): Fields =>
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its fields are all that it is
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the object consists of nothing but its fields
   useMemo(() => fields, Object.values(fields));

@@ -1,8 +1,8 @@
 import { type FocusEvent, useState } from "react";
 
 /**
- * For a field whose value can change by itself. While it has the focus it belongs to the user and shows what is
- * typed there; afterwards it shows what became of that.
+ * For a field whose value can also change from outside. While it has the focus it shows what the user types,
+ * and afterwards the actual value.
  */
 export function useTypedText(value: string | number) {
   const [typed, setTyped] = useState<string>();

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 
 type DetailOf<Type> = Type extends CustomEvent<infer Detail> ? Detail : undefined;
 
-/** Hears an event of the window for as long as the view is shown. Its own ones are listed in `bridge/raise.ts`. */
+/** Listens to a window event while the component is mounted. The program's own events are in `bridge/raise.ts`. */
 export function useWindowEvent<Name extends keyof WindowEventMap>(
   name: Name,
   listener: (detail: DetailOf<WindowEventMap[Name]>, event: WindowEventMap[Name]) => void,

@@ -6,28 +6,28 @@ import { useDividerDrag } from "./useDividerDrag";
 interface ResizableSplitPaneProps {
   left: ReactNode;
   right: ReactNode;
-  /** px; the left pane comes back at this width after it was collapsed */
+  /** in px; also the width at which a collapsed pane opens again */
   leftWidth: number;
   setLeftWidth: (width: number) => void;
   isCollapsed: boolean;
   setIsCollapsed: (isCollapsed: boolean) => void;
-  /** a click on the divider */
+  /** called on a click on the divider */
   handleCollapse: () => void;
   minLeftWidth?: number;
   maxLeftWidth?: number;
-  /** slides the left pane out of view; it keeps its width */
+  /** slides the left pane out of view without changing its width */
   leftOffscreen?: boolean;
-  /** the colour on which the left pane stands, which the divider takes up */
+  /** the background colour of the left pane, which the divider uses too */
   leftGround?: string;
-  /** called in place of a collapse by dragging */
+  /** called instead of collapsing the pane by dragging */
   onDragCollapse?: () => void;
 }
 
-/** A pane collapses when it's dragged this far below its smallest width. */
+/** The pane collapses when it's dragged this far below its minimum width. */
 const COLLAPSE_BELOW_MIN_PX = 90;
 const KEY_STEP_PX = 20;
 
-/** Two panes side by side. Only this view follows a drag; its owner hears of the width at the end. */
+/** Two panes side by side. The parent only gets the width at the end of a drag. */
 export function ResizableSplitPane({
   left,
   right,
@@ -44,7 +44,7 @@ export function ResizableSplitPane({
 }: ResizableSplitPaneProps) {
   const { t } = useTranslation();
   const clamp = (width: number) => Math.min(maxLeftWidth, Math.max(minLeftWidth, width));
-  /** how wide the pane was when it was last open during a drag */
+  /** the last width during a drag at which the pane was open */
   const openWidth = useRef(leftWidth);
   const drag = useDividerDrag({
     axis: "x",
@@ -68,7 +68,7 @@ export function ResizableSplitPane({
   });
   const width = drag.size ?? (isCollapsed ? 0 : leftWidth);
   const leftPane = useRef<HTMLDivElement>(null);
-  /** In a narrow window the left pane lies over the right one, in which the user wants to go on. */
+  /** In a narrow window, the left pane covers the right one. A click there uncovers it. */
   const uncover = () => {
     const isOnTop = leftPane.current && getComputedStyle(leftPane.current).position === "absolute";
     if (isOnTop && width > 0 && !leftOffscreen) setIsCollapsed(true);

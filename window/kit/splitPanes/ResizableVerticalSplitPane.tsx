@@ -7,29 +7,29 @@ import { useDividerDrag } from "./useDividerDrag";
 interface ResizableVerticalSplitPaneProps {
   top: ReactNode;
   bottom?: ReactNode;
-  /** px; the bottom pane comes back at this height after it was collapsed */
+  /** in px; also the height at which a collapsed pane opens again */
   bottomHeight: number;
   setBottomHeight: (height: number) => void;
   isCollapsed: boolean;
   setIsCollapsed: (isCollapsed: boolean) => void;
-  /** a click on the divider, or its shortcut */
+  /** called on a click on the divider, and by the shortcut */
   handleCollapse: () => void;
   minBottomHeight?: number;
   maxBottomHeight?: number;
-  /** at least so high the bottom pane comes back after it was dragged closed */
+  /** the minimum height at which the pane opens again after it was closed by dragging */
   defaultExpandedHeight?: number;
   minTopHeight?: number;
   enableKeyboardShortcut?: boolean;
-  /** leaves nothing of a collapsed bottom pane, not even its header */
+  /** hides a collapsed pane completely, including its header */
   hideWhenCollapsed?: boolean;
 }
 
-/** What stays of a collapsed bottom pane: room for its header. */
+/** The height of a collapsed pane, which still shows its header. */
 const COLLAPSED_STRIP_HEIGHT = 34;
 const SMALLEST_OPEN_HEIGHT = 42;
 const KEY_STEP_PX = 20;
 
-/** One pane above another. Only this view follows a drag; its owner hears of the height at the end. */
+/** Two panes, one above the other. The parent only gets the height at the end of a drag. */
 export function ResizableVerticalSplitPane({
   top,
   bottom,
@@ -57,7 +57,7 @@ export function ResizableVerticalSplitPane({
     if (isCollapsed) return wanted > COLLAPSED_STRIP_HEIGHT ? clamp(wanted, min) : COLLAPSED_STRIP_HEIGHT;
     return clamp(wanted, COLLAPSED_STRIP_HEIGHT);
   };
-  /** how high the pane was when it was last open during a drag */
+  /** the last height during a drag at which the pane was open */
   const openHeight = useRef(bottomHeight);
   const drag = useDividerDrag({
     axis: "y",

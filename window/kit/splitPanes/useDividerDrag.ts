@@ -1,17 +1,17 @@
 import { type PointerEvent, useRef, useState } from "react";
 
-/** A pointer that moves less has clicked. */
+/** A smaller movement of the pointer counts as a click. */
 const DRAG_THRESHOLD_PX = 3;
 
 interface DividerDrag {
   axis: "x" | "y";
-  /** the size that the pane gets when the pointer has moved this far; null ends the drag without a change */
+  /** the pane's size after the pointer has moved this far; null ends the drag without a change */
   sizeAt: (distance: number) => number | null;
   onRelease: (size: number) => void;
   onClick: () => void;
 }
 
-/** Follows the pointer from a press on a divider. `size` is the pane's size for as long as it's dragged. */
+/** Lets the user drag a divider. `size` is the pane's size during the drag. */
 export function useDividerDrag({ axis, sizeAt, onRelease, onClick }: DividerDrag) {
   const start = useRef<number>(null);
   const [size, setSize] = useState<number>();
