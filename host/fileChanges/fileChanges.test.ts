@@ -529,28 +529,6 @@ it("knows after a restart what to take back, and after a command what it changed
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
 });
 
-it("still knows what a chat does when many others were looked at meanwhile", async () => {
-  const lookAtOthers = async () => {
-    for (let other = 0; other < 120; other++) await fcs["fcs:list"](CALLER, { chatId: `other-${other}` });
-  };
-  await writeFile(at("a.txt"), "1\n");
-  await changes.writeForChat({ chatId, filePath: at("a.txt"), content: "2\n" }, async () => {
-    await lookAtOthers();
-    await writeFile(at("a.txt"), "2\n");
-  });
-  await changes.beginCommand(chatId);
-  await lookAtOthers();
-  await writeFile(at("a.txt"), "by sed\n");
-  await changes.checkAfterCommand(chatId);
-  await lookAtOthers();
-  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("a.txt") });
-  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
-  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "t" })).toHaveLength(1);
-  await lookAtOthers();
-  await fcs["fcs:noteTold"](CALLER, { chatId, turnToken: "t" });
-  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "u" })).toEqual([]);
-});
-
 it("undoes a revert also after a restart, but not over what was written since", async () => {
   for (const name of ["a.txt", "b.txt"]) {
     await writeFile(at(name), "1\r\n");

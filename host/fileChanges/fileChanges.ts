@@ -105,8 +105,6 @@ interface Options {
 /** Changes are gathered for this long, so that windows ask for the new list only once. */
 const GATHER_MS = 100;
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
-/** How many chats stay in memory, those used last. Agents and routines leave many that nobody reviews. */
-const MOST_IN_MEMORY = 100;
 
 /** Forgets the files whose changes are all accepted or committed. */
 async function forgetSettled(chat: ReviewedChat): Promise<void> {
@@ -166,9 +164,8 @@ export function createFileChanges(options: Options): FileChanges {
     const id = await whichReview.of(name);
     return inOrder(id, async () => {
       const opened = chats.get(id) ?? openChat(id);
-      putLast(id, opened);
+      chats.set(id, opened);
       opened.catch(() => chats.delete(id));
-      if (chats.size > MOST_IN_MEMORY) void letGo(chats.keys().next().value as string);
       const chat = await opened;
       await takeUpCommits(chat, options.commitsByHand()).catch(() => {});
       return work(chat);
@@ -203,22 +200,6 @@ export function createFileChanges(options: Options): FileChanges {
       chat.changed();
     });
   }
-
-  function putLast(chatId: string, chat: Promise<ReviewedChat>): void {
-    chats.delete(chatId);
-    chats.set(chatId, chat);
-  }
-
-  /** Drops a chat from memory, unless it's watched or at work. All of it is on disk too. */
-  const letGo = (chatId: string) =>
-    inOrder(chatId, async () => {
-      const opened = chats.get(chatId);
-      const chat = await opened?.catch(() => null);
-      if (!opened || !chat) return;
-      const isAwaited = chat.runningCommands + chat.beingWritten.size > 0 || chat.snapshots.isTelling();
-      if (isAwaited || whichReview.namesOf(chatId).some((name) => watched.has(name))) putLast(chatId, opened);
-      else chats.delete(chatId);
-    });
 
   function tellChanged(id: string): void {
     void followFiles(id);
@@ -401,8 +382,10 @@ export function createFileChanges(options: Options): FileChanges {
         const list = entry.isDirectory() && (await stat(listOf(folderOf(id))).catch(() => null));
         if (!list || Date.now() - list.mtimeMs < REST_MS || chats.has(id)) continue;
         // Opening the review also accepts what the user has committed meanwhile, and drops old reverts.
-        await review(id, forgetSettled).catch(() => {});
-        await letGo(id);
+        await review(id, async (chat) => {
+          await forgetSettled(chat);
+          if (!chat.runningCommands && !chat.beingWritten.size) chats.delete(id);
+        }).catch(() => {});
         await letOthersRun();
       }
     },

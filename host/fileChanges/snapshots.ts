@@ -81,8 +81,6 @@ export interface ChatSnapshots {
   takeNews(turnToken: string): Promise<ReviewNews[]>;
   /** Drops the news that this turn took. Call it when the message that tells them is in the chat. */
   noteTold(turnToken: string): Promise<void>;
-  /** a turn has taken news that the chat doesn't hold yet */
-  isTelling(): boolean;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
@@ -185,7 +183,6 @@ export async function openSnapshots(
       telling = undefined;
       await save();
     },
-    isTelling: () => telling !== undefined && telling.news.size > 0,
     keep: async (snapshotId, part, path) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = pathOf(snapshotId, part);
