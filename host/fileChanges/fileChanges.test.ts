@@ -27,6 +27,7 @@ import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
 import { writeProjectFile } from "../disk/writeFile";
 import type { Project } from "../storage/knownProjects";
+import { rename } from "../storage/rename";
 import { createSeals } from "../storage/seals";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
@@ -544,6 +545,26 @@ it("undoes a revert also after a restart, but not over what was written since", 
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
   expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
+});
+
+it("undoes a revert and a decision also after the project's folder was renamed", async () => {
+  await mkdir(at("former"));
+  for (const name of ["former/a.txt", "former/b.txt"]) {
+    await writeFile(at(name), "1\n");
+    await chatWrites(name, "2\n");
+  }
+  await list();
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("former/a.txt") });
+  const decided = { filePath: at("former/b.txt"), decisions: { 0: false } };
+  await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [decided] });
+  const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
+  await rename(at("former"), at("present"));
+  await changes.follow([chatId], (text) => text.replaceAll("former", "present"));
+
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
+  const undone = { filePath: at("present/b.txt"), decisions: {}, knownDecisions: { 0: false } };
+  await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [undone] });
+  for (const name of ["a.txt", "b.txt"]) expect(await readFile(at(`present/${name}`), "utf8")).toBe("2\n");
 });
 
 it.each(["accepts", "rejects"])(

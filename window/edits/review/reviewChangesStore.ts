@@ -6,9 +6,9 @@ import {
   type ReviewSnapshotEntry,
   type ReviewStats,
 } from "../../../contract";
-import { isSameValue } from "../../core";
+import { getErrorMessage, isSameValue } from "../../core";
 import type { DecidedFile } from "./lastAction";
-import { errorText, logReview, snapshotHost } from "./snapshotHost";
+import { logReview, snapshotHost } from "./snapshotHost";
 
 /** The review of what a chat, or its last reply, has changed. */
 export interface Review {
@@ -134,7 +134,7 @@ export const loadReview = (chatId: string): Promise<void> =>
         selectedPath: selectedPath !== null && paths.has(selectedPath) ? selectedPath : null,
       });
     } catch (error) {
-      logReview("warn", `store loadForChat failed chat=${chatId} err=${errorText(error)}`);
+      logReview("warn", `store loadForChat failed chat=${chatId} err=${getErrorMessage(error)}`);
       changeReview(chatId, { isLoaded: true });
     }
   });
@@ -150,7 +150,7 @@ export const loadStats = (chatId: string): Promise<void> =>
       ]);
       changeReview(chatId, { stats, reverts });
     } catch (error) {
-      logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${errorText(error)}`);
+      logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${getErrorMessage(error)}`);
     }
   });
 
@@ -206,7 +206,7 @@ export async function clearCompletedReviewSnapshots(chatId: string): Promise<voi
     await snapshotHost().clearCompleted({ chatId });
     await loadReview(chatId);
   } catch (error) {
-    logReview("warn", `clearCompletedReviewSnapshots failed chat=${chatId} err=${errorText(error)}`);
+    logReview("warn", `clearCompletedReviewSnapshots failed chat=${chatId} err=${getErrorMessage(error)}`);
   }
 }
 

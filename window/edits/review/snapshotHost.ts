@@ -5,5 +5,3 @@ export const snapshotHost = () => window.hostAPI.fileChangeSnapshots;
 
 export const logReview = (level: "info" | "warn", message: string): void =>
   logger[level](LogCategory.RENDERER, `[ReviewChanges] ${message}`);
-
-export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error));
