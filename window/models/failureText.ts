@@ -2,7 +2,7 @@ import { ANSWER_IS_PAGE, SERVER_MOVED } from "../../contract";
 import { getHostErrorMessage } from "../core";
 import { i18n } from "../i18n";
 
-/** The system's words for a server that can't be reached, and what they mean to the user. */
+/** The operating system's errors for a server that can't be reached, with our texts for them. */
 const OUTAGES = [
   [/ECONNREFUSED (\S+:\d+)/, "settings:models.provider.failure.nothingAnswers"],
   [/(?:ENOTFOUND|EAI_AGAIN) (\S+)/, "settings:models.provider.failure.unknownHost"],
@@ -12,7 +12,7 @@ const OUTAGES = [
   ],
 ] as const;
 
-/** Why a server couldn't be asked, in the user's language where the cause is a usual one. */
+/** Why a server couldn't be reached, in the user's language where the cause is a common one. */
 export function failureText(words = i18n.t("settings:models.provider.error.connectionFailed")): string {
   if (words === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
   if (words.startsWith(SERVER_MOVED))

@@ -1,13 +1,12 @@
 /**
- * The user's providers and models, which `useGlobalStore` holds. `discovery/` asks the host for a server's
- * models, `keys/` finds out whether a key works, and `localServer/` connects a model server on the user's
- * machine, which a window also looks for while it starts. Only the newest check of a provider may tell its
- * result, and only `keys/verdict.ts` says what that means for a key: a refusal makes it invalid, an outage doesn't.
- * What can change by itself is typed into a `SettingInput`, which is the user's while it has the focus.
+ * The user's providers and models, which `useGlobalStore` holds. `discovery/` asks the host for a server's models,
+ * `keys/` checks whether a key works, and `localServer/` connects a model server on the user's machine. Only the newest
+ * check of a provider may set its state. `keys/verdict.ts` alone decides what a result means for a key: a refusal makes
+ * the key invalid, an outage doesn't. Fields whose value can change by itself use `SettingInput`, which keeps the
+ * user's text while it has the focus.
  *
- * A chat keeps the ids of its model, never a key or an address. `resolveEffectiveMainPreset` makes them a
- * model to call, or says why that can't be. What ran on the user's machine is never replaced by a model
- * elsewhere.
+ * A chat stores the ids of its model, never a key or an address. `resolveEffectiveMainPreset` turns them into a model
+ * to call, or says why that's impossible. A model on the user's machine is never replaced by one elsewhere.
  */
 
 export { useVantreAutoSetup } from "./hosted/useVantreAutoSetup";

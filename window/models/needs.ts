@@ -1,13 +1,13 @@
 import { createNeeds } from "../core";
 
-/** The templates that requests are written from. */
+/** The templates for the texts of requests. */
 export interface PromptTemplates {
   main: string;
   file_selection_prompt: string;
 }
 
 export interface ModelsNeeds {
-  /** From the context room. */
+  /** The context room supplies this. */
   promptTemplates(): PromptTemplates;
 }
 

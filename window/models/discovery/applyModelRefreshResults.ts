@@ -4,10 +4,13 @@ import { LogCategory, logger, useGlobalStore } from "../../core";
 import { sortModelsByName, withKnownIds } from "./listedModels";
 import { currentRefreshKey, type ModelRefreshResult } from "./refreshProviderModels";
 
-/** By provider id. */
+/** The results, by provider id. */
 export type ModelRefreshResults = ReadonlyMap<string, ModelRefreshResult>;
 
-/** Puts discovered models into a provider list. What was asked with another address or key is left out. */
+/**
+ * Puts discovered models into a provider list. A result is dropped when the provider's address or key has changed
+ * since.
+ */
 function applyModelRefreshResults(
   providers: readonly ModelProvider[],
   results: ModelRefreshResults,
@@ -51,7 +54,7 @@ function withResult(
   };
 }
 
-/** Takes discovered models over into the window's settings, and tells whether any still counted. */
+/** Stores discovered models in the window's settings. Returns false when every result was out of date. */
 export function storeModelRefreshResults(results: ModelRefreshResults, now?: number): boolean {
   const store = useGlobalStore.getState();
   const { providers, wrote } = applyModelRefreshResults(store.providers, results, now);
@@ -62,7 +65,7 @@ export function storeModelRefreshResults(results: ModelRefreshResults, now?: num
   return true;
 }
 
-/** The store keeps a known provider's address when it takes a list in, so the one that answered goes in by itself. */
+/** `setProviders` keeps the old address of a known provider, so the address that worked is stored separately. */
 function healProviderEndpoints(results: ModelRefreshResults): void {
   const { providers, updateProviderFields } = useGlobalStore.getState();
   for (const provider of providers) {

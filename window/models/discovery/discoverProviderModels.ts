@@ -5,10 +5,10 @@ class ModelDiscoveryError extends Error {
   override name = "ModelDiscoveryError";
   readonly status?: number;
   readonly url?: string;
-  /** the provider answers, but doesn't offer a list */
+  /** the provider responds, but offers no list of models */
   readonly unsupported?: boolean;
 
-  /** the provider doesn't take the key */
+  /** the provider rejected the key */
   readonly isRefused?: boolean;
 
   constructor({ error, status, url, unsupported, isRefused }: Partial<DiscoveryResult>) {
@@ -18,8 +18,8 @@ class ModelDiscoveryError extends Error {
 }
 
 /**
- * Asks the host for the models behind an address. Each carries the address that really answered. Where the user asks,
- * a server of this machine is connected whoever runs it.
+ * Asks the host for the models at an address. Each model carries the address that really worked. `isUsers`: the user
+ * asked for it, so a server on this machine is connected even if another account runs it.
  */
 export async function discoverProviderModels(
   endpoint: string,

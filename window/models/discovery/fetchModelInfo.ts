@@ -3,13 +3,13 @@ import { parseModelInfoContextWindows, parseModelInfoList, type TokenBudget } fr
 
 type ModelPricing = Pick<ProviderModel, "input_cpm" | "output_cpm">;
 
-/** What a gateway tells of its models, by lower-cased name. */
+/** Prices and context windows that a gateway reports, by lower-cased model name. */
 export interface ModelInfo {
   pricing: Map<string, ModelPricing>;
   contextWindows: Map<string, TokenBudget>;
 }
 
-/** Both maps are empty when the gateway tells nothing, or can't be reached. */
+/** Both maps are empty when the gateway reports nothing or can't be reached. */
 export async function fetchModelInfo(endpoint: string, apiKey?: string): Promise<ModelInfo> {
   const listing = await window.hostAPI?.readModelInfo(endpoint, apiKey).catch(() => null);
   return {
@@ -18,7 +18,7 @@ export async function fetchModelInfo(endpoint: string, apiKey?: string): Promise
   };
 }
 
-/** Gateways tell dollars per token. */
+/** Gateways report dollars per token. */
 function readModelInfoPricing(info: unknown): ModelPricing | undefined {
   if (!isRecord(info)) return undefined;
   const input_cpm = perMillion(info.input_cost_per_token);

@@ -1,7 +1,7 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
 import { modelsByName, PREDEFINED_PROVIDERS } from "../../catalogue";
 
-/** A model that was known keeps its id, which chats refer to. */
+/** Known models keep their ids, because chats refer to them. */
 export function withKnownIds(
   known: readonly ProviderModel[],
   listed: readonly ProviderModel[],
@@ -14,13 +14,13 @@ export function withKnownIds(
   });
 }
 
-/** By name, "model-2" before "model-10". */
+/** Sorts by name, with "model-2" before "model-10". */
 export const sortModelsByName = (models: readonly ProviderModel[]): ProviderModel[] =>
   [...models].sort((a, b) => byName.compare(a.name ?? "", b.name ?? ""));
 
 const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
 
-/** The hosted service's models as the catalogue describes them, whatever its own list tells. */
+/** The hosted service's models as the catalogue describes them. The service's own list isn't used. */
 export function hostedCatalogueModels(provider: ModelProvider): ProviderModel[] {
   const models = PREDEFINED_PROVIDERS.find(({ id }) => id === provider.id)?.models ?? [];
   return (models.length > 0 ? models : provider.models).map((model) => ({ ...model }));

@@ -4,10 +4,10 @@ import { discoverProviderModels } from "./discoverProviderModels";
 import { hostedCatalogueModels } from "./listedModels";
 
 export interface ModelRefreshResult {
-  /** tells later whether the provider still is what was asked */
+  /** provider, address and key of the request, to notice later whether they have changed */
   key: string;
   discovered: ProviderModel[];
-  /** the address that answered */
+  /** the address that worked */
   resolvedEndpoint?: string;
 }
 
@@ -16,7 +16,7 @@ interface RefreshTarget {
   apiKey?: string;
 }
 
-/** Where to ask for a provider's models; nothing for one that can't be asked. */
+/** Where to request a provider's models; undefined when the provider has no list to request. */
 function modelRefreshTarget(provider: ModelProvider): RefreshTarget | undefined {
   const { apiEndpoint: endpoint, apiKey, isLocal } = provider;
   if (!endpoint || !canFetchModels(provider, endpoint)) return undefined;
@@ -33,7 +33,10 @@ export function currentRefreshKey(provider: ModelProvider): string | undefined {
 
 const pending = new Map<string, Promise<ProviderModel[]>>();
 
-/** Whoever asks for the same list at the same time shares one discovery. Nothing when no model is listed. */
+/**
+ * Loads a provider's list of models; undefined when the list is empty. Equal requests at the same time share one
+ * discovery.
+ */
 export async function refreshProviderModels(
   provider: ModelProvider,
   isUsers = false,
@@ -50,7 +53,7 @@ export async function refreshProviderModels(
     pending.set(asked, discovery);
   }
   const discovered = await discovery;
-  // Its list only proves that address and key work.
+  // The hosted service's list only proves that address and key work.
   if (provider.id === "vantre") return { key, discovered: hostedCatalogueModels(provider) };
   const [first] = discovered;
   return first && { key, discovered, resolvedEndpoint: first.apiEndpoint };

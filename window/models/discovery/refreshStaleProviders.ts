@@ -14,7 +14,7 @@ const isStale = (provider: ModelProvider, now: number): boolean =>
 
 let hasBegun = false;
 
-/** Lists the models of the user's own providers anew, once for each window and in the background. */
+/** Reloads the model lists of the user's own providers, once for each window and in the background. */
 export function startBootModelRefresh(now = Date.now()): void {
   if (hasBegun) return;
   hasBegun = true;

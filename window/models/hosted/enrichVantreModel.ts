@@ -10,7 +10,7 @@ import {
 } from "../../catalogue";
 import { LogCategory, logger } from "../../core";
 
-/** Completes a model that the hosted service lists by little more than its name. */
+/** Completes a model of the hosted service, whose list has little more than names. */
 export function enrichVantreModel({
   temperature,
   top_p,

@@ -14,8 +14,8 @@ function setStatus(state: ApiKeyValidationState): void {
 }
 
 /**
- * The set-up of one sign-in. It runs again at each change of the providers, its own too, so it writes only
- * what differs, and reads the provider anew after every wait.
+ * Sets up the hosted provider for one sign-in. The function runs after every change of the providers, including its
+ * own, so it writes only what differs and reads the provider again after every wait.
  */
 export function createHostedSetup(isPaid: () => boolean): () => Promise<void> {
   let isDiscovering = false;
@@ -62,7 +62,7 @@ export function createHostedSetup(isPaid: () => boolean): () => Promise<void> {
     );
 }
 
-/** Prices and context windows are what the service says they are. */
+/** Prices and context windows come from the service. */
 async function applyModelInfo(endpoint: string, key: string): Promise<void> {
   const { pricing, contextWindows } = await fetchModelInfo(endpoint, key);
   const models = hosted()?.models ?? [];

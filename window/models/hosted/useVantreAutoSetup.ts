@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useAuthStore, useGlobalStore } from "../../core";
 
-/** Gives the hosted provider its key and models while an account pays for them. */
+/** Gives the hosted provider its key and models while the user's account pays for them. */
 export function useVantreAutoSetup(): void {
   const isSignedIn = useAuthStore((account) => account.authState === "authenticated");
   useEffect(() => {

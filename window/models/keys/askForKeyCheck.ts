@@ -3,7 +3,10 @@ import { compareWithCatalogue } from "../../catalogue";
 import { useGlobalStore } from "../../core";
 import { toProviderModel } from "../discovery/discoverProviderModels";
 
-/** Has the host check a key. The list that it gets for that tells which of the catalogue's models are retired. */
+/**
+ * Has the host check a key. The check also loads the vendor's list of models, which shows which models of the catalogue
+ * are retired.
+ */
 export async function askForKeyCheck({
   id,
   name,
@@ -12,7 +15,7 @@ export async function askForKeyCheck({
 }: ModelProvider): Promise<KeyCheckResult> {
   const result = await window.hostAPI.listModels(name, apiKey, apiEndpoint);
   const { providers, modelListings, setModelListing } = useGlobalStore.getState();
-  // Another key may see other models.
+  // The list is dropped if the key has changed meanwhile: another key may see other models.
   const isSameKey = providers.some((provider) => provider.id === id && provider.apiKey === apiKey);
   if (result.ok && result.models?.length && isSameKey) {
     const listed = result.models.map((model) => toProviderModel(model, apiEndpoint));

@@ -1,4 +1,4 @@
-/** What couldn't be reached is tried again by itself, less and less often, and at once when the network is back. */
+/** Providers that couldn't be reached are tried again after growing pauses, and at once when the network is back. */
 
 const FIRST_PAUSE_MS = 15_000;
 const LONGEST_PAUSE_MS = 10 * 60_000;

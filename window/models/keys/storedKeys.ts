@@ -4,27 +4,27 @@ import { useGlobalStore } from "../../core";
 import { askForKeyCheck } from "./askForKeyCheck";
 import { validateApiKey } from "./typedKeys";
 
-/** Providers whose key has to be checked by itself, since they list no models that would prove it. */
+/** Providers without a list of models. Their keys need a check of their own, because no loaded list proves them. */
 const findKeyedProviders = (providers: readonly ModelProvider[]): ModelProvider[] =>
   providers.filter((provider) => !canFetchModels(provider) && provider.apiKey.trim());
 
 export const hasUncheckedKey = (providers: readonly ModelProvider[], states: KeyValidationStates): boolean =>
   findKeyedProviders(providers).some(({ id }) => states[id]?.status !== "valid");
 
-/** Checks the keys in the vault again that weren't found good, and may have been refused for a while only. */
+/** Checks every stored key again that isn't known to be good: a refusal may have been temporary. */
 export function revalidateStoredKeys(): void {
   const { providers, apiKeyValidationStatus, updateApiKeyValidationStatus } = useGlobalStore.getState();
   for (const { id } of findKeyedProviders(providers)) {
     const { status } = apiKeyValidationStatus[id] ?? { status: "idle" };
     if (status === "valid" || status === "loading") continue;
-    // It may be used until a check says otherwise.
+    // The key may be used until the check says otherwise.
     if (status === "idle") updateApiKeyValidationStatus(id, { status, isOutage: true });
     void validateApiKey(id, false);
   }
 }
 
 /**
- * Checks what another window has stored without telling a result. It may have met an outage, or be closed by now.
+ * Checks new providers that another window has stored without a result, because of an outage or because it was closed.
  */
 export function checkUntold(): void {
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
@@ -39,7 +39,7 @@ export function checkUntold(): void {
 
 const LISTING_HOLDS_MS = 24 * 60 * 60 * 1000;
 
-/** Asks the vendors of good keys for their models once a day. Whatever they answer, a key stays good. */
+/** Loads the vendors' lists of models once a day. A failure doesn't change the state of a key. */
 export function refreshModelListings(now = Date.now()): void {
   const { providers, apiKeyValidationStatus, modelListings } = useGlobalStore.getState();
   for (const provider of findKeyedProviders(providers)) {

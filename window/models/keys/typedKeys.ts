@@ -10,11 +10,14 @@ import { askForKeyCheck } from "./askForKeyCheck";
 import { stopTrying, tryAgainLater } from "./outages";
 import { verdictOf } from "./verdict";
 
-/** Checks of what the user types, each with the key and address that the provider has by then. */
+/**
+ * Checks providers while the user types. Each check uses the key and address that the provider has when the check
+ * starts.
+ */
 
 const TYPING_PAUSE_MS = 1500;
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
-/** the newest check of each provider, the only one that may still tell its result */
+/** the newest check of each provider; the results of older checks are ignored */
 const newest = new Map<string, symbol>();
 
 const findProvider = (providerId: string): ModelProvider | undefined =>
@@ -23,7 +26,7 @@ const findProvider = (providerId: string): ModelProvider | undefined =>
 const setState = (providerId: string, state: ApiKeyValidationState): void =>
   useGlobalStore.getState().updateApiKeyValidationStatus(providerId, state);
 
-/** Checks a provider once the typing has paused. Whatever was under way for it no longer counts. */
+/** Checks a provider once the user stops typing. Checks that are already running are ignored. */
 export function debouncedValidateApiKey(providerId: string): void {
   newest.delete(providerId);
   clearTimeout(timers.get(providerId));
@@ -39,8 +42,8 @@ export function debouncedValidateApiKey(providerId: string): void {
 }
 
 /**
- * Checks a provider at once: by loading its models where it lists them, else by its key alone. Where another account of
- * this machine has taken a local server's port, only a check that the user asks for (`isUsers`) reaches that server.
+ * Checks a provider now: by loading its models if it lists them, else by its key alone. `isUsers`: the user asked for
+ * it, so a local server is reached even if another account of this machine runs it.
  */
 export async function validateApiKey(providerId: string, isUsers = true): Promise<void> {
   clearTimeout(timers.get(providerId));
@@ -65,7 +68,7 @@ export async function validateApiKey(providerId: string, isUsers = true): Promis
 
 const settled = new Map<string, ApiKeyValidationState>();
 
-/** What was known before this check, and before one that it takes the place of. */
+/** The provider's last state other than "loading". */
 function stateBefore(providerId: string): ApiKeyValidationState {
   const state = useGlobalStore.getState().apiKeyValidationStatus[providerId] ?? { status: "idle" };
   if (state.status !== "loading") settled.set(providerId, state);
@@ -75,14 +78,14 @@ function stateBefore(providerId: string): ApiKeyValidationState {
 const showLoading = (providerId: string, before: ApiKeyValidationState): void =>
   setState(providerId, { status: "loading", ...(countsAsGood(before) ? { isOutage: true } : {}) });
 
-/** Nothing when the state stays as it is. */
+/** Returns undefined when the state stays as it is. */
 async function loadModels(
   provider: ModelProvider,
   before: ApiKeyValidationState,
   isNewest: () => boolean,
   isUsers: boolean,
 ): Promise<ApiKeyValidationState | undefined> {
-  // Models that are there already stay usable meanwhile.
+  // Models that are already listed stay usable during the check.
   const showsLoading = provider.models.length === 0 || provider.id === "vantre";
   if (showsLoading) showLoading(provider.id, before);
   try {
@@ -108,7 +111,7 @@ async function checkKey(
   isUsers: boolean,
 ): Promise<ApiKeyValidationState> {
   if (!provider.apiKey.trim()) return { status: "idle" };
-  // While a key is being checked, its models can be chosen. For a refused key, only the user can bring that about.
+  // "Loading" makes the provider's models selectable. After a refusal, only a check by the user may do that.
   if (isUsers || before.status !== "invalid") showLoading(provider.id, before);
   try {
     return verdictOf(await askForKeyCheck(provider), before);

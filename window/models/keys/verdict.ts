@@ -5,8 +5,8 @@ import { i18n } from "../../i18n";
 import { failureText } from "../failureText";
 
 /**
- * What the answer to a check, or its failure, says of a key. Only a refusal makes it invalid. An outage leaves it as
- * it was before, and a new one usable; a provider without a list of models gives no verdict.
+ * What the result or failure of a check means for a key. Only a refusal makes the key invalid. An outage keeps the
+ * state from before, and a new key stays usable. A provider without a list of models gives no verdict.
  */
 export function verdictOf(answer: unknown, before: ApiKeyValidationState): ApiKeyValidationState {
   const { ok, isRefused, unsupported, error, message }: Record<string, unknown> = isRecord(answer)

@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
 import { useEngineQuestion } from "./takeEngine";
 
-/** Asks before working chats lose the local engine. */
+/** Asks the user before chats that are working lose the local engine. */
 export function EngineInUseModal() {
   const { t } = useTranslation();
   const { question } = useEngineQuestion();

@@ -7,15 +7,15 @@ import type {
 } from "../../../contract";
 
 export interface LocalEngineMirror {
-  /** null until the engine has told its state */
+  /** null until the host has reported the engine's state */
   engine: LocalEngineState | null;
-  /** null until the host has told them */
+  /** null until the host has reported the installed models */
   installed: readonly InstalledLocalModel[] | null;
-  /** what can be installed, by model id */
+  /** the models that can be installed, by id */
   catalog: Readonly<Record<string, LocalCatalogEntry & Pick<LocalModelCandidate, "totalBytes">>>;
 }
 
-/** What the window knows of the host's local engine; `subscribeLocalEngineState` keeps it up to date. */
+/** The window's copy of the local engine's state; `subscribeLocalEngineState` keeps it up to date. */
 export const useLocalEngineStore = create<LocalEngineMirror>()(() => ({
   engine: null,
   installed: null,

@@ -10,7 +10,7 @@ import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider"
 import { isSameLocalServer } from "../localServer/localEndpoints";
 import { useLocalEngineStore } from "./localEngineStore";
 
-/** A request for an installed model whose engine doesn't serve it. */
+/** The requested model is installed, but the engine doesn't serve it. */
 class LocalEngineUnavailableError extends Error {
   override name = "LocalEngineUnavailableError";
 
@@ -23,7 +23,7 @@ class LocalEngineUnavailableError extends Error {
   }
 }
 
-/** The user's own server may serve a file of the engine's folder. */
+/** The user's own model server may serve a file from the engine's folder. */
 function isOnUsersServer({ model }: ModelPreset): boolean {
   const provider = findLocalEngineProvider(useGlobalStore.getState().providers);
   return (provider?.models ?? []).some(
@@ -31,7 +31,7 @@ function isOnUsersServer({ model }: ModelPreset): boolean {
   );
 }
 
-/** Throws when the engine is known to serve another model, or none. */
+/** Throws when the engine serves another model, or none. */
 export function assertLocalEngineReady(
   preset: ModelPreset | null | undefined,
   engine: LocalEngineState | null = useLocalEngineStore.getState().engine,
@@ -39,7 +39,7 @@ export function assertLocalEngineReady(
   const modelId = localModelDirName(preset);
   if (!preset || !modelId || !engine || isOnUsersServer(preset)) return;
   const status = engine.modelId === modelId ? engine.status : "stopped";
-  // The host waits for an engine that comes back.
+  // The host waits for an engine that restarts.
   if (status === "ready" || status === "restarting") return;
   const label = localModelLabel(preset);
   if (status === "crashed")
@@ -55,7 +55,7 @@ export function assertLocalEngineReady(
       modelId,
       hostText("modelUninstalled", { model: label }),
     );
-  // Both messages are known by how they begin.
+  // Other code recognises both errors by how their messages begin.
   if (status === "starting")
     throw new LocalEngineUnavailableError(
       "LOCAL_ENGINE_STARTING",
@@ -69,12 +69,12 @@ export function assertLocalEngineReady(
   );
 }
 
-/** Has the engine drop what it does on its own account, so that a request to this machine goes first. */
+/** Stops the engine's background work, so that a request to this machine runs first. */
 function yieldLocalEngine({ provider, apiEndpoint }: ModelPreset): void {
   if (provider === LOCAL_PROVIDER.name || isLocalEndpoint(apiEndpoint)) window.localLlmAPI?.yieldEngine();
 }
 
-/** Comes before every request to a model. */
+/** Runs before every request to a model. */
 export function prepareLocalEngine(preset: ModelPreset): void {
   assertLocalEngineReady(preset);
   yieldLocalEngine(preset);

@@ -3,7 +3,7 @@ import { useLocalEngineStore } from "./localEngineStore";
 
 const RESTING_PHASES = ["idle", "ready", "failed"];
 
-/** Mirrors the host's local engine into the window, until the returned function is called. */
+/** Keeps the window's copy of the local engine's state up to date until the returned function is called. */
 export function subscribeLocalEngineState(api = globalThis.window?.localLlmAPI): () => void {
   if (!api) return () => {};
   let hasEnded = false;
@@ -47,7 +47,7 @@ export function subscribeLocalEngineState(api = globalThis.window?.localLlmAPI):
   };
 }
 
-/** Logs a failure, so that the other steps go on. */
+/** Logs a failure instead of throwing, so that the other steps still run. */
 async function attempt(what: string, step: () => Promise<void>): Promise<void> {
   try {
     await step();

@@ -6,10 +6,12 @@ interface EngineQuestion {
   answer(isAgreed: boolean): void;
 }
 
-/** `EngineInUseModal` shows it. */
+/** The open question, which `EngineInUseModal` shows. */
 export const useEngineQuestion = create<{ question?: EngineQuestion }>()(() => ({}));
 
-/** Starts, stops or removes a model, unless the user keeps the engine for the chats that work with it. */
+/**
+ * Runs `take`, which starts, stops or removes a model. If chats are working with the engine, the user is asked first.
+ */
 export async function takeEngine(take: () => Promise<unknown>): Promise<void> {
   const chats = (await window.localLlmAPI?.getWorkingChats()) ?? [];
   if (chats.length === 0 || (await ask(chats))) await take();

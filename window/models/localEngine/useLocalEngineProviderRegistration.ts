@@ -7,7 +7,7 @@ import { disconnectLocalServer } from "../localServer/disconnectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalEndpoint, normalizeLocalEndpoint } from "../localServer/localEndpoints";
 
-/** Keeps the model that the engine serves among the local provider's, for as long as it's served. */
+/** Lists the model that the engine serves under the local provider, for as long as the engine serves it. */
 export function useLocalEngineProviderRegistration(): void {
   useEffect(followServedModel, []);
 }

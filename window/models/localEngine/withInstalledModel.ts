@@ -2,7 +2,10 @@ import type { ModelPreset } from "../../../contract";
 import { isLocalModelId, localModelId } from "../../catalogue";
 import { useLocalEngineStore } from "./localEngineStore";
 
-/** A saved choice is only an id until a server lists its model. An installed file tells it without one. */
+/**
+ * Completes a saved choice of a local model. Until a server lists the model, only its id is known; the installed file
+ * supplies the rest.
+ */
 export function withInstalledModel(preset: ModelPreset | null): ModelPreset | null {
   if (!preset || !isLocalModelId(preset.model)) return preset;
   const found = useLocalEngineStore

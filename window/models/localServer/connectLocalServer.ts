@@ -15,7 +15,7 @@ import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
 import { isSameLocalEndpoint, isSameLocalServer } from "./localEndpoints";
 
-/** What the local engine tells of the one model that it serves. */
+/** What the local engine reports about the one model that it serves. */
 export interface ServedModel {
   displayName?: string | null;
   contextSize?: number | null;
@@ -34,8 +34,8 @@ const NOTHING = { providerId: null, endpoint: null, models: [], error: null };
 let newestAttempt = 0;
 
 /**
- * Points the local provider at a server and takes over the models that it lists. Only the newest attempt counts,
- * and one that fails is made again by itself.
+ * Points the local provider at a server and stores the models that it lists. Only the newest attempt counts, and a
+ * failed one is repeated automatically.
  */
 export async function connectLocalServer(address: string, served?: ServedModel): Promise<LocalConnection> {
   stopTrying(LOCAL_PROVIDER.id);
@@ -86,7 +86,7 @@ async function connect(
   }
 }
 
-/** Another window may have connected the server meanwhile, or another one. */
+/** Tries again only while the provider is still disconnected: another window may have connected it meanwhile. */
 function connectAgain(): void {
   const provider = findLocalProvider();
   const { apiKeyValidationStatus } = useGlobalStore.getState();
@@ -94,13 +94,13 @@ function connectAgain(): void {
     void connect(provider.apiEndpoint, undefined, true);
 }
 
-/** Lists anew what the user's own server serves, and connects it if it was away. */
+/** Reloads the models of the user's own server, and reconnects the server if it was unreachable. */
 export async function listOwnServer({ id, apiEndpoint }: ModelProvider): Promise<void> {
   const isAway = useGlobalStore.getState().apiKeyValidationStatus[id]?.status === "invalid";
   await (isAway ? connect(apiEndpoint, undefined, true) : listModelsAt(apiEndpoint));
 }
 
-/** Takes over what one of the two servers lists, beside the models of the other. Answers whether it listed any. */
+/** Stores the models that the server at `address` lists. Returns whether there were any. */
 export async function listModelsAt(address: string, served: ServedModel = {}): Promise<boolean> {
   const discovered = await discoverProviderModels(address);
   return discovered.length > 0 && storeLocalModels(discovered, address, served).length > 0;
@@ -115,7 +115,10 @@ function servedByEngine(address: string): ServedModel {
 const findLocalProvider = (): ModelProvider | undefined =>
   findLocalEngineProvider(useGlobalStore.getState().providers);
 
-/** The provider stands for two servers: the user's, which it is pointed at, and the program's own engine. */
+/**
+ * The local provider holds the models of two servers: the user's own and the program's engine. Only those of `address`
+ * are replaced.
+ */
 function storeLocalModels(
   discovered: ProviderModel[],
   address: string,
@@ -130,16 +133,16 @@ function storeLocalModels(
     (model) => !isManualModel(model) && isSameLocalServer(model.apiEndpoint, other),
   );
   const merged = mergeLocalModels(provider, discovered, served, ofOther);
-  // Taking a list in would keep the address that a model of the same name had on another server.
+  // `setProviders` alone would keep the address that a model of the same name had on another server.
   updateProviderFields(provider.id, merged);
-  // Choices that waited for their model find it now.
+  // Saved choices of a model that wasn't listed before find it now.
   setProviders(useGlobalStore.getState().providers);
   return merged.models;
 }
 
 /**
- * The models that a server lists, known ones with the user's names, then those of the other server and those that the
- * user has added.
+ * The models that a server lists, with the names that the user gave them, then those of the other server and those that
+ * the user has added.
  */
 export function mergeLocalModels(
   provider: ModelProvider,

@@ -7,11 +7,11 @@ import { isSameLocalServer, localServerOrigin } from "./localEndpoints";
 export interface LocalDisconnection {
   status: "no-endpoint" | "no-local-provider" | "disconnected" | "not-connected";
   providerId: string | null;
-  /** how many models went */
+  /** how many models were removed */
   removed: number;
 }
 
-/** Takes away the models of a server that has stopped. The user's own models stay. */
+/** Removes the models of a server that has stopped. Models that the user has added stay. */
 export function disconnectLocalServer(address: string): LocalDisconnection {
   const { providers, updateProviderFields, updateApiKeyValidationStatus } = useGlobalStore.getState();
   if (!localServerOrigin(address)) return { status: "no-endpoint", providerId: null, removed: 0 };

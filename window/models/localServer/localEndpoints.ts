@@ -1,8 +1,8 @@
 import { isLoopbackHost, normalizeEndpointUrl } from "../../../contract";
 
-/** Addresses of model servers on the user's machine, which can be written in many ways. */
+/** Compares addresses of model servers on the user's machine, which can be written in many ways. */
 
-/** One text for all ways to write an address: scheme, host, port and path. */
+/** Brings an address into one form: scheme, host, port and path. */
 export function normalizeLocalEndpoint(address: string | null | undefined): string {
   const text = normalizeEndpointUrl(address ?? "");
   if (!URL.canParse(text)) return text.toLowerCase();
@@ -10,7 +10,7 @@ export function normalizeLocalEndpoint(address: string | null | undefined): stri
   return `${protocol}//${hostOf(text)}:${port}${pathname.replace(/\/+$/, "")}`;
 }
 
-/** The server alone, whatever the path. */
+/** The address of the server without its path. */
 export const localServerOrigin = (address: string | null | undefined): string =>
   normalizeLocalEndpoint(address).split("/", 3).join("/");
 

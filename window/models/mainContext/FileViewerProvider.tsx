@@ -2,9 +2,9 @@ import { createContext, type ReactNode, useCallback, useState } from "react";
 import { useStableRecord } from "../../kit";
 
 export interface FileViewerContextValue {
-  /** null while the file viewer shows none */
+  /** null while no file is open */
   openFilePath: string | null;
-  /** an open file hides the prompt form, which stays hidden when the file closes */
+  /** an open file hides the prompt form, which stays hidden when the file is closed */
   setOpenFilePath(path: string | null): void;
   showPromptForm: boolean;
   setShowPromptForm(show: boolean): void;

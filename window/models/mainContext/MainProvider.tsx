@@ -3,7 +3,7 @@ import { useStableRecord } from "../../kit";
 import { FileViewerContext, type FileViewerContextValue, FileViewerProvider } from "./FileViewerProvider";
 import { type MainContextValue, MainStateContext, MainStateProvider } from "./MainStateProvider";
 
-/** Stands around everything that the main window shows of a project. */
+/** Provides the contexts for everything that the main window shows of a project. */
 export const MainProvider = ({ children }: { children: ReactNode }) => (
   <MainStateProvider>
     <FileViewerProvider>{children}</FileViewerProvider>

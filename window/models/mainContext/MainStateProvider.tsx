@@ -23,13 +23,13 @@ import { useProjectHelperModel } from "./useProjectHelperModel";
 import { useStoredDescription } from "./useStoredDescription";
 import { useStoredKeyChecks } from "./useStoredKeyChecks";
 
-/** The models, the open project and a few switches, as most views of the main window read them. */
+/** The models, the open project and a few settings that most views of the main window read. */
 export interface MainContextValue {
   providers: ModelProvider[];
   setProviders(providers: ModelProvider[]): void;
   /** the active chat's main model */
   selectedModelPreset: ModelPreset | null;
-  /** chooses for the active chat and for new ones */
+  /** sets the model of the active chat and of new chats */
   setSelectedModelPreset(preset: ModelPreset | null): void;
   currentPath: string | null;
   setCurrentPath(path: string | null): void;
@@ -51,7 +51,7 @@ export interface MainContextValue {
 
 export const MainStateContext = createContext<MainContextValue | null>(null);
 
-/** Publishes the window's models and sees to all that they need while the window starts. */
+/** Provides the window's models, and loads and checks them while the window starts. */
 export function MainStateProvider({ children }: { children: ReactNode }) {
   const { isHydrated } = useStoreHydration();
   useStoreSync();

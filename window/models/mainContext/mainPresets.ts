@@ -15,7 +15,7 @@ import {
   useProviders,
 } from "../../core";
 
-/** The active chat's own main model as its provider offers it now; null when it doesn't. */
+/** The active chat's own main model with its provider's current data; null if the provider no longer offers it. */
 export function useCurrentChatMainPreset(): ModelPreset | null {
   const providers = useProviders();
   const preset = useChatStore(
@@ -31,7 +31,7 @@ export function useCurrentChatMainPreset(): ModelPreset | null {
   }, [preset, providers]);
 }
 
-/** The active chat's main model while its vendor has it, or the one that a new chat would begin with. */
+/** The active chat's main model if it's still offered, else the default for new chats. */
 export function useMainModelPresetOrDefault(): { mainModelPreset: ModelPreset | null } {
   const current = useCurrentChatMainPreset();
   const providers = useProviders();
@@ -45,12 +45,12 @@ export function useMainModelPresetOrDefault(): { mainModelPreset: ModelPreset | 
   return { mainModelPreset: unlessRetired(current, providers) ?? byDefault };
 }
 
-/** Chooses the main model of a chat, by default the active one, and of the chats to come. */
+/** Sets the main model of a chat (by default the active one) and of new chats. */
 export function selectMainModel(
   preset: ModelPreset | null,
   chatId = chatStore.getState()._activeSessionId,
 ): void {
-  // A key that is kept here would outlive the one that the user types next.
+  // The key isn't stored with the choice: it would outlive a change of the provider's key.
   const chosen = preset && stripApiKey(preset);
   if (chatId) void chatStore.getState().setSessionModelPresets(chatId, chosen, null);
   useGlobalStore.getState().setDefaultMainModelPreset(chosen);

@@ -12,7 +12,7 @@ import {
   useSelectedMergeModelPreset,
 } from "../../core";
 
-/** Tells the host which models it may use for work that it starts by itself. */
+/** Reports to the host which models it may use for its own background work. */
 export function useModelsOfHost(isHelperRead: boolean): void {
   const providers = useProviders();
   const states = useApiKeyValidationStatus();
@@ -20,7 +20,7 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   const projectPath = useCurrentProjectPath();
   const told = useRef<{ helper: ModelPreset | null; projectPath: string | null }>(undefined);
 
-  // Not with each letter that the user types into the settings: the lists can be long.
+  // Waits until the user stops typing in the settings, because the lists can be long.
   const tellUsable = useMemo(
     () =>
       debounceLatest((usable: ModelProvider[]) => {
@@ -30,13 +30,14 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   );
   useEffect(() => tellUsable.cancel, [tellUsable]);
   useEffect(() => {
-    // Only the predefined ones: the host knows the providers that the user has added.
+    // Only the predefined providers: the host already knows those that the user has added.
     tellUsable(providers.filter(({ id, isPredefined }) => isPredefined && countsAsGood(states[id])));
   }, [tellUsable, providers, states]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
   useEffect(() => {
-    // Before that, the helper in force is an automatic one or the last project's, and not the user's choice here.
+    // Until then, the current helper model is an automatic choice or the last project's, not the user's choice for this
+    // project.
     if (!isHelperRead) return;
     const active = getActiveMergePreset();
     const helper = active && stripApiKey(active);

@@ -10,8 +10,8 @@ import {
 } from "../../core";
 
 /**
- * Has the helper model follow the open project, which may have its own. Looking at a project stores nothing:
- * its helper model is no choice for the others. Answers whether the user's choice for it has been read.
+ * Switches to the open project's own helper model, if it has one, without storing it as the choice for other projects.
+ * Returns whether the project's choice has been read.
  */
 export function useProjectHelperModel(isHydrated: boolean): boolean {
   const [readFor, setReadFor] = useState<string | null>();

@@ -8,7 +8,7 @@ import {
   useSetProjectDescription,
 } from "../../core";
 
-/** Users describe their projects themselves: there is nothing to wait for, only the stored text to show. */
+/** Loads the project's stored description. Users write it themselves, so it always counts as generated. */
 export function useStoredDescription(): void {
   const projectPath = useCurrentProjectPath();
   const setDescription = useSetProjectDescription();

@@ -5,10 +5,10 @@ import { checkUntold, hasUncheckedKey, refreshModelListings, revalidateStoredKey
 
 const REVALIDATE = "migration:revalidate-api-keys";
 
-/** The window in which a key is typed has mostly told the result by then. */
+/** By then, the window in which a key was typed has usually stored the result of its own check. */
 const TOLD_WITHIN_MS = 5000;
 
-/** Checks the vault's keys when someone asks for it, and once after the start when one was never checked. */
+/** Checks the stored keys on request, and once after the start if any isn't known to work. */
 export function useStoredKeyChecks(isHydrated: boolean): void {
   useEffect(() => {
     window.addEventListener(REVALIDATE, revalidateStoredKeys);

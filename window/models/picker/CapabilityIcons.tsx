@@ -13,7 +13,7 @@ import styles from "./CapabilityIcons.module.css";
 const ICONS = { image: ImageIcon, video: VideoIcon, pdf: FileIcon };
 type Kind = keyof typeof ICONS;
 
-/** What can be attached for a model. */
+/** Shows which kinds of attachments a model takes. */
 export function CapabilityIcons({ providerId, model }: { providerId: string; model: ProviderModel }) {
   const { t } = useTranslation();
   const rejections = useGlobalStore((state) => state.mediaRejections);

@@ -11,8 +11,8 @@ interface FloatingListProps extends ComponentProps<"div"> {
 }
 
 /**
- * A list over the window beside its trigger. It stays there while the page scrolls under it, as it does during
- * a reply. Escape and a press elsewhere close it.
+ * A floating list beside its trigger. It stays in place while the page scrolls under it, as during a reply. Escape or a
+ * click elsewhere closes it.
  */
 export function FloatingList({ trigger, onClose, className = "", ...props }: FloatingListProps) {
   const surface = useRef<HTMLDivElement>(null);
@@ -54,7 +54,7 @@ function usePlace(trigger: RefObject<HTMLElement | null>): ListPlace | undefined
     const rect = trigger.current?.getBoundingClientRect();
     return rect && placeList(rect, { width: window.innerWidth, height: window.innerHeight });
   };
-  // Known from the first: a list without a limit would draw all its rows.
+  // Measured before the first render: without a height limit, the list would draw all its rows.
   const [place, setPlace] = useState(measure);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it only reads the trigger
   useEffect(() => {

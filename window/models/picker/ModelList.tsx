@@ -6,21 +6,24 @@ import { Button, lazyView, SearchIcon } from "../../kit";
 import styles from "./ModelList.module.css";
 import { type ModelRow, ROW_HEIGHT } from "./modelRows";
 
-/** The rows' code comes later than the search field, which takes every key from the start. */
+/** Loaded separately, so that the search field can take keys at once. */
 const ModelListRows = lazyView(async () => (await import("./ModelListRows")).ModelListRows);
 
 interface ModelListProps {
-  /** the rows for a query, all of them for an empty one; the same function while nothing else changes them */
+  /**
+   * returns the rows for a query, and all rows for an empty one; must stay the same function while the rows are the
+   * same
+   */
   rowsFor: (query: string) => ModelRow[];
   selected: ModelPreset | null | undefined;
-  /** stands above the list while nothing is searched */
+  /** shown above the list while the search field is empty */
   notice?: ReactNode;
   onPick: (row: ModelRow) => void;
 }
 
 const PADDING = 4;
 
-/** A search field over rows that the arrow keys go through. */
+/** A search field above a list of models. The arrow keys move through the list. */
 export function ModelList({ rowsFor, selected, notice, onPick }: ModelListProps) {
   const { t } = useTranslation();
   const listId = useId();
@@ -77,7 +80,7 @@ export function ModelList({ rowsFor, selected, notice, onPick }: ModelListProps)
         id={listId}
         role="listbox"
         className={styles.rows}
-        // as high as the whole list, so that the search field stays where it is
+        // as high as the whole list, so that the search field stays in place while the rows load
         style={{ minHeight: 48, height: count > 0 ? count * ROW_HEIGHT + 2 * PADDING : "auto" }}
       >
         {rows.length === 0 && (

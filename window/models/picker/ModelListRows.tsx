@@ -16,7 +16,7 @@ interface ModelListRowsProps {
   onPick: (row: ModelRow) => void;
 }
 
-/** Only the rows in view are drawn, and the highlighted one is kept in view. */
+/** Draws only the rows in view, and scrolls to the highlighted one. */
 export function ModelListRows({ rows, scroller, selected, highlighted, rowId, onPick }: ModelListRowsProps) {
   const virtual = useVirtualizer({
     count: rows.length,
@@ -25,7 +25,7 @@ export function ModelListRows({ rows, scroller, selected, highlighted, rowId, on
     overscan: 8,
   });
   useEffect(() => {
-    // The title above the first row comes into view with it.
+    // For the first model, the title above it is scrolled into view too.
     virtual.scrollToIndex(highlighted <= 1 ? 0 : highlighted);
   }, [virtual, highlighted]);
 

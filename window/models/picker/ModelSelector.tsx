@@ -21,19 +21,19 @@ import { UnavailableNotice } from "./UnavailableNotice";
 interface ModelSelectorProps {
   selectedModelPreset?: ModelPreset | null;
   setSelectedModelPreset: (preset: ModelPreset) => void;
-  /** short labels */
+  /** shows short labels */
   condensed?: boolean;
-  /** the chosen model can't be used; the next two tell which one that is, and why */
+  /** the chosen model can't be used; the next two fields say which model that is, and why */
   isUnavailable?: boolean;
   unavailableModelName?: string | null;
   unavailabilityReason?: string | null;
-  /** stands before the model's name */
+  /** shown before the model's name */
   tokenCircle?: ReactNode;
-  /** of several on the screen, one opens by the shortcut */
+  /** opens with the keyboard shortcut, which only one selector on the screen may take */
   takesShortcut?: boolean;
 }
 
-/** Shows the model in use and how hard it thinks, and offers all that can be used now. */
+/** Shows the current model and its reasoning effort, and offers all models that can be used now. */
 export function ModelSelector({
   selectedModelPreset: preset,
   setSelectedModelPreset,
@@ -55,7 +55,7 @@ export function ModelSelector({
   useEffect(() => {
     if (!takesShortcut) return;
     const toggle = () => {
-      // Chats out of view have a picker too.
+      // Chats that are hidden have a selector too, which must not open.
       if (trigger.current?.offsetParent) setOpen((wasOpen) => !wasOpen);
     };
     window.addEventListener("open-model-picker", toggle);

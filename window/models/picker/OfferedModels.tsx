@@ -23,7 +23,7 @@ import { findStoppedLocalModels, type StoppedLocalModelEntry } from "./stoppedLo
 
 interface OfferedModelsProps {
   selected: ModelPreset | null | undefined;
-  /** the effort that is shown beside the selected model */
+  /** the reasoning effort shown for the selected model */
   effort: ReasoningEffort;
   recent: readonly RecentModelEntry[];
   notice: ReactNode;
@@ -31,7 +31,10 @@ interface OfferedModelsProps {
   onClose: () => void;
 }
 
-/** Recently used models, those of every usable provider, and those that wait for the local engine. */
+/**
+ * The recently used models, the models of every usable provider, and the installed ones that the local engine doesn't
+ * serve now.
+ */
 export function OfferedModels({ selected, effort, recent, notice, onPick, onClose }: OfferedModelsProps) {
   const { t } = useTranslation();
   const { providers, apiKeyValidationStatus } = useMainContext();
@@ -65,7 +68,7 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
       onPick={(row) => {
         if (row.kind === "model") pick(row.provider, row.model);
         if (row.kind !== "stopped") return;
-        // The picker would cover the question whether working chats may lose the engine.
+        // Closed first: the list would cover the question whether chats may lose the engine.
         onClose();
         const model = local && servedModel(local, row.entry);
         startEngine(row.entry, () => model && pick(local, model));

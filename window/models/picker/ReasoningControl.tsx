@@ -41,7 +41,7 @@ const choicesOf = ({ capabilities }: ProviderModel): Choice[] => {
   }));
 };
 
-/** How hard the model thinks, and the list to change that. */
+/** Shows the model's reasoning effort, with a list to change it. */
 export function ReasoningControl({ model, effort, condensed, onChoose }: ReasoningControlProps) {
   const { t } = useTranslation();
   const trigger = useRef<HTMLButtonElement>(null);

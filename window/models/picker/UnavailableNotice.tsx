@@ -7,7 +7,7 @@ interface UnavailableNoticeProps {
   reason: string | null | undefined;
 }
 
-/** Tells that another model stands in for the chosen one. */
+/** Says that another model is used because the chosen one is unavailable. */
 export function UnavailableNotice({ modelName, reason }: UnavailableNoticeProps) {
   const { t } = useTranslation();
   const texts: Partial<Record<string, string>> = {

@@ -10,7 +10,7 @@ import type { StoppedLocalModelEntry } from "./stoppedLocalModels";
 
 export const ROW_HEIGHT = 30;
 
-/** What the picker's list shows, from top to bottom. All rows are of one height. */
+/** One row of the picker's list. All rows have the same height. */
 export type ModelRow =
   | { kind: "title"; key: string; text: string }
   | {
@@ -23,7 +23,7 @@ export type ModelRow =
     }
   | { kind: "stopped"; key: string; entry: StoppedLocalModelEntry };
 
-/** Providers whose models can be chosen now, also while their key is being checked. */
+/** Providers whose models can be chosen now, including those whose key is being checked. */
 export const findUsableProviders = (
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
@@ -36,7 +36,7 @@ export const findUsableProviders = (
 
 const shownName = ({ displayName, name }: ProviderModel): string => displayName || name;
 
-/** Without retired models, and without those that have no name or that of one before them. */
+/** Leaves out retired models, models without a name, and repeated names. */
 function listedModels({ models }: ModelProvider): ProviderModel[] {
   const names = new Set([""]);
   return models.filter(({ name, isRetired }) => {
@@ -58,7 +58,7 @@ const toRow = (provider: ModelProvider, model: ProviderModel) => ({
 export const providerRows = (provider: ModelProvider): ModelRow[] =>
   listedModels(provider).map((model) => toRow(provider, model));
 
-/** Finds by the provider's name and the model's. */
+/** Finds models by their own name and their provider's. */
 export function searchRows(providers: readonly ModelProvider[], query: string): ModelRow[] {
   const wanted = query.trim().toLowerCase();
   return providers.flatMap((provider) =>
@@ -70,7 +70,7 @@ export function searchRows(providers: readonly ModelProvider[], query: string): 
   );
 }
 
-/** The installed models that wait for the local engine. */
+/** Rows for the installed models that the local engine doesn't serve now. */
 export const stoppedRows = (entries: readonly StoppedLocalModelEntry[], query = ""): ModelRow[] =>
   entries
     .filter(({ displayName }) => displayName.toLowerCase().includes(query.trim().toLowerCase()))

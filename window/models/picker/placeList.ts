@@ -9,12 +9,12 @@ export interface ListPlace {
   left: number;
   width: number;
   maxHeight: number;
-  /** distances from the window's edges; one of them is set */
+  /** distances from the window's edges; only one of the two is set */
   top?: number;
   bottom?: number;
 }
 
-/** On the side of the trigger with more room, ending at its right edge, and always inside the window. */
+/** Places the list above or below the trigger, where there is more room, right-aligned and inside the window. */
 export function placeList(trigger: Trigger, windowSize: { width: number; height: number }): ListPlace {
   const above = trigger.top - GAP - MARGIN;
   const below = windowSize.height - trigger.bottom - GAP - MARGIN;

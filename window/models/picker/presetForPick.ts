@@ -1,7 +1,7 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
 import { buildPreset, carryEffort, localizeModelTier, withProviderName } from "../../catalogue";
 
-/** A picked model, ready to call. It thinks as hard as the one before it where it can. */
+/** Makes a preset for a picked model. It keeps the reasoning effort of the previous model if it can. */
 export function presetForPick(
   provider: ModelProvider,
   model: ProviderModel,

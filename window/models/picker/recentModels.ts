@@ -33,7 +33,7 @@ export const withRecentModel = (
     ...recent.filter((entry) => entry.providerId !== providerId || entry.modelId !== modelId),
   ].slice(0, RECENT_MODELS_LIMIT);
 
-/** The models that were chosen last, in any window, and the function that puts one in front. */
+/** The models that were chosen last in any window, and a function that moves one to the front. */
 export function useRecentModels(): [RecentModelEntry[], (model: ModelSelection) => void] {
   const [recent, setRecent] = useState<RecentModelEntry[]>([]);
 

@@ -5,7 +5,7 @@ import type { LocalEngineMirror } from "../localEngine/localEngineStore";
 export interface StoppedLocalModelEntry {
   modelId: string;
   displayName: string;
-  /** the file that the engine will serve it as; null when neither host nor catalogue tells it */
+  /** the file name under which the engine will serve it; null when neither host nor catalogue knows it */
   servedName: string | null;
   contextSize: number | null;
   isStarting: boolean;

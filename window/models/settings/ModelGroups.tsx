@@ -9,7 +9,7 @@ export interface OfferedByProvider {
 
 export const toModelValue = (providerId: string, modelId: string): string => `${providerId}::${modelId}`;
 
-/** The options of a select for models, by provider. */
+/** The options of a model select, grouped by provider. */
 export function ModelGroups({ offered }: { offered: readonly OfferedByProvider[] }) {
   const { t } = useTranslation();
   return offered.map(({ provider, models }) => (

@@ -1,7 +1,7 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
 import { useGlobalStore } from "../../core";
 
-/** Adds a provider of the user's own, still without an address, and answers its id. */
+/** Adds a custom provider, still without an address, and returns its id. */
 export function addCustomProvider(): string {
   const id = crypto.randomUUID();
   const provider = {
@@ -17,7 +17,7 @@ export function addCustomProvider(): string {
   return id;
 }
 
-/** Its key and what was found out about it go too: nothing else would ever clear them away. */
+/** Also removes the provider's key and check result, which nothing else would clean up. */
 export function deleteProvider(providerId: string): void {
   const { apiKeyValidationStatus, setApiKeyValidationStatus, removeProviderApiKey, removeProvider } =
     useGlobalStore.getState();
@@ -34,10 +34,10 @@ function changeModels(provider: ModelProvider, models: ProviderModel[]): void {
 
 const addedHere = new Set<string>();
 
-/** Whether this window has added the model. The others show it too, but must leave the focus where it is. */
+/** Whether this window has added the model. Only this window moves the focus to it. */
 export const wasAddedHere = (modelId: string): boolean => addedHere.has(modelId);
 
-/** Adds a model for the user to describe; the provider's table then leads to it. */
+/** Adds an empty model for the user to fill in, and has the provider's table show it. */
 export function addModel(provider: ModelProvider): void {
   const id = crypto.randomUUID();
   addedHere.add(id);

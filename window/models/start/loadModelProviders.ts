@@ -6,12 +6,12 @@ import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
 import { validateApiKey } from "../keys/typedKeys";
 import { lookForLocalServers } from "./lookForLocalServers";
 
-/** Where a key may lie outside of Vantre. */
+/** Environment variables that may hold a key. */
 const KEY_VARIABLES = { OpenAI: "OPENAI_API_KEY", Anthropic: "ANTHROPIC_API_KEY", Google: "GOOGLE_API_KEY" };
 
 /**
- * Completes the providers that a window starts with: by those that another window added meanwhile, by keys from
- * the environment, and by a model server that runs on this machine.
+ * Completes the providers when a window starts: adds those from other windows, keys from the environment, and a model
+ * server on this machine.
  */
 export async function loadModelProviders(): Promise<void> {
   await Promise.all([addStoredProviders(), takeEnvironmentKeys(), lookForLocalServers()].map(logFailure));
@@ -26,7 +26,7 @@ async function addStoredProviders(): Promise<void> {
   if (unknown.length > 0) setProviders([...providers, ...unknown]);
 }
 
-/** From then on such a key is one of the vault's. */
+/** Stores keys from the environment like typed ones. */
 async function takeEnvironmentKeys(): Promise<void> {
   await Promise.all(
     Object.entries(KEY_VARIABLES).map(async ([name, variable]) => {

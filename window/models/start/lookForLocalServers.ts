@@ -3,7 +3,10 @@ import { useGlobalStore } from "../../core";
 import { validateApiKey } from "../keys/typedKeys";
 import { showLocalServer } from "./showLocalServer";
 
-/** Model servers on this machine come and go beside Vantre, often with another model or a larger window. */
+/**
+ * Looks for model servers on this machine, also for known ones: they start and stop independently of Vantre, often with
+ * another model or context size.
+ */
 export async function lookForLocalServers(): Promise<void> {
   const own = useGlobalStore
     .getState()

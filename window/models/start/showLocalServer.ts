@@ -6,7 +6,7 @@ import { connectLocalServer, listOwnServer } from "../localServer/connectLocalSe
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalServer } from "../localServer/localEndpoints";
 
-/** Connects the model server that runs on this machine. One that is connected by then is asked what it serves now. */
+/** Connects the model server on this machine, or reloads its models if it's already connected. */
 export async function showLocalServer(): Promise<void> {
   const { port } = await window.hostAPI.probeLocalModels();
   const { providers, updateApiKeyValidationStatus, updateLocalServerConnectionState } =
@@ -17,7 +17,7 @@ export async function showLocalServer(): Promise<void> {
   if (!provider) return;
   if (provider.models.some(isListed)) return listOwnServer(provider);
   if (port) return void (await connectLocalServer(`http://localhost:${port}`));
-  // What is known of the connection comes from an earlier run.
+  // The stored state of the connection comes from an earlier run, so it's reset.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });
   updateLocalServerConnectionState(provider.id, { isFetching: false });
   const wasUsed = provider.apiEndpoint !== LOCAL_PROVIDER.apiEndpoint;

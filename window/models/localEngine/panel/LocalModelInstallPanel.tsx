@@ -12,7 +12,7 @@ import { Caution, Info, Row } from "./parts";
 import { RunningView } from "./RunningView";
 import { type LocalEngineCommands, useLocalEngineSnapshot } from "./useLocalEngineSnapshot";
 
-/** Where models are installed on this computer, started and stopped. */
+/** The panel where the user installs, starts and stops models on this computer. */
 export const LocalModelInstallPanel = () => (window.localLlmAPI ? <Panel api={window.localLlmAPI} /> : null);
 
 function Panel({ api }: { api: NonNullable<Window["localLlmAPI"]> }) {
@@ -69,7 +69,7 @@ function Stage({ snapshot, commands }: { snapshot: LocalEngineSnapshot; commands
             install.resumable ? "settings:models.localInstall.resume" : "settings:models.localInstall.retry",
           )}
         </Button>
-        {/* The way back to the other models, for a failure that won't pass. */}
+        {/* Leads back to the list of models when trying again doesn't help. */}
         <Button onClick={commands.cancel}>{t("settings:models.localInstall.cancel")}</Button>
       </Row>
     </>

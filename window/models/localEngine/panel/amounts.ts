@@ -31,7 +31,7 @@ export function formatPrewarmDuration(value: number): string {
   return `${Math.floor(seconds / 60)}m ${String(seconds % 60).padStart(2, "0")}s`;
 }
 
-/** The free space that is missing for a model; 0 also where the free space is unknown. */
+/** How much free disk space is missing for a model; 0 if the free space is unknown. */
 export function shortfallOf(
   candidate: LocalModelCandidate | undefined,
   freeBytes: number | undefined,
@@ -40,5 +40,5 @@ export function shortfallOf(
   return isNumber(freeBytes) && missing > 0 ? Math.max(0, spaceNeededFor(missing) - freeBytes) : 0;
 }
 
-/** The parts that are there, in one line. */
+/** Joins the non-empty parts into one line. */
 export const inLine = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(" · ");

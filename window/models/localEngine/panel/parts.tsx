@@ -13,14 +13,14 @@ export function RunningMark() {
 
 interface UninstallButtonProps {
   modelId: string;
-  /** the model whose button was pressed once */
+  /** the model whose button has been pressed once */
   armedId: string | undefined;
   disabled?: boolean;
   onArm(modelId: string | undefined): void;
   onUninstall(modelId: string): void;
 }
 
-/** Takes two presses. */
+/** Uninstalls on the second press. */
 export function UninstallButton({ modelId, armedId, disabled, onArm, onUninstall }: UninstallButtonProps) {
   const { t } = useTranslation();
   const isArmed = armedId === modelId;

@@ -7,7 +7,7 @@ import { useLocalEngineStore } from "../localEngineStore";
 import { takeEngine } from "../takeEngine";
 
 type Api = NonNullable<Window["localLlmAPI"]>;
-/** What events have told since the snapshot was asked for. */
+/** What events have reported since the last snapshot was requested. */
 type Overlay = Partial<Pick<LocalEngineSnapshot, "install" | "engine" | "prewarm">>;
 
 interface PanelState {
@@ -18,7 +18,7 @@ interface PanelState {
 
 export type LocalEngineCommands = ReturnType<typeof openPanel>["commands"];
 
-/** The engine as one panel sees it, and what the panel can tell it to do. */
+/** The state of the local engine for one panel, with the panel's commands. */
 export function useLocalEngineSnapshot(api: Api) {
   const [panel] = useState(() => openPanel(api));
   useEffect(() => panel.follow(), [panel]);
@@ -47,12 +47,12 @@ function openPanel(api: Api) {
     return run(name, command);
   };
 
-  /** An event that came while the answer was on its way is newer than the answer. */
+  /** Events that arrive during the request are newer than its result. */
   const refresh = () =>
     run("refresh", async () => {
       const before = store.getState().overlay;
       const answered = await api.getState();
-      // A file that the user has put into the folder is offered in the model picker too.
+      // The result can include files that the user has put into the folder; the model picker offers them too.
       useLocalEngineStore.setState({ installed: answered.installed });
       const newer = Object.entries(store.getState().overlay).filter(
         ([name, record]) => record !== before[name as keyof Overlay],
@@ -67,7 +67,7 @@ function openPanel(api: Api) {
       const stops = [
         api.onProgress((install) => {
           lay({ install });
-          // An install may have been begun elsewhere, or before this panel was shown.
+          // Another window may have started the install, or it began before this panel was shown.
           if (["idle", "ready", "failed"].includes(install.phase)) void refresh();
         }),
         api.onEngineState((engine) => lay({ engine })),
@@ -78,7 +78,7 @@ function openPanel(api: Api) {
       };
     },
     commands: {
-      /** starts a model that is installed; without an id, the host takes the one that it recommends */
+      /** starts an installed model; without an id, the host takes the one that it recommends */
       async install(modelId?: string) {
         const install = async () => lay({ install: await api.install(modelId, true) });
         if (await runAfresh("install", () => takeEngine(install))) await refresh();

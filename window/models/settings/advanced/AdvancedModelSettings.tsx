@@ -14,7 +14,7 @@ const SECTIONS = {
   "setting-subagent-max-turns": SubagentLimitSetting,
 };
 
-/** What few users need. The settings search finds the sections while they are closed, and opens them. */
+/** Settings that few users need, closed at first. The settings search finds them all the same, and opens them. */
 export function AdvancedModelSettings() {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(false);

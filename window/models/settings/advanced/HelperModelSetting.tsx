@@ -20,7 +20,7 @@ import { TitleWithHint } from "./TitleWithHint";
 
 const UNAVAILABLE = "__UNAVAILABLE__";
 
-/** The model for side work, such as titles and summaries. */
+/** The setting for the model that writes titles, summaries and the like. */
 export function HelperModelSetting() {
   const { t } = useTranslation();
   const providers = useProviders();

@@ -9,7 +9,7 @@ import { useTranslation } from "../../../i18n";
 import { NumberField, SettingDescription, SettingLabel, SettingRow, SwitchSetting } from "../../../kit";
 import { TitleWithHint } from "./TitleWithHint";
 
-/** After how many tool calls a sub-agent must come to an end. */
+/** The setting for how many tool calls a sub-agent may make. */
 export function SubagentLimitSetting() {
   const { t } = useTranslation();
   const fieldId = useId();

@@ -20,10 +20,10 @@ import {
 } from "./subagentChoices";
 import { TitleWithHint } from "./TitleWithHint";
 
-/** Which model works on the tasks that a chat gives away, and how hard it thinks. */
+/** The setting for the sub-agents' model and its reasoning effort. */
 export function SubagentModelSelect() {
   const { t } = useTranslation();
-  // Hundreds of models make thousands of options, which must not hold up the typing of a key.
+  // Hundreds of models make thousands of options, which would slow down the typing of a key.
   const providers = useDeferredValue(useProviders(), []);
   const offered = findSubagentModels(providers, useApiKeyValidationStatus());
   const mode = useSubagentModelMode();

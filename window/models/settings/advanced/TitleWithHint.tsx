@@ -1,7 +1,7 @@
 import { InfoIcon, SectionHeader, Tooltip } from "../../../kit";
 import styles from "./TitleWithHint.module.css";
 
-/** Names a group of settings, with an explanation for who wants one. */
+/** The title of a group of settings, with an explanation on demand. */
 export const TitleWithHint = ({ title, hint }: { title: string; hint: string }) => (
   <SectionHeader className={styles.title}>
     {title}

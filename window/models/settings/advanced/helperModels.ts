@@ -11,7 +11,7 @@ import {
 } from "../../../catalogue";
 import type { OfferedByProvider } from "../ModelGroups";
 
-/** Providers that are ready, with the models that suit side work. */
+/** The usable providers, with those of their models that suit background work. */
 export const findHelperModels = (
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
@@ -24,7 +24,7 @@ export const findHelperModels = (
 function suits(provider: ModelProvider, model: ProviderModel): boolean {
   if (provider.isVantreProvider) return ["vantre-small", "vantre-medium"].includes(model.name);
   if (!isChatModel(model)) return false;
-  // Nothing is known of the price or size of what these list.
+  // The price and size of these providers' models are unknown, so all are offered.
   if (provider.isLocal || hasCustomEndpoint(provider) || provider.name === "OpenRouter") return true;
   const isSmall = (["small", "medium"] as const).some((tier) =>
     isModelInTier(provider.name, model.name, tier),

@@ -20,13 +20,16 @@ export const findSubagentModels = (
     .map((provider) => ({ provider, models: modelsFor(provider) }))
     .filter(({ models }) => models.length > 0);
 
-/** Leaves out what sub-agents aren't offered. Otherwise the list stays the same object, and isn't drawn again. */
+/**
+ * Leaves out models that sub-agents may not use. If there are none, the same array is returned, which avoids a new
+ * render.
+ */
 const modelsFor = (provider: ModelProvider): ProviderModel[] =>
   provider.isVantreProvider
     ? provider.models.filter((model) => !isVantreLargeOrXLarge(provider, model))
     : provider.models;
 
-/** How hard the model can be made to think; "none" alone for one that doesn't. */
+/** The efforts that can be chosen for a model; only "none" if it doesn't reason. */
 export function effortsOf(model: ProviderModel): readonly ReasoningEffort[] {
   if (!supportsReasoning(model)) return ["none"];
   if (model.capabilities?.reasoningType === "on-off") return ["on", "off"];
@@ -49,13 +52,13 @@ export function subagentValueOf(preset: ModelPreset, providers: readonly ModelPr
   return toSubagentValue(provider_id, model_id, shown);
 }
 
-/** Nothing for a text that names no offered model. */
+/** Reads a value of the select; null when the model isn't offered. */
 export function readSubagentValue(value: string, offered: readonly OfferedByProvider[]): ModelPreset | null {
   const [providerId, modelId, effort, ...more] = value.replace(/^custom:/, "").split("::");
   const { provider, models = [] } = offered.find((each) => each.provider.id === providerId) ?? {};
   const model = models.find(({ id }) => id === modelId);
   if (!provider || !model || !effort || more.length > 0) return null;
   const { reasoning_effort: _, ...preset } = buildPreset(provider, model);
-  // Without an effort the model would think as hard as it does by default.
+  // Without `reasoning_effort`, the model would use its default effort.
   return supportsReasoning(model) ? { ...preset, reasoning_effort: effort as ReasoningEffort } : preset;
 }

@@ -13,7 +13,7 @@ import { ModelGroups } from "../ModelGroups";
 import styles from "./CodeMapSettings.module.css";
 import { buildNamingModelOptions, selectionDisplayNames } from "./namingModels";
 
-/** Which model names the parts of a code map. */
+/** The select for the model that names the parts of a code map. */
 export function NamingModelField() {
   const { t } = useTranslation();
   const providers = useProviders();

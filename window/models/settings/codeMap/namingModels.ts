@@ -13,7 +13,7 @@ import {
 } from "../../../catalogue";
 import { type OfferedByProvider, toModelValue } from "../ModelGroups";
 
-/** A key counts until it was found wrong. */
+/** An unchecked key counts as usable. */
 const isNamingProviderUsable = (provider: ModelProvider, states: KeyValidationStates): boolean => {
   if (isDemoProvider(provider)) return false;
   if (provider.isLocal) return isEndpointBacked(provider);
@@ -66,7 +66,7 @@ export interface DisplayNames {
   model: string;
 }
 
-/** Names also what was removed, where the catalogue knows it. */
+/** Also finds names for removed models that the catalogue still knows. */
 export function selectionDisplayNames(
   { provider_id, model_id }: ModelSelection,
   providers: readonly ModelProvider[],

@@ -2,7 +2,7 @@ import { roundUsdLimit } from "../../../../contract";
 
 export type DailyLimitInput = { kind: "empty" | "invalid" } | { kind: "amount"; amount: number };
 
-/** Takes a comma as well as a point before the cents, and nothing that groups digits. */
+/** Accepts a comma or a point before the cents, but no thousands separators. */
 export function parseDailyLimitInput(text: string): DailyLimitInput {
   const typed = text.trim();
   if (!typed) return { kind: "empty" };

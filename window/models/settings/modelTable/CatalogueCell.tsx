@@ -12,7 +12,7 @@ interface CellProps extends ModelRowProps {
   column: Column["id"];
 }
 
-/** One fact about a model that Vantre knows by itself. */
+/** One read-only value of a model that the catalogue describes. */
 export function CatalogueCell({ column, providerName, model, scale }: CellProps) {
   const { t } = useTranslation();
   switch (column) {

@@ -17,7 +17,7 @@ interface CellProps extends ModelRowProps {
 interface NumberColumn {
   field: "temperature" | "max_tokens" | "max_completion_tokens";
   label: TextKey;
-  /** without one, what counts while the field is empty */
+  /** the text of the empty field; without one, the value that applies while the field is empty */
   placeholder?: TextKey;
 }
 
@@ -42,7 +42,7 @@ const PROTOCOLS: [value: ApiCompatibility | "", label: TextKey][] = [
   ["anthropic-messages", "settings:models.table.api.anthropic"],
 ];
 
-/** One field of a model that the user looks after. Every change is written at once. */
+/** One editable field of a model. Every change is stored at once. */
 export function EditableCell({ column, providerId, model, isNew, isDuplicate }: CellProps) {
   const { t } = useTranslation();
   const { updateModelOnProvider, updateProviderFields } = useGlobalStore.getState();
@@ -55,7 +55,7 @@ export function EditableCell({ column, providerId, model, isNew, isDuplicate }: 
           isNew={isNew}
           isDuplicate={isDuplicate}
           onChange={(name) => {
-            // By another name it's the user's own, which a discovery leaves alone.
+            // A renamed model becomes the user's own, so reloading the provider's list doesn't change it.
             write({ name, isManual: true });
             debouncedValidateApiKey(providerId);
           }}

@@ -11,7 +11,7 @@ export interface ModelRowProps {
   model: ProviderModel;
   /** the user has just added it */
   isNew: boolean;
-  /** another model before it has the same name */
+  /** an earlier model in the table has the same name */
   isDuplicate: boolean;
   scale: PriceScale | null;
 }
@@ -21,7 +21,7 @@ interface CellsProps extends ModelRowProps {
   isEditable: boolean;
 }
 
-/** Drawn again only when its own model has changed, so that typing stays quick in a long table. */
+/** Renders again only when its own model changes, so that typing stays fast in a long table. */
 export const ModelCells = memo(({ columns, isEditable, ...row }: CellsProps) => {
   const Cell = isEditable ? EditableCell : CatalogueCell;
   return columns.map(({ id }) => (

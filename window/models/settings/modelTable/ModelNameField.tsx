@@ -10,7 +10,7 @@ interface ModelNameFieldProps {
   onChange: (name: string) => void;
 }
 
-/** The name that is sent to the provider. One that can't work is marked, and kept all the same. */
+/** The field for the name that is sent to the provider. An invalid name is marked, but still stored. */
 export function ModelNameField({ name, isNew, isDuplicate, onChange }: ModelNameFieldProps) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);

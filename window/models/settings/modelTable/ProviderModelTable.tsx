@@ -20,7 +20,7 @@ interface ProviderModelTableProps {
 const ROW_HEIGHT = 34;
 const MARKS = { asc: <ChevronUpIcon size={12} />, desc: <ChevronDownIcon size={12} />, default: "" };
 
-/** A provider's models, to look at or to edit. Only the rows in view are drawn: some providers list hundreds. */
+/** The table of a provider's models. Only the rows in view are drawn, because some providers list hundreds. */
 export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTableProps) {
   const { t } = useTranslation();
   const scroller = useRef<HTMLDivElement>(null);
@@ -103,7 +103,7 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
 
 const SORT_NAMES = { asc: "ascending", desc: "descending", default: "none" } as const;
 
-/** The id of the model that the user has just added, once it's shown. */
+/** The id of the model that the user has just added, once its row is shown. */
 function useAddedModel({ id, models }: ModelProvider, show: () => void): string | undefined {
   const isAdding = useGlobalStore((state) => state.isAddingModel[id] === true);
   const [addedId, setAddedId] = useState<string>();
@@ -119,7 +119,7 @@ function useAddedModel({ id, models }: ModelProvider, show: () => void): string 
   return addedId;
 }
 
-/** Positions in the provider's own list. A row stays where it is while it's being edited. */
+/** The order of the rows, as positions in `provider.models`. Editing a row doesn't move it. */
 function useRowOrder(provider: ModelProvider, sort: SortState | null, scale: PriceScale | null): number[] {
   const ids = provider.models.map(({ id }) => id).join(" ");
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above

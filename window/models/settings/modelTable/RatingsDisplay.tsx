@@ -3,7 +3,7 @@ import styles from "./RatingsDisplay.module.css";
 interface RatingsDisplayProps {
   /** 1 to 5 */
   rating: number;
-  /** "descending" where a high number is bad, as for a price */
+  /** "descending" if a high number is bad, as for a price */
   order: "ascending" | "descending";
 }
 

@@ -7,11 +7,11 @@ export interface Column {
   sort?: SortColumn;
   header?: TextKey;
   hover?: TextKey;
-  /** in px; one without takes the rest */
+  /** in px; a column without a width takes the remaining space */
   width?: number;
 }
 
-/** Whether the user looks after the provider's models. */
+/** Whether the user can edit the provider's models. */
 export const isEditable = ({ isLocal, isPredefined }: ModelProvider): boolean =>
   Boolean(isLocal) || !isPredefined;
 

@@ -1,6 +1,6 @@
 import type { ModelProvider, ProviderModel } from "../../../../contract";
 
-/** Whole numbers from 1 to 5. */
+/** Ratings are whole numbers from 1 to 5. */
 
 const AVERAGE = 3;
 
@@ -16,7 +16,7 @@ interface Range {
   high: number;
 }
 
-/** The range of all known prices, on a scale on which each doubling counts alike. */
+/** The range of all known prices, on a logarithmic scale. */
 export interface PriceScale {
   input_cpm: Range;
   output_cpm: Range;

@@ -3,7 +3,7 @@ import { costRating, intelligenceRating, type PriceScale } from "./ratings";
 
 export type SortColumn = "name" | "endpoint" | "temperature" | "context" | "intelligence" | "cost";
 
-/** One column of one provider's table is sorted at a time. */
+/** The sorted column. Only one table is sorted at a time. */
 export interface SortState {
   providerId: string;
   column: SortColumn;
@@ -18,7 +18,7 @@ export const nextSort = (sort: SortState | null, providerId: string, column: Sor
   direction: sort?.providerId === providerId && sort.column === column ? NEXT[sort.direction] : "asc",
 });
 
-/** The positions of the models in the order of the column. What has no value comes last. */
+/** The positions of the models in sorted order. Models without a value come last. */
 export function sortModels(
   models: readonly ProviderModel[],
   { column, direction }: Pick<SortState, "column" | "direction">,

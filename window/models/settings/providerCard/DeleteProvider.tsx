@@ -4,7 +4,7 @@ import { useTranslation } from "../../../i18n";
 import { Button, ConfirmModal, IconButton, TrashIcon } from "../../../kit";
 import { deleteProvider } from "../providerActions";
 
-/** Asks first where something would be lost: a key can't be brought back. */
+/** Deletes a provider. Unless it's empty, the user is asked first, because a key can't be restored. */
 export function DeleteProvider({ provider }: { provider: ModelProvider }) {
   const { t } = useTranslation();
   const [isAsked, setIsAsked] = useState(false);

@@ -11,7 +11,7 @@ interface HostedServiceStatusProps {
   state: ApiKeyValidationState;
 }
 
-/** The hosted service needs no key of the user's, only an account that pays for it. */
+/** The hosted service needs no key from the user, only a paying account. */
 export function HostedServiceStatus({ provider, state }: HostedServiceStatusProps) {
   const { t } = useTranslation();
   const hasBilling = useAuthStore((account) => account.hasBilling);

@@ -14,7 +14,7 @@ interface KeyFieldProps {
   state: ApiKeyValidationState;
 }
 
-/** The provider's key, and shortly after the last change whether it works. */
+/** The field for the provider's key. Shortly after a change, it shows whether the key works. */
 export function KeyField({ provider, state }: KeyFieldProps) {
   const { t } = useTranslation();
   const { kind, tooltip, message } = providerKeyIndicator(provider, state, provider.apiKey);

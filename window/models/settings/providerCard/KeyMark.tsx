@@ -16,7 +16,7 @@ interface KeyMarkProps {
   tooltip: string;
 }
 
-/** How a provider's key or connection stands, at a glance. */
+/** An icon for the state of a provider's key or connection. */
 export const KeyMark = ({ kind, tooltip }: KeyMarkProps) => (
   <Tooltip content={tooltip} direction="bottom">
     <span role="status" aria-label={tooltip} className={`${styles.mark} ${styles[kind]}`}>

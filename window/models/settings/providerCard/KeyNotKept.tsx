@@ -4,7 +4,7 @@ import { useTranslation } from "../../../i18n";
 import { Button, ErrorText } from "../../../kit";
 import styles from "./ProviderCard.module.css";
 
-/** Says that a key will be gone after a restart, and begins anew where a damaged file is the cause. */
+/** Warns that keys will be lost after a restart, and offers to start afresh if the file that holds them is damaged. */
 export function KeyNotKept() {
   const { t } = useTranslation();
   const failure = useGlobalStore((store) => store.keysNotKept);

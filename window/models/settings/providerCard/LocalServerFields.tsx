@@ -17,7 +17,7 @@ interface LocalServerFieldsProps {
   state: ApiKeyValidationState;
 }
 
-/** The model server on the user's machine, which needs nothing but its port. */
+/** The fields for a model server on the user's machine, which needs only a port. */
 export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
   const { t } = useTranslation();
   const portId = useId();

@@ -12,7 +12,7 @@ interface ModelsButtonProps {
   isValidating: boolean;
 }
 
-/** Shows and hides the provider's models, or loads them first. */
+/** Shows or hides the provider's models, and loads them first if there are none. */
 export function ModelsButton({ provider, isValidating }: ModelsButtonProps) {
   const { t } = useTranslation();
   const isExpanded = useGlobalStore((store) => store.expandedProviders[provider.id] === true);
@@ -28,7 +28,7 @@ export function ModelsButton({ provider, isValidating }: ModelsButtonProps) {
     if (state.kind === "load") await validateApiKey(provider.id);
     if (state.kind === "load" && isExpanded) return;
     toggleProviderExpanded(provider.id);
-    // An open card takes the whole width, for which it can move to another row.
+    // An open card takes the full width, which can move it to another row.
     requestAnimationFrame(() => card?.scrollIntoView({ block: "nearest" }));
   };
   const hint =

@@ -25,14 +25,14 @@ interface ProviderCardProps {
 
 const UNCHECKED: ApiKeyValidationState = { status: "idle" };
 
-/** One provider: how to reach it, whether that works, and its models. */
+/** One provider: its address and key, whether they work, and its models. */
 export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCardProps) => {
   const { t } = useTranslation();
   const state = useGlobalStore((store) => store.apiKeyValidationStatus[provider.id]) ?? UNCHECKED;
   const isOpen = useGlobalStore((store) => store.expandedProviders[provider.id] === true);
   const isExpanded = isOpen && provider.models.length > 0;
   const isCustom = !provider.isPredefined;
-  // A provider that lists none says so, and that they can be added here.
+  // If the provider has no list of models, the card says so and lets the user add some.
   const isToldToAdd = state.severity === "info" && !state.isOutage;
   const canAddModels =
     (isCustom || provider.isLocal) && (isExpanded || !provider.models.length || isToldToAdd);

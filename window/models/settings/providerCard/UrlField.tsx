@@ -11,7 +11,7 @@ interface UrlFieldProps {
   autoFocus: boolean;
 }
 
-/** Where a provider of the user's own is reached, with or without "/v1". */
+/** The field for a custom provider's address, with or without "/v1". */
 export function UrlField({ provider, autoFocus }: UrlFieldProps) {
   const { t } = useTranslation();
   const id = useId();

@@ -2,7 +2,7 @@ import type { ModelProvider } from "../../../../contract";
 import type { ApiKeyValidationState } from "../../../catalogue";
 import type { TextKey } from "../../../i18n";
 
-/** What a provider's card tells of its key: a mark with a tooltip, and a line under the field. */
+/** What a provider's card shows about its key: an icon with a tooltip, and a line under the field. */
 export interface KeyIndicator {
   kind: "loading" | "valid" | "invalid" | "unverified" | "needsModel" | "none";
   tooltip?: TextKey;
@@ -22,7 +22,7 @@ const invalid = (text: string | undefined): KeyIndicator => ({
   message: text ? { tone: "error", text } : undefined,
 });
 
-/** The provider couldn't be asked, which says nothing of the key. */
+/** The provider couldn't be reached, so the key's state is unknown. */
 const unchecked = (tone: "error" | "info", text: string): KeyIndicator => ({
   kind: "unverified",
   tooltip: "settings:models.provider.tooltip.notChecked",
