@@ -1,4 +1,4 @@
-/** A path or name that is blank is refused before anything is sent. */
+/** Throws for a blank path or name, before anything is sent to the host. */
 export function requireNonBlank(value: unknown): string {
   if (typeof value !== "string" || value.trim() === "") throw new Error("Invalid empty string input");
   return value;
@@ -7,7 +7,7 @@ export function requireNonBlank(value: unknown): string {
 // biome-ignore lint/suspicious/noExplicitAny: stands for any function
 type AnyFunction = (...args: any[]) => any;
 
-/** Guards the arguments at the given places; the first one when none is named. */
+/** Adds this check to the arguments at the given positions, by default to the first. */
 export function guarded<F extends AnyFunction>(call: F, ...places: number[]): F {
   const guardedPlaces = places.length ? places : [0];
   return ((...args: unknown[]) => {

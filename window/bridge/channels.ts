@@ -18,7 +18,7 @@ export type Unsubscribe = () => void;
 
 export type Channels = ReturnType<typeof createChannels>;
 
-/** The kinds of members that a bridge object is made of, typed by their channel. */
+/** The building blocks for the members of a bridge object. Each is typed by its channel. */
 export function createChannels(transport: Transport) {
   const onRaw = <C extends EventChannel>(channel: C, listener: RawEventListener<C>): Unsubscribe => {
     transport.on(channel, listener);
@@ -36,19 +36,19 @@ export function createChannels(transport: Transport) {
       (...args: Parameters<Messages[C]>): void =>
         transport.send(channel, ...args),
 
-    /** the listener gets the event record and the arguments; answers the unsubscribe function */
+    /** the listener gets the event record and all arguments; returns a function to unsubscribe */
     rawSubscription:
       <C extends EventChannel>(channel: C) =>
       (listener: RawEventListener<C>): Unsubscribe =>
         onRaw(channel, listener),
 
-    /** the listener gets the payload alone; answers the unsubscribe function */
+    /** the listener gets only the payload; returns a function to unsubscribe */
     subscription:
       <C extends EventChannel>(channel: C) =>
       (listener: PayloadListener<C>): Unsubscribe =>
         onRaw(channel, payloadOnly<C>()(listener)),
 
-    /** the listener gets what `project` makes of the event's arguments */
+    /** the listener gets the result of `project`, which is called with the event's arguments */
     projected:
       <C extends EventChannel, Given extends unknown[]>(
         channel: C,
@@ -58,15 +58,15 @@ export function createChannels(transport: Transport) {
         onRaw(channel, ((_event: object, ...args: Parameters<Events[C]>) =>
           listener(...project(...args))) as RawEventListener<C>),
 
-    /** a subscription that is ended by its paired remover, given the same function */
+    /** a pair of functions to add and remove the same listener */
     bare: <C extends EventChannel>(channel: C) => ({
       add: (listener: RawEventListener<C>): void => transport.on(channel, listener),
       remove: (listener: RawEventListener<C>): void => transport.off(channel, listener),
     }),
 
     /**
-     * Registers a listener at most once, however often it subscribes, and finds it again by the function
-     * that the window gave.
+     * Registers a listener only once, even if it's added several times. It's removed by the function that was
+     * passed in, although a wrapper is registered.
      */
     byListener: <C extends EventChannel, Listener extends object>(
       channel: C,

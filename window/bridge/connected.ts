@@ -1,6 +1,6 @@
 import type { ConnectionState } from "./socketTransport";
 
-/** Until the first connection is open, calls wait for it. */
+/** "connected" from the start, since calls wait until the first connection is open. */
 let state: ConnectionState = "connected";
 const waiting = new Set<(isThere: boolean) => void>();
 
@@ -17,11 +17,11 @@ export function setConnection(next: ConnectionState): void {
 
 export const isHostConnected = (): boolean => state === "connected";
 
-/** Answers once it's known whether a connection that broke is back. */
+/** Resolves when a broken connection is restored or given up. Returns whether there is a connection. */
 export const hostConnected = (): Promise<boolean> =>
   state === "connecting" ? new Promise((answer) => waiting.add(answer)) : Promise.resolve(isHostConnected());
 
-/** Hears when the host is lost. Until it has proved itself again, any other program may have its port. */
+/** Calls the listener when the connection is lost. From then on, another program may be using the host's port. */
 export function onHostLost(listener: () => void): () => void {
   lossListeners.add(listener);
   return () => void lossListeners.delete(listener);

@@ -3,21 +3,21 @@ import { closePage, reloadPage } from "./leavePage";
 import { showNotice } from "./notice";
 import type { ConnectionState } from "./socketTransport";
 
-/** A connection that is back by then was never missed. */
+/** The notice only appears if the connection is still broken after this time. */
 const PATIENCE_MS = 1500;
-/** The browser ends with its last window. If it did so while the new start's window is on its way, none would open. */
+/** Closing the last window ends the browser. So this page waits until the new host's window has opened. */
 const NEW_WINDOW_OPENS_MS = 15_000;
 
 type NoticeText = Exclude<ConnectionState, "connected"> | "goOnHere";
 
 let textOf: (name: NoticeText) => string = (name) => name;
 
-/** The texts lie above the bridge, so the window's entry hands them down before the socket can say anything. */
+/** The bridge can't import the texts, so the window's entry passes them in before the connection starts. */
 export function setConnectionTexts(read: typeof textOf): void {
   textOf = read;
 }
 
-/** Tells the user when the window has lost its host, why, and what to do. */
+/** Tells the user that the connection to the host is lost, and why. */
 export function createConnectionNotice(): (state: ConnectionState) => void {
   let remove = () => {};
   let timer: number | undefined;
@@ -25,11 +25,11 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     clearTimeout(timer);
     remove();
     remove = () => {};
-    // What is written here now would reach nobody.
+    // Anything that the user typed here now would be lost.
     const root = document.getElementById("root");
     if (root) root.inert = state === "replaced" || state === "taken-over";
     if (state === "connected") return;
-    // The new start has a window of its own. An ordinary tab can't close itself, and says so.
+    // The new host opens its own window. A page in an ordinary tab can't close itself and shows a notice.
     if (state === "replaced") closePage(NEW_WINDOW_OPENS_MS);
     const show = () => {
       remove = showNotice({

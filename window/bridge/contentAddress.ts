@@ -1,14 +1,14 @@
 let contentServer = "";
 
-/** The host writes its address into the page. */
+/** Sets the host's address, which the host has written into the page. */
 export function setContentServer(address: string): void {
   contentServer = address;
 }
 
 /**
- * Where a file of the user's machine can be shown from. Messages and tabs name such files as
- * "vantre-media://…", "vantre-file://local…" or "file://…", which a browser doesn't load; every other
- * address stays as it is. A path that counts from a project's folder needs that project.
+ * The URL from which the page can load a file of the user's machine. Messages and tabs refer to such files as
+ * "vantre-media://…", "vantre-file://local…" or "file://…", which browsers don't load. Other URLs are
+ * returned unchanged. A relative path needs its project.
  */
 export function contentAddress(url: string, project?: string | null): string {
   const [, path] = url.match(/^(?:vantre-media:\/\/|vantre-file:\/\/local|file:\/\/)(.*)$/is) ?? [];
@@ -18,7 +18,7 @@ export function contentAddress(url: string, project?: string | null): string {
   return `${contentServer}${encoded.startsWith("/") ? "" : "/"}${encoded}${query}`;
 }
 
-/** Some of these addresses are percent-encoded and some aren't. */
+/** Some of these URLs are percent-encoded, others aren't. */
 function decodePath(path: string): string {
   try {
     return decodeURIComponent(path);

@@ -25,8 +25,8 @@ import { createUnsavedFiles } from "./unsavedFiles";
 import { raiseTerminalKill, raiseWindowEvents } from "./windowEvents";
 
 /**
- * Builds every object through which the window reaches the host. Listeners are registered in the order
- * in which the host may count on them.
+ * Creates all objects through which the window reaches the host. The order matters, since the host relies on
+ * the order in which listeners are registered.
  */
 export function createBridge(transport: Transport, facts: WindowFacts) {
   const channels = createChannels(transport);

@@ -1,5 +1,5 @@
 export function decodeHtml(text: string): string {
-  // This element takes its content as text, in which only character references count.
+  // A `<textarea>` treats its content as text, in which only character references are decoded.
   const area = document.createElement("textarea");
   area.innerHTML = text.replaceAll("<", "&lt;");
   return area.textContent;

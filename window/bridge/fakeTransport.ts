@@ -1,13 +1,13 @@
 import type { RawListener, Transport } from "./transport";
 
 export interface FakeTransport extends Transport {
-  /** everything that was sent, as [channel, ...arguments] */
+  /** all sent messages as [channel, ...arguments] */
   sent: unknown[][];
-  /** answers a channel's requests from now on; a channel without an answer rejects */
+  /** sets the handler for a channel's requests; without one, they are rejected */
   answer(channel: string, handler: (...args: never[]) => unknown): void;
 }
 
-/** Stands in for the host in tests. Values are copied both ways, as on the real road. */
+/** Replaces the host in tests. Values are copied in both directions, like on a real connection. */
 export function createFakeTransport(startReads: Record<string, unknown> = {}): FakeTransport {
   const listeners = new Map<string, Set<RawListener>>();
   const handlers = new Map<string, (...args: never[]) => unknown>();

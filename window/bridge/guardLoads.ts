@@ -1,7 +1,7 @@
 /**
- * A browser checks the content of the scripts that a page imports, but neither that of a worker's first script nor
- * that of a style sheet, which can tell others by its pictures what stands in the window's fields. While the host is
- * gone none is asked for, and what needs it fails as if it couldn't be loaded.
+ * Blocks new workers and style sheets while the host is gone, since another program may be using its port.
+ * The browser verifies imported scripts, but not these. A style sheet could even send out the contents of
+ * text fields, by loading pictures. Code that needs a blocked file sees a loading error.
  */
 export function guardLoads(isHostGone: () => boolean): void {
   const nothing = URL.createObjectURL(new Blob(["throw new Error('The host is gone.')"]));
@@ -14,7 +14,7 @@ export function guardLoads(isHostGone: () => boolean): void {
 
   const { head } = document;
   const append = head.appendChild.bind(head);
-  // This is how the built scripts load the style sheets of a part that is opened later.
+  // The built scripts use this function to load the style sheets of parts that are opened later.
   head.appendChild = <Item extends Node>(item: Item): Item => {
     if (!isHostGone() || !(item instanceof HTMLLinkElement && item.rel === "stylesheet")) return append(item);
     setTimeout(() => item.dispatchEvent(new Event("error")));

@@ -10,15 +10,15 @@ import { readJsonLines } from "../../contract/wire";
 import { inSteps } from "./inSteps";
 import type { Transport } from "./transport";
 
-/** For so many chats the last history is kept, the ones used last. */
+/** The number of chats whose last history is kept. The most recently used ones stay. */
 const KEPT_CHATS = 12;
 
 type Content = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
 
 /**
- * Lets the requests about histories send and fetch only what changed since the window's last copy. Their
- * callers give and get whole histories. Messages that stay the same stay the same objects from one history
- * to the next, so nobody may change them in place; in return no work grows with the chat.
+ * Makes requests for histories transfer only the changes since the window's last copy. Callers still pass and
+ * get whole histories. Unchanged messages are the same objects in each history, so they must never be
+ * modified. In return, no work grows with the length of the chat.
  */
 export function withHistoryCopies(transport: Transport): Transport {
   const copies = new Map<string, ConversationSnapshot>();
@@ -105,7 +105,7 @@ const contentOf = (history: ConversationSnapshot | undefined): Content => ({
   messages: history?.messages ?? [],
 });
 
-/** Texts, which make up nearly all of a history, are shared with the copy. */
+/** Copies everything except texts, which make up nearly all of a history and are shared with the original. */
 function copyOf<Value>(value: Value): Value {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) return value.map(copyOf) as Value;

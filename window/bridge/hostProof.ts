@@ -1,17 +1,17 @@
 import { proofText } from "../../contract/proofText";
 
 /**
- * Knows this page's host again. When a host has ended, any account of the machine can take its port: it would get
- * the keys and words that the window sends, or put a page of its own in the window's place.
+ * Checks that the program at the host's address is still the host. When the host has ended, any user of the
+ * machine can take its port, receive the API keys and texts that the window sends, or replace its page.
  */
 
-/** A question to whoever answers at the host's address, and the only answer that the host itself gives. */
+/** A random challenge, and the proof that only the host can calculate from it. */
 interface Challenge {
   challenge: string;
   proof: string;
 }
 
-/** A program that takes the port may also just say nothing. */
+/** A program that took the port may never respond. */
 const ANSWER_MS = 10_000;
 
 const HMAC = { name: "HMAC", hash: "SHA-256" };
@@ -36,7 +36,7 @@ export async function newChallenge(): Promise<Challenge> {
   return { challenge, proof: base64url(new Uint8Array(signed)) };
 }
 
-/** Whether a host of this page's data folder answers now. */
+/** Whether the host, or a new one with the same data folder, is running. */
 export async function isHostThere(): Promise<boolean> {
   const { challenge, proof } = await newChallenge();
   const signal = AbortSignal.timeout(ANSWER_MS);

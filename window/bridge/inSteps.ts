@@ -2,7 +2,7 @@ import { nextTask } from "./nextTask";
 
 const STEP_MS = 12;
 
-/** Does long work piece by piece, so that the window stays quick meanwhile. */
+/** Runs long work in steps, so that the window still responds. */
 export async function inSteps<Result>(work: Generator<void, Result>): Promise<Result> {
   let since = performance.now();
   for (;;) {

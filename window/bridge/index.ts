@@ -1,9 +1,9 @@
 /**
- * The window's end of the contract: objects such as `window.hostAPI`, whose members are made from the
- * channels' types, over one WebSocket (`socketTransport.ts`).
+ * The window's side of the contract: objects such as `window.hostAPI`, whose members are built from the
+ * channels' types. They use one WebSocket to the host (`socketTransport.ts`).
  *
- * A window gives and gets whole histories of chats, but only changes travel: `historyCopies.ts` keeps the last
- * copy of each.
+ * Callers pass and get whole histories of chats, but only changes are transferred, based on the copies in
+ * `historyCopies.ts`.
  */
 
 export { hostConnected, isHostConnected, onHostLost } from "./connected";

@@ -17,7 +17,7 @@ export interface Ipc {
   removeListener<C extends EventChannel>(channel: C, listener: RawEventListener<C>): void;
 }
 
-/** Generic access to a fixed set of channels; each operation has a list of its own. */
+/** Access to channels by name. Each operation only allows the channels in its list. */
 export function createIpc(transport: Transport): Ipc {
   const invokable = new Set<string>(INVOKABLE);
   const listenable = new Set<string>(LISTENABLE);

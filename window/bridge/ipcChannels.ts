@@ -1,6 +1,6 @@
 import type { EventChannel, MessageChannel, RequestChannel } from "../../contract";
 
-/** The channels that each operation of the generic wrapper `ipc` lets through. */
+/** The channels that each operation of `ipc` allows. */
 
 export const LISTENABLE = [
   "refreshed-tree",

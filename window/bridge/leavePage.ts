@@ -1,16 +1,16 @@
-/** The program itself closes or reloads the page, and keeps its unsaved text, so the browser needn't ask. */
+/** Whether the program itself closes or reloads the page. Unsaved text is stored then, so the browser needn't ask. */
 let isMeant = false;
-/** Whether the page is going, for all that the window can tell. */
+/** Whether the page seems to be closing. */
 let isLeaving = false;
 
-/** What is sent over a socket now may never arrive. */
+/** Messages sent over a socket may be lost then. */
 export const isPageLeaving = (): boolean => isLeaving;
 
-/** Has to be called before other parts of the window listen for the page's end. */
+/** Must be called before other code listens for the end of the page. */
 export function watchPageLeave(): void {
   const leave = () => {
     isLeaving = true;
-    // The user may choose to stay; nothing runs here before that.
+    // The user may choose to stay on the page. Timers only run after that decision.
     setTimeout(() => {
       isLeaving = false;
     });
@@ -23,13 +23,13 @@ export function reloadPage(): void {
   location.reload();
 }
 
-/** How long the last messages need to get out of the page. */
+/** How long the page needs to send its last messages. */
 const FLUSH_MS = 100;
 
-/** A page that the user opened in an ordinary tab can't close itself and stays. Its last writes never wait. */
+/** Closes the page after its last writes. A page in an ordinary tab can't close itself, and stays open. */
 export function closePage(afterMs = FLUSH_MS): void {
   isMeant = true;
-  // Some parts of the window hold their last write back until the page goes.
+  // Some parts of the window delay their last write until this event.
   window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
   setTimeout(() => window.close(), afterMs);
 }

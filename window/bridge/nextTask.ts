@@ -1,6 +1,6 @@
 /**
- * Lets everything else in that waits for the thread. Not a timer: one that follows others waits for 4 ms at least,
- * and in a hidden window for up to a minute.
+ * Lets all waiting tasks run first. A timer would be too slow: repeated timers wait at least 4 ms, and in a
+ * hidden window up to a minute.
  */
 export const nextTask = (): Promise<void> =>
   new Promise((resolve) => {

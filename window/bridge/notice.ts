@@ -7,7 +7,7 @@ interface Notice {
 
 let translate: (text: string) => string | Promise<string> = (text) => text;
 
-/** The texts lie above the bridge, so the window's entry hands down how the host's notes are told in the user's language. */
+/** The bridge can't import the texts, so the window's entry passes in a function that translates notices. */
 export function setNoticeLanguage(inLanguage: typeof translate): void {
   translate = inLanguage;
 }
@@ -15,8 +15,8 @@ export function setNoticeLanguage(inLanguage: typeof translate): void {
 let notices: HTMLElement | undefined;
 
 /**
- * A small note over the window, for what concerns the window as a whole. It is drawn without the
- * interface, which may not be there or may be what it speaks of. Answers how to take it away.
+ * Shows a notice about the whole window. It doesn't use React, since the interface may be missing or be the
+ * problem. Returns a function to remove the notice.
  */
 export function showNotice({ text, action }: Notice): () => void {
   if (!notices) {
@@ -41,7 +41,7 @@ export function showNotice({ text, action }: Notice): () => void {
   return () => notice.remove();
 }
 
-/** However much the host has to say at once, it stands in one note, which one press takes away. */
+/** Shows all messages of the host in a single notice, which one click removes. */
 export function createHostNotices(): (notice: { text: string; about?: string }) => Promise<void> {
   const said = new Map<string, string>();
   let remove = () => {};

@@ -1,7 +1,7 @@
 import { takeShortcut } from "../keyboard";
 import type { Transport } from "./transport";
 
-/** What a desktop program hears from its menu and its window frame, and a page notices itself. */
+/** Raises events that a desktop program gets from its menu and window frame. */
 export function raiseOwnEvents(transport: Pick<Transport, "emit">): void {
   window.addEventListener("focus", () => transport.emit("window-focused"));
   takeShortcut("newTab", () => transport.emit("new-tab"));
@@ -10,7 +10,7 @@ export function raiseOwnEvents(transport: Pick<Transport, "emit">): void {
   takeShortcut("newWindow", openNewWindow);
 }
 
-/** Without its window's id, this page's address makes a new window. */
+/** Without a window id, the page's address opens a new window. */
 export function openNewWindow(): void {
   window.open(location.pathname, "_blank", `noopener,popup,width=${outerWidth},height=${outerHeight}`);
 }

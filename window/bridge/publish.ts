@@ -13,12 +13,12 @@ import { withTreesInSteps } from "./treesInSteps";
 
 declare global {
   interface Window extends Bridge {
-    /** absent in a page without a host */
+    /** missing in a page without a host */
     localLlmAPI?: LocalLlmAPI;
   }
 }
 
-/** Sets the bridge up before any other code of the window runs: the window's entry imports this file first. */
+/** Creates the bridge before any other code runs, so the window's entry has to import this file first. */
 const start = readStart();
 if (start) {
   watchPageLeave();
@@ -29,7 +29,7 @@ if (start) {
     setConnection(state);
     showConnection(state);
     if (state === "quit") closePage();
-    // The question whether to end goes, since no host is left that would act on the answer.
+    // Removes the question whether to quit, since no host is left to handle the answer.
     if (state !== "connected" && state !== "connecting") transport.emit("app-close-answered");
   });
   const tell = createHostNotices();

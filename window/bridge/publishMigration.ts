@@ -8,7 +8,7 @@ export type MigrationAPI = ReturnType<typeof createMigrationAPI>;
 
 declare global {
   interface Window {
-    /** only in the window that shows the move of the stored settings */
+    /** only in the window that shows the migration of stored settings */
     migrationAPI: MigrationAPI;
   }
 }
@@ -24,7 +24,7 @@ export function createMigrationAPI(transport: Transport) {
   };
 }
 
-/** This window gets no settings and no keys with its page, since they are just being moved. */
+/** This window gets no settings and no API keys, since they are just being moved. */
 if (typeof WebSocket !== "undefined" && location.pathname.endsWith("/migration.html"))
   window.migrationAPI = createMigrationAPI(
     openSocketTransport({

@@ -6,18 +6,18 @@ import type {
 } from "../../contract";
 
 /**
- * What parts of the window that don't import each other tell each other: the event's name and its `detail`. A part
- * raises one with `raise`, and hears it with `hear` or, in a view, with the kit's `useWindowEvent`.
+ * The events between parts of the window that don't import each other, with their `detail`. Use `raise` to
+ * send one. To listen, use `hear`, or `useWindowEvent` in a component.
  */
 export interface WindowEvents {
   // files, pages and tabs
-  /** with what was found in the line, and the column where it begins, counted from 0 */
+  /** `match` is the text that was found in the line, with its column counted from 0 */
   "vantre-show-monaco-editor": OpenInEditorEvent & { match?: { text: string; column: number } };
   "vantre-show-file-part": { filePath: string; part: string };
   "vantre-monaco-reveal-line": { filePath: string; lineNumber: number };
-  /** beside the chat in front, unless it's to have a tab of its own */
+  /** opens beside the active chat, unless `isAlone` is set */
   "vantre-open-browser-tab": { url: string; title?: string; isAlone?: boolean };
-  /** somebody wants the app in this package */
+  /** the user wants to install the app in this package */
   "vantre-install-app": { path: string };
   "browser:open-internal-tab": OpenBrowserTabRequest;
   "browser:bridge:request": BrowserBridgeRequest;
@@ -29,23 +29,23 @@ export interface WindowEvents {
 
   // an editor's unsaved text
   "monaco-unsaved-changes": { filePath: string; hasUnsavedChanges: boolean };
-  /** `until` takes the work that whoever asks waits for */
+  /** `until` registers a promise for which the sender waits */
   "monaco-save-file": { filePath: string; until?(work: Promise<unknown>): void };
   "monaco-discard-file": { filePath: string };
   "discard-unsaved-files": { files: string[] };
 
   // chats
   "chat:start-new": StartNewChatRequest;
-  /** without an id, every chat that is shown */
+  /** without an id, this concerns every visible chat */
   "chat:compact": { sessionId?: string };
   "vantre-chat-selected": { chatId: string };
   /** a chat has stopped generating */
   CHAT_RESPONSE_RECEIVED: { chatId: string };
   "vantre:session-aborted": { sessionId: string };
   "vantre-reveal-skip": undefined;
-  /** a file can be dropped on one chat while another has the keyboard */
+  /** a file can be dropped on a chat that isn't the active one */
   "vantre-attach-file": { file: File; chatId?: string } | { filePath: string };
-  /** Offered to what lies over the chats. */
+  /** for views that lie over the chats */
   "vantre-files-dropped": { files: File[] };
   "cycle-workflow-mode": undefined;
   "open-model-picker": undefined;
@@ -78,7 +78,7 @@ declare global {
   interface WindowEventMap extends OwnEvents {}
 }
 
-/** a name with its detail */
+/** an event's name and its detail */
 export type RaisedEvent = {
   [Name in keyof WindowEvents]: undefined extends WindowEvents[Name]
     ? [name: Name, detail?: WindowEvents[Name]]
@@ -87,11 +87,11 @@ export type RaisedEvent = {
 
 export const raise = (...event: RaisedEvent): void => void offer(...event);
 
-/** Answers whether a listener has taken what the event is about, and said so with `preventDefault`. */
+/** Sends an event, and returns whether a listener has handled it by calling `preventDefault`. */
 export const offer = (...[name, detail]: RaisedEvent): boolean =>
   !globalThis.dispatchEvent(new CustomEvent(name, { detail, cancelable: true }));
 
-/** Calls the listener for each such event, until the returned function is called. */
+/** Calls the listener for each event with this name, until the returned function is called. */
 export function hear<Name extends keyof WindowEvents>(
   name: Name,
   listener: (detail: WindowEvents[Name]) => void,

@@ -3,7 +3,7 @@ import { guarded } from "./blankGuard";
 import { type Channels, payloadOnly } from "./channels";
 import type { Transport } from "./transport";
 
-/** The smaller objects that the bridge publishes beside `hostAPI`. */
+/** The smaller bridge objects beside `hostAPI`. */
 
 export function createTerminalAPI({ request, message, byListener }: Channels) {
   const data = byListener("terminal:data", payloadOnly<"terminal:data">());
@@ -141,7 +141,7 @@ export function createLocalLlmAPI({ request, message, subscription }: Channels) 
     setWarmPrompt: request("local-llm:set-warm-prompt"),
     yieldEngine: message("local-llm:yield-engine"),
     onProgress: subscription("local-llm:progress"),
-    /** tells the present state at once, then every change */
+    /** calls the listener with the current state first, then on every change */
     onEngineState: (listener: (state: LocalEngineState) => void) => {
       request("local-llm:get-engine-state")().then(listener, () => {});
       return engineState(listener);
@@ -336,7 +336,7 @@ export function createMcpAPI({ request, subscription, projected }: Channels, tra
   };
 }
 
-/** Guards an argument that may be left out but not be blank. */
+/** Allows a missing argument, but throws for a blank one. */
 function guardedWhenGiven<Args extends unknown[], Result>(
   call: (...args: Args) => Result,
   place: number,

@@ -6,24 +6,24 @@ import { closePage, isPageLeaving, reloadPage } from "./leavePage";
 import { CONNECTION_LOST, type RawListener, type Transport } from "./transport";
 import { windowId } from "./windowId";
 
-/** What the host gives the page at its start. */
+/** The data that the host gives to a page when it loads. */
 export interface StartRecord {
   reads: StartReads;
-  /** the secret by which the page knows its host again; it stands in no address */
+  /** the secret with which the page verifies the host; it's never part of a URL */
   hostKey: string;
   role: "main" | "dictation" | "routine-executor" | "storage-migration";
-  /** serves files and media */
+  /** the address for files and media */
   contentServer: string;
 }
 
 export type ConnectionState =
   | "connected"
   | "connecting"
-  /** no host answers; it is tried again from time to time */
+  /** the host doesn't respond; the page keeps trying */
   | "lost"
-  /** the host was started anew and has another window */
+  /** the host was restarted, and has opened another window */
   | "replaced"
-  /** another page has this window now */
+  /** another page now shows this window */
   | "taken-over"
   | "quit";
 
@@ -39,10 +39,10 @@ const GIVE_UP_MS = 10_000;
 const LOST_RETRY_MS = 1000;
 
 /**
- * One WebSocket to the host. Calls wait for it to open. When it breaks, the calls under way fail and it
- * is opened again. A page that the host has given up meanwhile missed what happened, so it loads anew.
+ * The WebSocket to the host. Calls wait until it's open. When it breaks, running calls fail and it's opened
+ * again. If the host has already forgotten the page by then, the page has missed events and reloads.
  *
- * Whoever answers must first prove to be the host. Before that, the page tells it nothing and believes nothing.
+ * The host has to prove its identity first. Until then, the page sends nothing and ignores all messages.
  */
 export function openSocketTransport(
   start: StartRecord,
@@ -63,7 +63,7 @@ export function openSocketTransport(
     onState(next);
   }
 
-  /** who asks, for the host */
+  /** identifies the page to the host */
   const identity = new URLSearchParams({
     window: windowId(),
     page: pageId,
@@ -109,7 +109,7 @@ export function openSocketTransport(
     waiting.delete(frame.id);
   }
 
-  /** One failing listener must not keep the event from the others. */
+  /** If a listener fails, the others still get the event. */
   function emit(channel: string, ...args: unknown[]): void {
     for (const listener of [...(listeners.get(channel) ?? [])])
       try {
@@ -136,10 +136,10 @@ export function openSocketTransport(
     void lookForHost();
   }
 
-  /** By a request, since the browser makes every socket wait the longer the more of them have failed. */
+  /** Uses a normal request, since browsers delay new sockets more and more after each failed one. */
   async function lookForHost(): Promise<void> {
     const answer = (await isHostThere()) ? await fetch("socket").catch(() => null) : null;
-    // A host that was started anew runs at the same place, but doesn't know this page's address.
+    // A restarted host uses the same port, but rejects the address of this page.
     if (answer?.status === 403) return giveUp("replaced");
     const isLost = Date.now() - lostAt > GIVE_UP_MS;
     if (isLost) giveUp("lost");
@@ -159,7 +159,7 @@ export function openSocketTransport(
     else socket?.send(bytes);
   }
 
-  /** A socket's last messages get lost with its page; a request of this kind outlives it, if it's small. */
+  /** A closing page loses the last messages of its socket. A small `keepalive` request is still delivered. */
   function sendLast(bytes: Uint8Array<ArrayBuffer>): void {
     const body = gzipSync(bytes) as Uint8Array<ArrayBuffer>;
     fetch(`frame?${identity}`, { method: "POST", body, keepalive: true }).catch(() => socket?.send(bytes));

@@ -1,6 +1,6 @@
 import type { Transport } from "./transport";
 
-/** Lets the host move settings that an older version kept in this window's local storage. */
+/** Lets the host move settings that an older version stored in this window's local storage. */
 export function createStorageMigration(transport: Transport) {
   let completedUnheard = false;
   let held: (() => void) | undefined;
@@ -11,7 +11,7 @@ export function createStorageMigration(transport: Transport) {
   });
 
   return {
-    /** One callback at a time; a completion that nobody heard goes to the next one. */
+    /** Replaces the callback. If the migration has completed already, it's called at once. */
     onMigrationCompleted: (callback: () => void) => {
       held = callback;
       if (completedUnheard) {

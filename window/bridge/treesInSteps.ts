@@ -2,7 +2,7 @@ import { readTreeSteps } from "../../contract/treeText";
 import { inSteps } from "./inSteps";
 import type { Transport } from "./transport";
 
-/** Reads the trees of large projects without holding up the window. */
+/** Reads the file trees of large projects in steps, so that the window still responds. */
 export const withTreesInSteps = (transport: Transport): Transport => ({
   ...transport,
   invoke: async (channel, ...args) => {

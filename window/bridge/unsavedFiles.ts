@@ -2,7 +2,7 @@ import { askBeforeLeaving } from "./leavePage";
 import { raise } from "./raise";
 import type { Transport } from "./transport";
 
-/** The editor files with unsaved changes, and the host's questions about them before it quits. */
+/** Tracks the files with unsaved changes, and answers the host's questions about them before it quits. */
 export function createUnsavedFiles() {
   const unsavedFiles = new Set<string>();
   const unsavedChangesListener = ({ detail }: WindowEventMap["monaco-unsaved-changes"]): void => {
@@ -10,7 +10,7 @@ export function createUnsavedFiles() {
     if (hasUnsavedChanges) unsavedFiles.add(filePath);
     else unsavedFiles.delete(filePath);
   };
-  /** Resolves when every editor has written its file, or failed to. */
+  /** Resolves when every editor has saved its file or failed to. */
   const saveAllUnsavedFiles = async (): Promise<void> => {
     const saving: unknown[] = [];
     const until = (isSaved: unknown) => saving.push(isSaved);
@@ -36,7 +36,7 @@ export function createUnsavedFiles() {
       const tell = (reqId?: number) =>
         transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] });
       window.addEventListener("monaco-unsaved-changes", unsavedChangesListener);
-      // The host hears of every change at once, since a window that hangs couldn't answer it later.
+      // The host gets every change at once, since a window that hangs couldn't respond later.
       window.addEventListener("monaco-unsaved-changes", () => tell());
       askBeforeLeaving(() => unsavedFiles.size > 0);
       transport.on("request-unsaved-files", (_event, { reqId }) => tell(reqId));

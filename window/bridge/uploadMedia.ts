@@ -3,7 +3,7 @@ import { isHostConnected } from "./connected";
 import { isHostThere } from "./hostProof";
 import { CONNECTION_LOST } from "./transport";
 
-/** Streams a file into a chat's folder. On the socket a large one would hold up all other calls. */
+/** Uploads a file into a chat's folder. On the WebSocket, a large file would delay all other calls. */
 export async function uploadMedia(
   project: string,
   chatId: string,
@@ -12,7 +12,7 @@ export async function uploadMedia(
   type: string,
 ): Promise<SavedMedia | PictureProblem> {
   const about = new URLSearchParams({ project, chatId, name, type });
-  // A busy host may miss the time that it has for one answer, so it's asked again.
+  // A busy host may not respond in time, so this asks again.
   while (!(await isHostThere())) if (!isHostConnected()) throw new Error(CONNECTION_LOST);
   const answer = await fetch(`media?${about}`, { method: "POST", body: file });
   if (!answer.ok) throw new Error(`The host didn't take ${name}: ${answer.status}`);

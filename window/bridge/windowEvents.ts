@@ -2,7 +2,7 @@ import type { OpenInEditorEvent } from "../../contract";
 import { type RaisedEvent, raise } from "./raise";
 import type { Transport } from "./transport";
 
-/** Host messages that reach the window's parts as events of the page. */
+/** Raises window events for messages from the host. */
 export function raiseWindowEvents(transport: Transport): void {
   transport.on("file:open-in-editor", (_event, file: OpenInEditorEvent) => {
     const detail = {} as OpenInEditorEvent;

@@ -1,7 +1,7 @@
 import type { Channels, RawEventListener } from "../channels";
 import type { Transport } from "../transport";
 
-/** Conversations, their side records, turns and permissions. */
+/** Conversations with the data stored beside them, turns and permissions. */
 export function chatMembers({ request, message, bare, subscription }: Channels) {
   const generating = bare("chat:generating-changed");
   const outcome = bare("chat:turn-outcome-committed");
@@ -126,7 +126,7 @@ export function modelMembers(channels: Channels, transport: Transport) {
     requestLLM: request("llm:request"),
     onLLMResponse: response.add,
     removeLLMResponseListener: response.remove,
-    /** passes on one request's events and ends itself with the last one */
+    /** passes on the events of one request, and unsubscribes after the last one */
     onLLMResponseWithAutoCleanup: (requestId: string, listener: Response): Response => {
       const registered: Response = (event, payload) => {
         if (payload.id !== requestId) return;

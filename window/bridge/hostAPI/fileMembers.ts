@@ -194,7 +194,7 @@ interface SaveTarget {
   chatId: string;
 }
 
-/** The search members answer a blank folder with a rejection, where all others throw at once. */
+/** With a blank folder, the search functions return a rejected promise. All others throw at once. */
 const rejecting =
   <Args extends [root: string, ...rest: unknown[]], Result>(search: (...args: Args) => Promise<Result>) =>
   async (...args: Args): Promise<Result> => {

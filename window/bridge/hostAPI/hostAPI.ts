@@ -9,7 +9,7 @@ import { localMembers } from "./localMembers";
 import { studioMembers } from "./studioMembers";
 import { voiceMembers } from "./voiceMembers";
 
-/** What the host answered while the window loaded, with the defaults of a missing answer. */
+/** The host's data from when the window loaded, with defaults for missing values. */
 export function readStartValues(transport: Transport) {
   const initialStoreState = transport.sendSync("store:getInitialState-sync") ?? {
     providerApiKeys: {},

@@ -1,14 +1,14 @@
 import { decodeHtml } from "../decodeHtml";
-/** Members that the window answers by itself. */
+/** Members that don't need the host. */
 export function localMembers() {
   let zoomLevel = 0;
   const zoom = (level: number): void => {
     zoomLevel = level;
-    // One level is a factor of 1.2, as in browsers.
+    // As in browsers, each level changes the size by a factor of 1.2.
     document.documentElement.style.setProperty("zoom", level === 0 ? "" : String(1.2 ** level));
   };
   return {
-    /** A page isn't told where a dropped file lies; its bytes are sent instead. */
+    /** A page can't find out the path of a dropped file, so the file's contents are sent instead. */
     getPathForFile: (_file: File): string => "",
     platform: platformOf(navigator.userAgent),
     pathSep: platformOf(navigator.userAgent) === "win32" ? "\\" : "/",

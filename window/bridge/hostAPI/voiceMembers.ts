@@ -1,6 +1,6 @@
 import type { Channels } from "../channels";
 
-/** Dictation in a chat and across the system, and the voice companion. */
+/** Dictation in a chat and in other programs, and the voice companion. */
 export function voiceMembers(channels: Channels, isDictationWindow: boolean) {
   const { request, message, bare, subscription, projected, rawSubscription } = channels;
   const stateChange = bare("realtime-state-change");
