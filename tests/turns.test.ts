@@ -56,7 +56,7 @@ it("stops in the middle of a command, and takes the next message", async () => {
   await page.getByText("Here again.").waitFor();
 });
 
-it("gets over a lost connection, also in mid-sentence, and waits for it no longer than the user", async () => {
+it("gets over a lost connection and a full answer, also in mid-sentence, and waits for it no longer than the user", async () => {
   provider.nextRound({ breakOff: true });
   provider.nextRound("Sorry, here I am.");
   await send("Hello");
@@ -66,6 +66,11 @@ it("gets over a lost connection, also in mid-sentence, and waits for it no longe
   provider.nextRound("tence.");
   await send("And now?");
   await page.getByText("Half a sentence.").waitFor();
+
+  provider.nextRound("Cut at the lim", { stop: "length" });
+  provider.nextRound("it of its length.");
+  await send("And in full?");
+  await page.getByText("Cut at the limit of its length.").waitFor();
 
   for (let answer = 0; answer < 9; answer++) provider.nextRound(`Part ${answer}. `, { breakOff: true });
   await send("And then?");
