@@ -7,15 +7,14 @@ import { type Content, readContent } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
-/** The file from before the chat, with what others wrote and what was committed since; null when there was none. */
+/** The file as it was before the chat, with others' changes and what was committed since; null if there was no file. */
 export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
   row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;
 
-/** Some of the file's changes are accepted, and the rest isn't decided yet, or was rejected. */
 export const isAcceptedInPart = ({ decisions = {} }: Snapshot): boolean =>
   Object.values(decisions).includes(true);
 
-/** The accepted text to the byte; null where there was no file. */
+/** The accepted text, byte for byte; null if there was no file. */
 export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<string | Buffer | null> {
   const { snapshots, acceptedText } = chat;
   const { snapshotId, baselineExisted, decisions } = row;
@@ -32,7 +31,9 @@ export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<s
 export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
   written ? snapshots.read(snapshotId, "written") : null;
 
-/** Notes what the review has done to a file, so that the model is told. `before` is the hash of its former text. */
+/**
+ * Notes what the review has done to a file, so that the model is told. `before` is the hash of the file's former text.
+ */
 export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
   const baseline = (await readBaseline(chat, row))?.hash ?? null;
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);

@@ -2,7 +2,7 @@ import type { AcceptedMap } from "../../contract";
 import { mergeDiffParts } from "../../contract/diffParts";
 import { diffTexts } from "../../contract/diffTexts";
 
-/** The file's text with only the accepted changes in it, or with all that aren't rejected. */
+/** Applies the accepted changes to the baseline, and with `withUndecided` also those that aren't decided yet. */
 export const acceptedText = (
   baseline: string,
   proposed: string,

@@ -9,19 +9,19 @@ import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
 export interface BegunWrite {
-  /** the snapshot that covers it */
+  /** the file's snapshot */
   row: Snapshot;
-  /** hash of the file just before */
+  /** hash of the file before the write */
   before: string | null;
-  /** the snapshot was taken for this write */
+  /** whether the snapshot was taken for this write */
   isNew: boolean;
-  /** the file's earlier snapshot, whose review was finished; it comes back when nothing is written */
+  /** the file's earlier snapshot, whose review was finished; it's restored if nothing is written */
   replaced?: Snapshot;
 }
 
 /**
- * Takes the file's snapshot unless the chat has one that is still under review. A file whose review is
- * finished starts anew, from its present text.
+ * Takes the file's snapshot unless the chat has one that is still under review. If the file's review is finished, a new
+ * one starts from the present text.
  */
 export async function beginChatWrite(
   chat: ReviewedChat,
@@ -83,7 +83,7 @@ export async function finishChatWrite(
 }
 
 /**
- * Ends a write that failed, and drops the snapshot taken for it. If the file was changed all the same, the write counts
+ * Ends a write that failed, and drops the snapshot taken for it. If the file has changed nevertheless, the write counts
  * as made and the snapshot stays.
  */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {

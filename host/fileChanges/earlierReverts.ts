@@ -47,7 +47,7 @@ export async function undoAny(reviews: Reviews, id: string, snapshotIds: string[
       chat.snapshots.rows.flatMap(({ snapshotId, reverted }) => (reverted?.isEarlier ? snapshotId : [])),
     );
     const undone = await undoReverts(chat, others);
-    // An earlier reply wrote these files, so they don't belong in the review of the present one.
+    // An earlier reply wrote these files, so they don't belong in the review of the latest reply.
     for (const row of openRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);
     return undone;
   });

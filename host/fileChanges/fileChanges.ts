@@ -1,7 +1,7 @@
 /**
- * Before a chat writes a file, its bytes are stored. The review can then take every change back that isn't accepted
- * (`accepted.ts`), and never writes over what somebody else has changed meanwhile: their changes go into the stored
- * bytes too (`noteWork.ts`), and so does what the user commits (`takeUpCommits.ts`).
+ * Before a chat writes a file, the file's bytes are stored, so that the review can revert every change that isn't
+ * accepted (`accepted.ts`). Others' changes (`noteWork.ts`) and the user's commits (`takeUpCommits.ts`) go into the
+ * stored bytes too, so that a revert keeps them.
  */
 
 import { randomUUID } from "node:crypto";
@@ -41,18 +41,18 @@ export interface FileChanges {
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
   /**
    * Has to be called before a command of the chat starts, so that earlier changes don't count as the command's. Call
-   * `checkAfterCommand` when it has ended.
+   * `checkAfterCommand` when the command has ended.
    */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
-  /** A command of the chat has ended: finds out which of the files under review it changed. */
+  /** Finds out which files under review a command of the chat has changed. Call it when the command has ended. */
   checkAfterCommand(chatId: string): Promise<void>;
-  /** Runs `work` on a chat's review. Works on the same review follow one another. */
+  /** Runs `work` on a chat's review. Calls for the same review run one after another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
-  /** Answers what the user has reviewed since the model was last told, without waiting for other work on the chat. */
+  /** Returns what the user has reviewed since the model was last told, without waiting for other work on the chat. */
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
-   * Like `review`, for work that writes files: its changes don't count as the work of commands that other chats run
+   * Like `review`, for work that writes files. Its changes don't count as the work of commands that other chats run
    * meanwhile. With `isUntold`, the model isn't told of changes from the review of a reply.
    */
   decide<Result>(
@@ -60,13 +60,16 @@ export interface FileChanges {
     work: (chat: ReviewedChat) => Promise<Result>,
     isUntold?: boolean,
   ): Promise<Result>;
-  /** The user has sent a message, so the review of the last reply begins anew. */
+  /** Empties the review of the last reply. Call it when the user has sent a message. */
   beginReply(chatId: string): void;
   /** Gives both chats one review, since their agents work on the same task. */
   share(chatId: string, firstChatId: string): Promise<void>;
-  /** Tells the windows when others change the chat's files. The returned function ends this. */
+  /** Tells the windows when others change the chat's files. The returned function ends the watch. */
   watch(chatId: string): () => void;
-  /** Has to be called when the chats' files were moved. `rename` replaces the old paths in a review's JSON. */
+  /**
+   * Updates the paths in the chats' reviews after their files were moved. `rename` replaces the old paths in a review's
+   * JSON.
+   */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
@@ -75,7 +78,7 @@ export interface FileChanges {
 }
 
 interface WriteFollower {
-  /** Called before each write or command of a chat, which waits until this has ended. */
+  /** Called before each write or command of a chat, which waits for the returned promise. */
   mayWrite(chatId: string): Promise<void>;
   written(file: ChatFile): void;
 }
@@ -87,7 +90,7 @@ interface ChatFile {
 }
 
 interface WrittenFile extends ChatFile {
-  /** what the file will hold; null if it's deleted */
+  /** the file's new content; null deletes the file */
   content: string | Buffer | null;
   /** the agent's tool call that writes the file */
   callId?: string;
@@ -97,12 +100,12 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  /** Whether the user makes the commits, and not the program. */
+  /** Whether the user makes the commits rather than the program. */
   commitsByHand(): boolean;
   reportDamage(what: string): void;
 }
 
-/** Changes are gathered for this long, so that windows ask for the new list only once. */
+/** Changes within this time are reported together, so that windows request the new list only once. */
 const GATHER_MS = 100;
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -132,7 +135,7 @@ export function createFileChanges(options: Options): FileChanges {
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
   const whichReview = openWhichReview(join(dataDir, "file-changes", "shared.json"), reportDamage);
 
-  /** Runs `work` on each review that the chat has, side by side, since they mostly wait for the disk. */
+  /** Runs `work` on all reviews of the chat in parallel, since they mostly wait for the disk. */
   async function reviewEach(chatId: string, work: (chat: ReviewedChat) => Promise<void>): Promise<void> {
     const ids = await whichReview.allOf(chatId);
     const ended = await Promise.allSettled(ids.map((id) => review(id, work)));
@@ -181,8 +184,8 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Carries the user's decisions in a chat's review, and their undoing, over to the review of its last reply. Reverting
-   * the reply then leaves decided files alone.
+   * Copies the user's decisions in a chat's review, and the undoing of decisions, to the review of its last reply.
+   * Reverting the reply then leaves decided files alone.
    */
   async function tellLastReply(id: string, files: ReadonlyMap<string, boolean>): Promise<void> {
     const [, reply] = await whichReview.allOf(id);
@@ -222,9 +225,7 @@ export function createFileChanges(options: Options): FileChanges {
     for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
   }
 
-  /**
-   * Writes files while chats may be running commands, and keeps the changes from counting as those commands' work.
-   */
+  /** Runs `write`, and keeps its changes from counting as the work of commands that chats run meanwhile. */
   async function besideCommands<Result>(
     paths: ReadonlySet<string>,
     write: () => Promise<Result>,
@@ -264,7 +265,7 @@ export function createFileChanges(options: Options): FileChanges {
       const write = chatId
         ? () =>
             review(chatId, async (chat) => {
-              // Others' changes are noted as theirs first, so that all that differs afterwards comes from `work`.
+              // Notes others' changes first, so that every difference afterwards comes from `work`.
               for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);

@@ -40,7 +40,10 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
 }
 
-/** Counts changed files and lines. It's called after every edit, so only files that changed since are compared. */
+/**
+ * Counts changed files and lines. It's called after every edit, so only files that changed since the last call are
+ * compared.
+ */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = openRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
@@ -81,7 +84,10 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
 /** How coarse a file's time can be: two changes within this span can leave the same time. */
 const CLOCK_TICK_MS = 100;
 
-/** A text that changes with the file. Undefined just after a change, since the next one could leave the same time. */
+/**
+ * Identifies the file's state by its size and times. Undefined just after a change, since another change could leave
+ * the same time.
+ */
 async function stampOf(filePath: string): Promise<string | undefined> {
   const stats = await stat(filePath, { bigint: true }).catch(() => null);
   if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;
@@ -89,7 +95,7 @@ async function stampOf(filePath: string): Promise<string | undefined> {
 }
 
 interface Comparison {
-  /** null when the file is as it was before the chat */
+  /** null when the file has nothing to review */
   entry: ReviewSnapshotEntry | null;
   hash: string | null;
 }

@@ -19,14 +19,14 @@ async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot
   if (isText) await snapshots.keep(row.snapshotId, "written", row.filePath);
 }
 
-/** What has changed in the file counts as somebody else's work, unless a command of the chat is running. */
+/** Notes changes in the file as somebody else's work, unless a command of the chat is running. */
 export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (chat.runningCommands === 0) await moveToBaseline(chat, row);
 }
 
 /**
- * Notes a change of the file while a command of the chat ran. Nobody can tell whether the command or somebody else made
- * it, so it's reviewed like the chat's work, and nothing takes it back unseen.
+ * Notes a change of the file while a command of the chat ran. The command or somebody else may have made it, so it's
+ * reviewed like the chat's work, and no revert takes it back unseen.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const hash = hashOf(await readContent(row.filePath));
@@ -41,9 +41,9 @@ const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
 /**
- * Moves the changes since the chat last wrote the file into its baseline, so that the review neither shows them nor
- * takes them back. Where they can't be told from the chat's own lines, the file counts as mixed. Call it only for
- * changes that are certainly somebody else's.
+ * Moves the changes since the chat last wrote the file into its baseline, so that the review neither shows nor reverts
+ * them. If they can't be separated from the chat's own lines, the file counts as mixed. Call it only for changes that
+ * are certainly somebody else's.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
@@ -73,7 +73,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   await snapshots.save();
 }
 
-/** Uses the folder's time of change for a deleted file, which has none. */
+/** A deleted file has no time of change, so its folder's is used. */
 async function wasJustChanged(filePath: string): Promise<boolean> {
   const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));
   return stats !== null && Math.abs(Date.now() - stats.ctimeMs) < SAVE_MS;

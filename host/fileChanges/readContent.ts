@@ -28,7 +28,7 @@ export async function readContent(path: string): Promise<Content | null> {
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT" || code === "ENOTDIR") return null;
-    // One file that can't be read mustn't hide the others from the review.
+    // If this threw, one unreadable file would hide all others from the review.
     return { text: `${message}\n`, isExact: false, hash: `unreadable ${code}`, mode: 0 };
   }
 }

@@ -7,7 +7,7 @@ import { writeNoted } from "./writeNoted";
 interface Restoring {
   filePath: string;
   snapshotId: string;
-  /** the text to put back, or null for no file; if left out, the bytes that the revert replaced */
+  /** the text to restore, or null to delete the file; if left out, the bytes that the revert replaced are restored */
   previousOnDiskContent?: string | null;
 }
 
@@ -44,7 +44,7 @@ export async function undoReverts(
   return results;
 }
 
-/** Undoes a revert: the file is again what the revert replaced, and is under review as before. */
+/** Undoes a revert: restores the file that the revert replaced, and puts it under review again. */
 async function putBack(
   chat: ReviewedChat,
   { filePath, snapshotId, previousOnDiskContent }: Restoring,

@@ -6,7 +6,7 @@ import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./rev
 import type { Snapshot } from "./snapshots";
 import { carryOut, hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
-/** Takes back the chat's changes to a file, but for those that the user accepted. */
+/** Reverts the chat's changes to a file, except those that the user accepted. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
   const [result] = await takeBack(chat, [filePath]);
   if (!result.reverted) throw new Error(result.reason);
@@ -23,7 +23,7 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
-  // Brings the baseline up to date: somebody may have taken back a change of theirs that it still holds.
+  // Updates the baseline first: it may still hold somebody else's change that they have undone since.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {
@@ -82,7 +82,7 @@ const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOn
 /** Whether there's anything to revert: a file that was committed or changed back has nothing. */
 async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
   const baseline = await readBaseline(chat, row);
-  // Without its stored text a file can't be reverted, which the user has to hear.
+  // A file whose stored text is lost counts as changed, so that the user is told that it can't be reverted.
   const isLost = row.baselineExisted && !baseline;
   return (
     isLost || row.decisions !== undefined || hashOf(await readContent(row.filePath)) !== hashOf(baseline)
@@ -90,8 +90,8 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files but those that the user has finished reviewing. When the user doesn't see the changes, files that
- * also hold somebody else's work are left alone.
+ * Reverts all files except those that the user has finished reviewing. With `isUnseen`, the user doesn't see the
+ * changes, so files that also hold somebody else's work are left alone.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
@@ -106,9 +106,7 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
   return [...taken, ...left];
 }
 
-/**
- * Lists the reverts, so that windows that didn't make them can offer the undo. Only a file's last one can be undone.
- */
+/** Lists the reverts, so that every window can offer to undo them. Only a file's latest revert can be undone. */
 export async function listReverts({ snapshots }: ReviewedChat, withEarlier = false): Promise<RevertedFile[]> {
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
   const reverts: RevertedFile[] = [];

@@ -3,14 +3,16 @@ import { isUtf8 } from "node:buffer";
 /** What a file holds, as the review shows it. */
 export interface ReviewText {
   text: string;
-  /** writing the text gives the file's very bytes */
+  /** whether writing `text` gives exactly the file's bytes */
   isExact: boolean;
 }
 
 /** Of larger files, the review only shows the size. */
 export const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
 
-/** The line that the review shows in place of a large or binary file. It differs whenever the content does. */
+/**
+ * The line that the review shows in place of a large or binary file. It holds the hash, so it changes with the content.
+ */
 export const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
   text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
   isExact: false,

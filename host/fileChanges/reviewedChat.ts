@@ -6,14 +6,14 @@ import type { ChatSnapshots, Snapshot } from "./snapshots";
 
 export type CountedText = Pick<Content, "text" | "hash">;
 
-/** One chat under review, as the operations on it need it. */
+/** One chat under review, with all that the functions in this folder need. */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** Has the windows forget their decisions on this file and read it again. */
+  /** Makes the windows forget their decisions on this file and read it again. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
-  /** Has the windows ask for the list of changes again, a moment later. */
+  /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
-  /** Files on which the user has just made or undone a decision, as a whole or in part. */
+  /** Files for which the user has just made or undone a decision. */
   reviewed: Set<string>;
   acceptedText(
     baseline: string,
@@ -35,14 +35,17 @@ export const hashOf = (content: Content | null): string | null => content?.hash 
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 
-/** The file's snapshot. Throws for a file that the chat hasn't changed, so that a review never writes to one. */
+/** The file's snapshot. Throws for a file that the chat hasn't changed, so that the review never writes to it. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
   const row = openRows(chat).find((known) => known.filePath === filePath);
   if (!row) throw new Error(`${filePath} isn't among the files that this chat changed.`);
   return row;
 }
 
-/** Reads the file. Throws if it isn't what the window last saw, since a review would destroy somebody else's work. */
+/**
+ * Reads the file. Throws if it has changed since a window last saw it, since a write would destroy somebody else's
+ * work.
+ */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);
   if (hashOf(content) === row.lastSeen && !chat.beingWritten.has(row)) return content;

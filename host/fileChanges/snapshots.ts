@@ -15,11 +15,11 @@ export interface Snapshot {
   baselineMode?: number;
   /** the topmost folder that was made for the file */
   madeFolder?: string;
-  /** the commit on which the baseline stands; null where there was none */
+  /** the latest known commit of the file's repository; null if there was none */
   head?: string | null;
   /** the agent's calls that have written the file since it was last accepted */
   calls?: string[];
-  /** the user has finished reviewing it */
+  /** the user has finished reviewing the file */
   completed: boolean;
   /** hash of what the window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
@@ -27,7 +27,7 @@ export interface Snapshot {
   written?: string | null;
   /** hash of the chat's text while the file is back at its baseline, as after `git stash` */
   away?: string | null;
-  /** somebody else has changed lines that the chat wrote, so a revert takes their work too */
+  /** somebody else has changed lines that the chat wrote, so a revert removes their work too */
   isMixed?: boolean;
   /** the file didn't exist before the review last wrote it */
   wasMissing?: boolean;
@@ -36,7 +36,7 @@ export interface Snapshot {
     existed: boolean;
     mode?: number;
     at?: number;
-    /** it belongs to an earlier reply, so only the whole chat's review offers the undo */
+    /** the revert belongs to an earlier reply, so only the whole chat's review can undo it */
     isEarlier?: true;
   };
   /** the user's decisions on the changes from "baseline" to "proposed", already carried out in the file */
@@ -54,8 +54,7 @@ type Part = "baseline" | "written" | "proposed" | "reverted";
 const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
 
 /**
- * What the review did to a file since the model was last told. The texts are named by their hashes, a missing file by
- * null.
+ * What the review did to a file since the model was last told. Each text is given by its hash, a missing file by null.
  */
 interface ReviewedFile {
   filePath: string;
@@ -68,20 +67,23 @@ interface ReviewedFile {
 
 const KEEP_REVERTED_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** The snapshots of one chat, kept in a folder of their own: a list, and the files' very bytes. */
+/** The snapshots of one chat, stored in one folder: a list, and exact copies of the files. */
 export interface ChatSnapshots {
   /** in the order in which they were taken */
   rows: Snapshot[];
   save(): Promise<void>;
-  /** Notes for the model what the review has made of a file; `before` is what the model believes, if it's no news. */
+  /**
+   * Notes what the review has done to a file, so that the model is told. `before` is the text that the model knows;
+   * it's ignored if the model hasn't been told of an earlier change yet.
+   */
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
-  /** Drops the news of a file that the model has written anew, since it knows the text now. */
+  /** Drops the news of a file that the model has just written, since it knows the new text. */
   dropNews(filePath: string): void;
-  /** Answers what the model hasn't been told yet, for the turn with this token. It's kept until `noteTold`. */
+  /** Returns what the model hasn't been told yet, for the turn with this token. The news is kept until `noteTold`. */
   takeNews(turnToken: string): Promise<ReviewNews[]>;
-  /** Drops the news that this turn took. Call it when the message that tells them is in the chat. */
+  /** Drops the news that this turn took. Call it when the message with the news is in the chat. */
   noteTold(turnToken: string): Promise<void>;
-  /** Copies a file's bytes; they are on the disk when this ends. */
+  /** Copies a file, and waits until the copy is safely on the disk. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
   replace(snapshotId: string, part: Part, content: string | Buffer): Promise<void>;
@@ -110,7 +112,7 @@ export async function openSnapshots(
     believed: [{ filePath: "string" }],
   });
   const rows = (stored ?? []) as Snapshot[];
-  // Earlier versions stored lists that only tell which files the model has to read again.
+  // Earlier versions only stored which files the model has to read again.
   const former = ([taken, partly].flat() as (ReviewedFile | undefined)[]).flatMap((file) =>
     file ? { filePath: file.filePath, believed: "former", present: "unknown", baseline: null } : [],
   );
@@ -125,7 +127,7 @@ export async function openSnapshots(
   const noteReview: ChatSnapshots["noteReview"] = (made, before) => {
     const { filePath } = made;
     const { believed } = news.get(filePath) ?? { believed: before };
-    // A revert that was undone before the model heard of it needn't be told.
+    // The file is back at the text that the model knows, so there is nothing to tell.
     if (believed === made.present) news.delete(filePath);
     else news.set(filePath, { ...made, believed });
   };
@@ -139,7 +141,7 @@ export async function openSnapshots(
     await save();
     for (const part of PARTS) await discard(snapshot.snapshotId, part);
   };
-  // Reverts are kept for a week: a window can still undo them after the host was restarted.
+  // Reverts are kept for a week, so that they can be undone even after the host was restarted.
   const oldest = Date.now() - KEEP_REVERTED_MS;
   for (const row of rows.filter(({ reverted }) => reverted && (reverted.at ?? 0) < oldest)) await forget(row);
 
@@ -175,7 +177,7 @@ export async function openSnapshots(
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
       for (const [filePath, told] of telling.news) {
-        // What the user has undone meanwhile is news again.
+        // Without news of the file, the user has undone the change that the model was just told of. That is news again.
         const made = news.get(filePath) ?? { ...told, present: told.believed };
         news.delete(filePath);
         noteReview(made, told.present);

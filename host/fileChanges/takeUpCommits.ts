@@ -24,10 +24,10 @@ async function findRoot(filePath: string): Promise<string | undefined> {
 const NO_COMMIT = "0".repeat(40);
 const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
 
-/** Git's log is relied on only when it's older than this, since Git writes it a moment before the commit counts. */
+/** Git writes its log a moment before the commit takes effect, so a log younger than this isn't relied on. */
 const SETTLED_MS = 1000;
 
-/** The present commit. Git is only asked again when its log has grown. */
+/** The repository's latest commit. Git is only asked again when its log has changed. */
 async function readHeadOf(root: string): Promise<string | null> {
   const log = await stat(join(root, ".git", "logs", "HEAD")).catch(() => null);
   const isSettled = log && Date.now() - log.mtimeMs > SETTLED_MS;
@@ -40,7 +40,7 @@ async function readHeadOf(root: string): Promise<string | null> {
   return head;
 }
 
-/** The folder of Git's log for the file's repository; something in it changes with each commit. */
+/** The folder of Git's log for the file's repository. Each commit changes the log. */
 export async function logFolderOf(filePath: string): Promise<string[]> {
   const root = await findRoot(filePath);
   return root ? [join(root, ".git", "logs")] : [];
@@ -53,8 +53,8 @@ export async function headOf(filePath: string): Promise<string | null> {
 }
 
 /**
- * What the user commits counts as accepted. Commits that the program makes by itself say nothing about what the user
- * thinks of a change, so these are only noted.
+ * Counts changes that the user has committed as accepted. Automatic commits (`areUsers` is false) accept nothing, since
+ * they don't show what the user thinks of a change.
  */
 export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
   if (chat.runningCommands > 0) return;
@@ -88,7 +88,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
 }
 
 /**
- * Counts what was committed of one file as accepted; its other changes stay as they are. Tells whether that changed
+ * Counts one file's committed changes as accepted; its other changes stay under review. Returns whether that changed
  * the review.
  */
 async function takeUp(

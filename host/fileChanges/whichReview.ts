@@ -5,23 +5,23 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Tells which reviews keep what a chat writes. Mostly there are two: the chat's, which goes back to what the user has
- * accepted, and its last reply's, which begins anew with each message of the user. All agents of a task share one
- * instead, which goes back to the state before the task.
+ * Finds the reviews that record what a chat writes. Usually there are two: the chat's, which goes back to what the user
+ * has accepted, and its last reply's, which begins anew with each message of the user. All agents of a task share one
+ * review instead, which goes back to the state before the task.
  */
 export interface WhichReview {
-  /** the chat's, and after it its last reply's */
+  /** the chat's review and its last reply's, in this order; or only the one that the chat shares */
   allOf(chatId: string): Promise<string[]>;
-  /** the review that keeps the changes of `id`, which is a chat's or that of its last reply */
+  /** the review for `id`, which names a chat or a chat's last reply */
   of(id: string): Promise<string>;
-  /** Under which ids the windows know a review. */
+  /** The ids by which the windows know the review. */
   namesOf(review: string): string[];
   share(chatId: string, review: string): Promise<void>;
-  /** Takes the chat out of its reviews, and answers those that no other chat shares. */
+  /** Removes the chat from its reviews, and returns those that no other chat shares. */
   leave(chatId: string): Promise<string[]>;
 }
 
-/** The chat, if `id` is that of its last reply's review. */
+/** The chat's id, if `id` names the review of its last reply. */
 export const chatOfReply = (id: string): string | undefined => /^(.+)\.reply$/s.exec(id)?.[1];
 
 export function openWhichReview(path: string, reportDamage: (what: string) => void): WhichReview {

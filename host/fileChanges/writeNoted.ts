@@ -58,7 +58,7 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
   await carryOut(chat, row, write);
 }
 
-/** Brings the snapshots up to date after a crash: a write that was under way was made whole, or not at all. */
+/** Updates the snapshots after a crash: an unfinished write was made either completely or not at all. */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   const cutOff = snapshots.rows.filter(({ underWay }) => underWay);
@@ -67,7 +67,7 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
     row.underWay = undefined;
     const present = hashOf(await readContent(row.filePath));
     if (present !== hash) {
-      // A snapshot that was taken only for a write that was never made isn't needed.
+      // The snapshot was taken for a write that was never made.
       const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
       if (isNeedless) await snapshots.forget(row);
       continue;

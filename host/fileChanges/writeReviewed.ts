@@ -11,7 +11,7 @@ import { writeNoted } from "./writeNoted";
 
 const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
 
-/** Writes a file as the user's decisions on its changes leave it. */
+/** Writes a file with the user's decisions on its changes applied. */
 export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
   const result = await write(chat, reviewed);
   await chat.snapshots.save();
@@ -123,7 +123,7 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
   chat.changed();
 }
 
-/** Forgets the files whose review is completed, and answers their paths. Reverted files stay, for an undo. */
+/** Forgets the files whose review is completed, and returns their paths. Reverted files stay, for an undo. */
 export async function clearCompleted(chat: ReviewedChat): Promise<string[]> {
   const done = chat.snapshots.rows.filter((row: Snapshot) => row.completed && !row.reverted);
   for (const row of done) await chat.snapshots.forget(row);
