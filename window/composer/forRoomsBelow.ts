@@ -7,7 +7,7 @@ import { ChatInput } from "./chatInput/ChatInput";
 import { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
 import { EmptyChatView } from "./suggestions/EmptyChatView";
 
-/** What lower folders use of this one. They can't import it, so `window/shell/connect.ts` passes it to them. */
+/** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
 
 export const composerForContext = { abortSessionWorkflow } satisfies Partial<ContextNeeds>;
 

@@ -6,8 +6,8 @@ interface Connect<Services> {
 }
 
 /**
- * Lets a folder use services of higher folders, which it can't import because they import it. The folder
- * names the services here and calls them through `needs`. The shell connects them while the window starts.
+ * Lets a folder call functions of folders that import it, which it can't import in turn. It lists the
+ * functions in a type and calls them through `needs`. The shell connects them while the window starts.
  */
 export function createNeeds<Services extends object>(room: string) {
   const connected: Partial<Services> = {};

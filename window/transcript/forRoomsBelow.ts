@@ -3,7 +3,7 @@ import { useQuestionDraftStore } from "./questions/questionDraftStore";
 import { useQuestionHostStore } from "./questions/questionHostStore";
 import { QuestionDialog } from "./views";
 
-/** What lower folders use of this one. They can't import it, so `window/shell/connect.ts` passes it to them. */
+/** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
 
 export const transcriptForEngine = {
   QuestionDialog,

@@ -1,20 +1,21 @@
 /**
- * Draws a chat from its stored messages; nothing on screen holds a truth of its own. `messageList/` makes
- * rows only for groups of messages that come near the view, and keeps their heights, so a chat of thousands
- * opens like a short one; of the others it has the words, for the browser's search. `createListScroll.ts`
- * alone decides where the list stands. A reply is one markdown document, whatever the agent did between its
- * texts: they share notes and links (`markdown/definitions.ts`), and commands are blocks in them. What
- * streams in is cut into pieces that read the same alone (`markdown/splitMarkdown.ts`); only the last is read
- * again with each word. The list, and the Markdown parser with it, is loaded when a chat first has a message
- * (`views.ts`).
+ * Draws a chat from its stored messages, and keeps no chat data of its own. `messageList/` creates rows only
+ * for groups of messages that come near the view, and remembers their heights, so a chat with thousands of
+ * messages opens quickly. Other groups only contain the text, for the browser's search. Only
+ * `createListScroll.ts` scrolls the list.
  *
- * Questions for consent are kept once for each chat (`permissions/permissionStore.ts`), whichever views show
- * them, also after a reload. Each shows the whole act (`permissions/WholeAct.tsx`), and takes the keyboard
- * only while it is wholly in view, from somebody who does nothing else (`answering/useAnswerFocus.tsx`).
+ * A reply is read as one markdown document, even with tool calls between its texts: they share footnotes and
+ * link targets (`markdown/definitions.ts`). A growing text is cut into pieces that can be parsed alone
+ * (`markdown/splitMarkdown.ts`), and only the last piece is parsed again with each word. The list and the
+ * markdown parser are loaded when a chat first has a message (`views.ts`).
  *
- * Text from a model is never markup: raw HTML stays text, except in a shown file, where `markdown/drawHtml.ts` draws
- * some of it. Links are judged by `links/classifyMarkdownLink.ts` from the place of their text
- * (`links/textPlace.ts`). Diagrams are drawn in a thread of their own and cleaned before they are shown or stored.
+ * Permission requests are stored once for each chat (`permissions/permissionStore.ts`), and all views share
+ * them. Each request shows everything that it would allow (`permissions/WholeAct.tsx`). It takes the focus
+ * only while it's fully visible and the user is idle (`answering/useAnswerFocus.tsx`).
+ *
+ * HTML is shown as text, except for some elements in a shown file (`markdown/drawHtml.ts`). What a link may
+ * open depends on where its text belongs (`links/classifyMarkdownLink.ts`, `links/textPlace.ts`). Diagrams are
+ * drawn in a worker, and cleaned before they are shown or stored.
  */
 
 export {

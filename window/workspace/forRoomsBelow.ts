@@ -3,7 +3,7 @@ import type { TranscriptNeeds } from "../transcript";
 import { useCloseTabConfirmStore } from "./tabs/closing/closeTabConfirmStore";
 import { clearTabStatus, useTabStatusStore } from "./tabs/tabStatusStore";
 
-/** What lower folders use of this one. They can't import it, so `window/shell/connect.ts` passes it to them. */
+/** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
 
 export const workspaceForChat = {
   // The status is cleared a moment later, since the opening chat reads from it where to start.

@@ -91,7 +91,7 @@ export function Composer({ chatId }: { chatId: string }) {
 /** Warns if the newly chosen model can't take the attachments. */
 function useMediaCheck(chatId: string, models: ChatModels): void {
   const { provider_id, model } = models.effectivePreset ?? {};
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the models are made anew with every change of settings
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the models are new objects after every change of settings
   useEffect(() => {
     const problem = findMediaProblem(promptInputStore.getState().getInput(chatId), models);
     if (problem) showComposerError(chatId, problem);

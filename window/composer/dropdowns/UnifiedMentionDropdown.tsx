@@ -39,7 +39,7 @@ function MentionList({ sections, onSelect, ...selection }: Omit<UnifiedMentionDr
         const SectionIcon = SECTION_ICONS[section.id];
         const label = t(`chat:mention.${section.id}`);
         return (
-          // biome-ignore lint/a11y/useSemanticElements: a list box may hold groups, and no field sets
+          // biome-ignore lint/a11y/useSemanticElements: a list box may contain groups, but no field sets
           <div key={section.id} role="group" aria-label={label}>
             <div className={styles.section} aria-hidden="true">
               <SectionIcon size={12} /> {label}

@@ -25,7 +25,7 @@ export function useMeasured<Value>(
       isLatest = false;
       clearTimeout(timer);
     };
-    // biome-ignore lint/correctness/useExhaustiveDependencies: given by the caller
+    // biome-ignore lint/correctness/useExhaustiveDependencies: passed in by the caller
   }, dependencies);
   return value;
 }

@@ -1,7 +1,7 @@
 import type { CompanionResponseMode, ModelSelection, WorkspaceMode } from "../../../contract";
 import { createNeeds } from "../needs";
 
-/** What this folder uses of higher ones, which it can't import. */
+/** Functions of folders that this one can't import. `window/shell/connect.ts` passes them in. */
 interface CoreNeeds {
   /** the model requests that are running in this window */
   liveModelRequests(): { requestId: string; sessionId: string; preset?: ModelSelection }[];

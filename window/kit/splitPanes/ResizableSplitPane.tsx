@@ -103,7 +103,7 @@ export function ResizableSplitPane({
       >
         {left}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a plain `<hr>` can't be moved */}
       <div
         role="separator"
         aria-label={t("chat:panes.resize")}

@@ -102,7 +102,7 @@ export function ResizableVerticalSplitPane({
       <div className={styles.top} data-testid="resizable-vertical-split-top-pane">
         {top}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a plain `<hr>` can't be moved */}
       <div
         role="separator"
         aria-label={t("chat:panes.resize")}

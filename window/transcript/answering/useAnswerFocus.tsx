@@ -111,8 +111,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
       focusWithCaret(composer.current);
   };
-  // While the user types an answer, the field keeps the focus even out of view. The next letter scrolls it
-  // back.
+  // The field keeps the focus out of view while the user types: the next letter scrolls it back.
   const isWriting = () =>
     document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
   const announcement = (

@@ -37,10 +37,7 @@ export function splitTerminalCommands(code: string, platform: string): string[] 
     .map((command) => (platform === "win32" ? command.replaceAll("\n", "\r\n") : command));
 }
 
-/**
- * Sends the commands to the terminal, which decides whether they may run. `onRun` is called for each that
- * does.
- */
+/** Has the terminal run the commands if they are allowed. `onRun` is called for each that runs. */
 export function runInTerminal(code: string, onRun?: () => void): void {
   for (const cmd of splitTerminalCommands(code, window.hostAPI?.platform ?? "darwin"))
     raise("vantre-terminal-execute", { cmd, onRun });

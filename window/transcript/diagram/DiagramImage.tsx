@@ -21,8 +21,8 @@ export function DiagramImage({ svg, onOpen, ...props }: DiagramImageProps) {
     openLinkTarget(classifyMarkdownLink(link.getAttribute("href") ?? "", place), event, chatId);
   };
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: links bring their keys, and so does who gives `onOpen`
-    // biome-ignore lint/a11y/noStaticElementInteractions: the clicks belong to the links within
+    // biome-ignore lint/a11y/useKeyWithClickEvents: links handle their own keys, and so does the parent that passes `onOpen`
+    // biome-ignore lint/a11y/noStaticElementInteractions: only the links inside are clicked
     <div
       {...props}
       className={`${styles.image} ${props.className ?? ""}`}

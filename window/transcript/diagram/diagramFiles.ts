@@ -34,7 +34,7 @@ type SavePicker = (options: {
   types: { description: string; accept: Record<string, string[]> }[];
 }) => Promise<FileSystemFileHandle>;
 
-/** Saves the drawing where the user chooses. Returns false if it isn't known whether the file was saved. */
+/** Saves the drawing where the user chooses. Returns true only if the file was certainly saved. */
 export async function saveDiagram(svg: string): Promise<boolean> {
   const { text } = toSvgFile(svg);
   const name = `mermaid-diagram-${Date.now()}.svg`;

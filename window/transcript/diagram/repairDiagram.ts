@@ -12,8 +12,8 @@ export interface FailedDiagram {
 }
 
 /**
- * Has a model rewrite a diagram until it can be drawn. Returns the last text, even if that still can't be
- * drawn, and nothing if no model could be reached.
+ * Has a model rewrite a diagram until it can be drawn. Returns the last text, even if that can't be drawn, or
+ * nothing if the model or the drawing worker failed.
  */
 export async function repairDiagram(
   diagram: FailedDiagram,

@@ -47,7 +47,7 @@ export const hasPendingPermissionInContent = (items: readonly ResponseContentIte
     return content.answered !== true && !content.response;
   });
 
-/** Whether the failed reply already contains something to see. */
+/** Whether the failed reply has any visible content. */
 export const hasPartialResponse = (items: readonly ResponseContentItem[]): boolean =>
   items.some((item) => {
     if (item.type === "raw_text") return String(item.content).trim() !== "";

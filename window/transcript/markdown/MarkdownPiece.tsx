@@ -72,10 +72,7 @@ interface TreeNode {
   data?: { hProperties?: object };
 }
 
-/**
- * Marks a block of code at the very end of the text. In an incomplete text, only that block can be
- * unfinished.
- */
+/** Marks a block of code at the end of the text. In an incomplete text, only that block can be unfinished. */
 const markLastCode = () => (tree: TreeNode) => {
   let last: TreeNode | undefined = tree;
   while (last?.children) last = last.children.at(-1);

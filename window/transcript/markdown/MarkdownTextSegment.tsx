@@ -89,10 +89,7 @@ function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...
 
 /** Up to this length, a block that is still growing is parsed again with every change. */
 const READ_AT_ONCE = 3000;
-/**
- * For a longer block, ms between two parses for each 1000 characters, so that parsing takes a fixed share of
- * time.
- */
+/** For longer blocks: ms between two parses per 1000 characters, so that parsing takes a fixed share of time. */
 const WAIT = 50;
 
 interface MarkdownBodyProps {

@@ -14,10 +14,7 @@ const COUNTS_ANEW = /^(?:1[.)]|(?:[-*] *){3,}$)/;
 /** A last line up to this length isn't judged yet, since it may still grow into a further entry of a list. */
 const LONGEST_LIST_SIGN = 11;
 
-/**
- * Models sometimes repeat line breaks endlessly. Parsing thousands of them would block the window for
- * seconds.
- */
+/** Models sometimes repeat line breaks endlessly. Parsing thousands of them would block the window. */
 const withoutGulfs = (text: string): string => text.replace(/\n\s{500,}\n/g, "\n\n");
 
 interface Start {

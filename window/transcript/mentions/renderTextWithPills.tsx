@@ -20,7 +20,7 @@ const renderTextWithPills = (text: string, paths: MentionPathMap = {}): ReactNod
     part.type === "text" ? (
       renderPaths(part.value, index)
     ) : (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a text doesn't change its order
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts keep their order
       <Fragment key={index}>{renderToken(part, paths)}</Fragment>
     ),
   );

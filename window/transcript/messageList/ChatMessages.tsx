@@ -94,7 +94,7 @@ function MessageList({ chatId }: { chatId: string }) {
     if (projectPath) void restorePermission(projectPath, chatId);
   }, [chatId]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: later messages are drawn as they come
+  // biome-ignore lint/correctness/useExhaustiveDependencies: later messages are drawn when they arrive
   useEffect(() => drawAhead(ids, () => isGrowing(chatId)), [chatId]);
 
   const isWaiting = isGenerating && (pendingTurn !== null || lastId === undefined || isLastOfUser);

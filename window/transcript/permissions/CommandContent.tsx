@@ -61,7 +61,7 @@ interface ProgramWordsProps {
   setLengths(lengths: number[]): void;
 }
 
-/** Choosing the same last word again limits "Always Allow" to exactly this command. */
+/** A second click on the last chosen word limits "Always Allow" to exactly this command. */
 function ProgramWords({ programs, lengths, setLengths }: ProgramWordsProps) {
   const { t } = useTranslation();
   const choose = (chosen: number, length: number) =>

@@ -100,7 +100,7 @@ function DenialForm({ onCancel, onSubmit }: { onCancel(): void; onSubmit(reason?
   return (
     <div className={styles.buttons}>
       <input
-        // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
+        // biome-ignore lint/a11y/noAutofocus: the user has just opened this field
         autoFocus
         className={styles.reason}
         data-testid="denial-reason-input"

@@ -24,10 +24,7 @@ export function tokenizeCommandForPermission(command: string): CommandTokens {
   };
 }
 
-/**
- * The characters that lose a backslash before them, by the quotes around. Others keep it, as in Windows
- * paths.
- */
+/** The characters that lose a backslash before them, by the quotes around. In Windows paths it stays. */
 const ESCAPED: Record<string, RegExp> = { "": /./s, '"': /["\\$`]/, "'": /(?!)/ };
 
 /** Splits a command at blanks outside of quotes. If a quote isn't closed, the rest belongs to the last word. */

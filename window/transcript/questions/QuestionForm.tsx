@@ -44,7 +44,7 @@ export function QuestionForm(props: QuestionFormProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: Enter goes on from wherever the focus is within it
+    // biome-ignore lint/a11y/noStaticElementInteractions: handles Enter for all elements inside
     <div
       ref={area}
       tabIndex={-1}
@@ -100,7 +100,7 @@ export function QuestionForm(props: QuestionFormProps) {
           </Option>
           {chosen.includes(OTHER) && (
             <input
-              // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
+              // biome-ignore lint/a11y/noAutofocus: the user has just opened this field
               autoFocus
               className={styles.input}
               data-testid="question-other-input"
@@ -131,7 +131,7 @@ interface OptionProps {
 }
 
 const Option = ({ isChosen, isMulti, testId, description, onChoose, children }: OptionProps) => (
-  // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have it
+  // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles support `aria-checked`
   <button
     type="button"
     role={isMulti ? "checkbox" : "radio"}

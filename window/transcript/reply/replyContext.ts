@@ -4,10 +4,7 @@ import { NO_DEFINITIONS } from "../markdown/definitions";
 import type { ModelSize } from "../status/modelColors";
 import type { PermissionContext } from "../tools/toolViewModel";
 
-/**
- * What the parts of a reply know about it. With several contexts, a change redraws only the parts that use
- * it.
- */
+/** What the parts of a reply know about it. A change in one context only redraws the parts that use it. */
 
 export interface ReplyDetails {
   chatId: string;

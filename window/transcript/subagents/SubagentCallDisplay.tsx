@@ -61,7 +61,7 @@ export function SubagentCallDisplay({
 
   return (
     <div className={styles.call} data-testid="subagent-call" data-task-id={call.taskId}>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: its button has the keyboard */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the button inside can be reached by keyboard */}
       <div className={styles.row} data-status={status} onClick={() => setOpen(!isOpen)}>
         <StatusIcon call={call} />
         <span className={styles.kind} style={{ color: modelTextColor(modelType) }}>
@@ -76,7 +76,7 @@ export function SubagentCallDisplay({
         {call.background && <Badge tone="info">{t("chat:subagent.backgroundBadge")}</Badge>}
         <span className={styles.activity}>{activityLabel}</span>
         <Metrics call={call} />
-        {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps its buttons' clicks from the row */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: keeps clicks on the buttons inside from reaching the row */}
         <span className={styles.buttons} onClick={(event) => event.stopPropagation()}>
           {offersBackground && call.taskId && (
             <Button

@@ -46,7 +46,7 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
   const label = t(isQuestion ? "chat:toolCall.questionHeader" : "chat:subagent.permission.required");
   const { leadBack, announcement } = useAnswerFocus(prompt, '[data-variant="yes"]', `${label} · ${name}`);
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps clicks from the card around it
+    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: keeps clicks from reaching the card around it
     <div
       ref={prompt}
       className={styles.prompt}

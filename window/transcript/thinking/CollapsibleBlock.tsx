@@ -45,7 +45,7 @@ export function CollapsibleBlock({
   wasShown.current ||= isShown;
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its menu repeats what the headers do
+    // biome-ignore lint/a11y/noStaticElementInteractions: the headers inside do the same as its menu
     <div {...containerProps} onContextMenu={onContextMenu}>
       <button
         type="button"

@@ -3,7 +3,7 @@ import styles from "./RowToggle.module.css";
 
 interface RowToggleProps {
   isOpen: boolean;
-  /** the subject of the row */
+  /** the accessible name */
   label: string;
 }
 

@@ -35,7 +35,7 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
     : summary;
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: its button has the keyboard
+    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the button inside can be reached by keyboard
     <div
       className={styles.pill}
       data-state={state}

@@ -30,8 +30,8 @@ export function SearchLine({ ref, request, onChange, onFocusInput }: SearchLineP
     prefix: isMac() ? "⌘" : nameOfKey("Ctrl"),
   });
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes the focus
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the field inside takes the focus
+    // biome-ignore lint/a11y/noStaticElementInteractions: clicks move the focus to the field inside
+    // biome-ignore lint/a11y/useKeyWithClickEvents: clicks move the focus to the field inside
     <div className={styles.line} onClick={onFocusInput}>
       <SearchIcon size={13} />
       <input

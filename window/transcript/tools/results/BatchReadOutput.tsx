@@ -56,7 +56,7 @@ function BatchReadFile({ entry, isOpen, onToggle }: BatchReadFileProps) {
   const label = useLabel(entry);
   return (
     <section>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: its button has the keyboard */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the button inside can be reached by keyboard */}
       <div
         className={styles.header}
         data-expandable={canOpen || undefined}

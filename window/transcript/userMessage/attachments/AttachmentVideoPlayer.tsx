@@ -62,7 +62,7 @@ function Player({ src, name }: { src: string; name: string }) {
           </Button>
         </div>
       ) : (
-        // biome-ignore lint/a11y/useMediaCaption: nobody wrote captions for it
+        // biome-ignore lint/a11y/useMediaCaption: there are no captions
         <video
           key={reloads}
           src={contentAddress(src)}
