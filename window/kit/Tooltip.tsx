@@ -123,8 +123,7 @@ export function Tooltip({
       onPointerLeave={close}
       // A click closes the tooltip, which would cover what the click opens.
       onPointerDown={close}
-      // Only Tab opens the tooltip. A menu that closes also returns the focus, but the user knows that
-      // control.
+      // Only Tab opens the tooltip: after a menu closes, the focus returns to a control that the user knows.
       onKeyUp={({ key, target, currentTarget }) => {
         if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
       }}

@@ -30,7 +30,7 @@ function hasModel(chatId: string): boolean {
 const isGenerating = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false;
 
-/** Nothing if the project or a model is missing. Files whose contents were sent before are sent again. */
+/** Returns nothing without a project or model. Files whose contents were sent before are sent again. */
 function turnFor(chatId: string, sentText: string) {
   const { currentPath } = chatStore.getState();
   if (!currentPath || !hasModel(chatId)) return undefined;

@@ -22,7 +22,7 @@ interface FileTreeRowProps {
 
 /** The longest time between the clicks of a double click on a file. */
 const DOUBLE_CLICK_MS = 250;
-/** A click this soon after a double click on a folder still belongs to it. */
+/** A click this soon after a double click still belongs to it. */
 const AFTER_DOUBLE_CLICK_MS = 300;
 
 export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
@@ -38,7 +38,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   const doubleClickedAt = useRef(0);
   const click = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  // Opening the file would take the focus from the name field.
+  // Cancels a waiting click: opening the file would take the focus from the name field.
   useEffect(() => {
     if (isRenaming) clearTimeout(click.current);
   }, [isRenaming]);

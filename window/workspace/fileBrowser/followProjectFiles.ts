@@ -17,7 +17,7 @@ export function followProjectFiles(): void {
   window.hostAPI.onFileChange((_event, change) => noteFileChange(change));
   window.hostAPI.ipc.on("refreshed-tree", (_event, tree) => takeRefreshedTree(tree));
   useFileBrowserStore.subscribe(({ loadErrorCode }, before) => {
-    // The user must learn this even if the files panel, which also says it, is closed.
+    // The files panel, which also reports a missing project folder, may be closed.
     if (loadErrorCode !== before.loadErrorCode)
       tellProjectGone(loadErrorCode === "PROJECT_GONE" ? openProject() : null);
   });
