@@ -6,7 +6,10 @@ import { fileStateStore } from "./fileDiffs/fileStateStore";
 import { forgetReview } from "./review/reviewChangesStore";
 import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 
-/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+/**
+ * What lower folders of `window` need from this one. They can't import it, so `window/shell/connect.ts` passes it to
+ * them.
+ */
 
 export const editsForChat = {
   ensureFileDiffSync: (...chats) => fileStateStore.getState().ensureFileDiffSync(...chats),

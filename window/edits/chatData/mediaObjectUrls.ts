@@ -1,10 +1,10 @@
-/** Addresses of attached media that this window still holds in memory, least recently used first. */
+/** Object URLs of attached media that this window holds in memory, least recently used first. */
 const urls = new Map<string, string>();
 
 /** How many files are kept in memory for their previews. */
 const MOST_URLS = 8;
 
-/** Answers the new address; an older one of the same media ends. */
+/** Returns the new URL, and releases an older one of the same media. */
 export function cacheMediaObjectUrl(mediaRef: string, blob: Blob): string {
   releaseMediaObjectUrl(mediaRef);
   const url = URL.createObjectURL(blob);

@@ -10,17 +10,17 @@ import { useHighlightedLines } from "./useHighlightedLines";
 export interface CodeBlockViewProps {
   /** null while a side of a diff has no content */
   children: string | null;
-  /** its lines always wrap */
+  /** whether long lines always wrap */
   isRawText?: boolean;
-  /** with its dot */
+  /** the file's extension with its dot */
   extension: string;
   /** -1 shows no numbers */
   startLineNumber?: number;
   numDigits?: number;
-  /** called each time the view has settled on its lines */
+  /** called each time the view's lines are ready */
   onSyntaxLoad?(): void;
   bgColor?: string;
-  /** blank rows in place of no content, so that both sides of a diff stay level */
+  /** number of blank rows shown without content, so that both sides of a diff stay level */
   placeholderLineCount?: number;
   showBorder?: boolean;
   borderColor?: string;
@@ -80,7 +80,7 @@ export const CodeBlockView = memo(
       >
         {stretches.map((stretch, place) => (
           <CodeStretch
-            // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is known by its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: a stretch has no other key
             key={place}
             {...stretch}
             isHtml={areHtml}
@@ -95,10 +95,10 @@ export const CodeBlockView = memo(
   (before, after) => SHOWN_PROPERTIES.every((name) => before[name] === after[name]),
 );
 
-/** How many lines are drawn at once. */
+/** How many lines are drawn together. */
 const STRETCH_LINES = 100;
 const LINE_HEIGHT = 1.5;
-/** How far from the visible part lines already have their colours, in px. */
+/** Lines are coloured within this distance from the visible part, in px. */
 const COLOURED_DISTANCE = 1500;
 
 interface CodeStretchProps {
@@ -110,7 +110,7 @@ interface CodeStretchProps {
   border?: string;
 }
 
-/** Some lines of a text. Far from view they are one piece of plain text of the same size. */
+/** Some lines of a text. Far from the visible part, they are drawn as one piece of plain text of the same height. */
 const CodeStretch = memo((props: CodeStretchProps) => {
   const { lines, plainLines, isHtml, firstNumber, numDigits, border } = props;
   const element = useRef<HTMLDivElement>(null);
@@ -126,7 +126,7 @@ const CodeStretch = memo((props: CodeStretchProps) => {
     >
       {isNear ? (
         lines.map((line, row) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line has no other key
           <CodeLine key={row} line={line} isHtml={isHtml} number={numbers[row] ?? ""} border={border} />
         ))
       ) : (
@@ -155,7 +155,7 @@ const CodeLine = memo(({ line, isHtml, number, border }: CodeLineProps) => (
       <pre
         className={styles.text}
         style={{ borderLeft: border }}
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: the host's colouring, cleaned of scripts
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: coloured by the host, without scripts
         dangerouslySetInnerHTML={{ __html: sanitizeHighlightedHtml(line) || "\n" }}
       />
     ) : (

@@ -1,4 +1,4 @@
-/** The highlighter's languages, each with its file extensions; letter case counts. */
+/** The highlighter's languages with their file extensions, which are case-sensitive. */
 const EXTENSIONS: Record<string, string> = {
   javascript: ".js .mjs",
   coffeescript: ".cjsx .coffee",
@@ -56,14 +56,14 @@ const languages = new Map(
   ),
 );
 
-/** The extension comes with its dot. */
+/** `extension` includes its dot. */
 export const languageOfExtension = (extension: string): string => languages.get(extension) ?? "markdown";
 
 /** The first extension of a language, with its dot. */
 export const extensionOfLanguage = (language: string): string | undefined =>
   Object.hasOwn(EXTENSIONS, language) ? EXTENSIONS[language].split(" ")[0] : undefined;
 
-/** The extension by which a file's name tells its language. */
+/** The extension that determines the file's language. */
 export function diffBlockExtension(fileName: string): string {
   const dot = fileName.lastIndexOf(".");
   return dot < 0 ? ".txt" : fileName.slice(dot).toLowerCase();

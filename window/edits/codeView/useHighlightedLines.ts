@@ -7,7 +7,7 @@ import { splitLines } from "./splitLines";
 export interface ShownLines {
   lines: readonly string[];
   plainLines: readonly string[];
-  /** the host's colouring; otherwise the lines are plain text */
+  /** whether `lines` are coloured HTML from the host rather than plain text */
   areHtml: boolean;
 }
 
@@ -16,7 +16,7 @@ const NO_LINES: ShownLines = { lines: [], plainLines: [], areHtml: false };
 async function highlight(lines: string[], language: string): Promise<ShownLines> {
   try {
     const answer = await fileSystemService.highlightSyntax(lines, language);
-    // Without a highlighter the lines come back as they are.
+    // Without a highlighter, `highlightSyntax` returns the same array.
     return { lines: answer, plainLines: lines, areHtml: answer !== lines };
   } catch {
     logger.warn(
@@ -27,7 +27,7 @@ async function highlight(lines: string[], language: string): Promise<ShownLines>
   }
 }
 
-/** The text's lines, coloured. After a change the earlier ones stay until the new ones have come. */
+/** The text's lines in colour. After a change, the old lines stay until the new ones are ready. */
 export function useHighlightedLines(
   text: string | null,
   extension: string,
@@ -40,7 +40,7 @@ export function useHighlightedLines(
   useEffect(() => {
     let isLatest = true;
     const show = (lines: ShownLines) => {
-      // A long text is drawn in pieces, between which the window answers.
+      // A transition draws a long text in steps, so that the window stays responsive.
       if (isLatest) startTransition(() => setShown(lines));
     };
     if (text === null) show(NO_LINES);
@@ -57,7 +57,7 @@ export function useHighlightedLines(
     };
   }, [text, extension]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: told after every new set of lines
+  // biome-ignore lint/correctness/useExhaustiveDependencies: called after every new set of lines
   useEffect(() => {
     if (shown !== NO_LINES || text === null) latest.current?.();
   }, [shown]);

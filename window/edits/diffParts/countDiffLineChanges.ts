@@ -8,7 +8,7 @@ export interface LineChanges {
 
 const lineCount = (part?: DiffPart): number => (part ? (part.count ?? linesOf(part.value).length) : 0);
 
-/** The lines of all changes, or of the accepted ones when there are decisions. */
+/** Counts the lines of all changes, or only of the accepted ones if there are decisions. */
 export function countDiffLineChanges(parts: readonly DiffPart[], decisions: AcceptedMap = {}): LineChanges {
   const hasDecisions = Object.keys(decisions).length > 0;
   const sum = { added: 0, removed: 0 };

@@ -1,9 +1,9 @@
 import { type AcceptedMap, type DiffPart, diffSteps } from "./diffParts";
 import { diffTexts, linesOf } from "./diffTexts";
 
-/** The lines of a file from the first to the last that an edit changes, with a few around them. */
+/** The part of a file that an edit changes, with a few lines around it. */
 export interface ChangedLines {
-  /** the first one, counted from 1 */
+  /** the part's first line, counted from 1 */
   line: number;
   before: string;
   after: string;
@@ -31,7 +31,7 @@ export function omitUnchanged(parts: readonly DiffPart[]): DiffPart[] {
   });
 }
 
-/** The edit of a whole file, without the lines that are far from its changes. */
+/** The diff of a whole file, without the lines that are far from the changes. */
 export const partsOfChange = ({ line, before, after }: ChangedLines): DiffPart[] => [
   ...omitted(line - 1),
   ...omitUnchanged(diffTexts(before, after)),
@@ -39,8 +39,8 @@ export const partsOfChange = ({ line, before, after }: ChangedLines): DiffPart[]
 ];
 
 /**
- * The edit's parts with the lines that they leave out, taken from the file. Nothing when the file isn't as these
- * decisions leave it. Changes that others made far from the edit's own lines are allowed, unless they move those.
+ * Adds the omitted lines to the edit's parts, read from the file. Undefined if the file doesn't match these decisions.
+ * Others' changes in the omitted lines are allowed if they don't move the edit's own lines.
  */
 export function completeParts(
   parts: readonly DiffPart[],

@@ -16,27 +16,27 @@ import { buildDiffBlocks, type DiffBlock, type DiffHunk } from "./diffBlocks";
 import { useLineColours } from "./useLineColours";
 
 export interface DiffViewProps {
-  /** tells the language */
+  /** the file's name, which determines the language */
   name: string;
   hunks: readonly DiffHunk[];
   diffStyle?: "unified" | "split";
   wordWrap?: boolean;
-  /** what stands beside a change; changes are numbered from 0 */
+  /** draws the controls beside a change; changes are numbered from 0 */
   renderChange?(index: number, isHovered: boolean): ReactNode;
-  /** a double click on a line */
+  /** called on a double click on a line */
   onOpenLine?(line: number): void;
 }
 
-/** The changes of a file, with the unchanged lines far from them folded away. */
+/** The changes of a file. Unchanged lines far from them are folded. */
 export const DiffView = memo((props: DiffViewProps) => {
   const { name, hunks, diffStyle = "unified", wordWrap = false, onOpenLine } = props;
   const blocks = useMemo(() => buildDiffBlocks(hunks), [hunks]);
   const colours = useLineColours(name, hunks);
   const [hovered, setHovered] = useState<number | null>(null);
-  /** unfolded gaps, by the first line in the new text */
+  /** unfolded gaps, each by its first line's number in the new text */
   const [unfolded, setUnfolded] = useState<ReadonlySet<number>>(new Set());
 
-  // Without wrapping every line is as high as its neighbour, and each side can be scrolled by itself.
+  // Without wrapping, all lines have the same height, so each side can scroll sideways by itself.
   const split: DiffColumn[] = wordWrap ? ["rows"] : ["old", "new"];
   const columns = diffStyle === "split" ? split : (["unified"] as const);
 
@@ -73,7 +73,7 @@ export const DiffView = memo((props: DiffViewProps) => {
                   isAtTop={at < BLOCKS_AT_TOP}
                 />
                 {props.renderChange && change !== null && (
-                  // The other column needs the same room, or its lines would stand higher.
+                  // Both columns need this element, or the lines of one column would stand higher.
                   <div className={styles.controls}>
                     {place === columns.length - 1 && props.renderChange(change, hovered === change)}
                   </div>
@@ -96,7 +96,7 @@ function firstLineOf(block: DiffBlock): number {
   return line?.newNumber ?? line?.oldNumber ?? 0;
 }
 
-/** Tells which lines are folded away, and shows them. */
+/** Shows which lines are folded, and unfolds them on a click. */
 function Gap({ gap: { lines, count }, onUnfold }: { gap: GapBlock; onUnfold(): void }) {
   if (!lines.length) return <div className={styles.gap}>⋯ {count}</div>;
   return (
@@ -114,9 +114,9 @@ interface LinesProps {
   isAtTop: boolean;
 }
 
-/** How many lines are drawn and taken away together. */
+/** How many lines are drawn and removed together. */
 const SECTION_ROWS = 100;
-/** How many lines a group of sections holds. Far from the view, one empty element stands for the whole group. */
+/** How many lines a group of sections holds. Far from the visible part, one empty element replaces the whole group. */
 const GROUP_ROWS = 5000;
 const LINE_PX = 18;
 const NEAR_PX = 1500;
@@ -124,7 +124,7 @@ const BLOCKS_AT_TOP = 10;
 
 const Lines = memo(({ block, wraps, isAtTop, ...drawn }: LinesProps) => {
   const marks = useMemo(() => findMarks(block), [block]);
-  // The widest line sets the width, so that it doesn't change with the lines that happen to be drawn.
+  // The widest line sets the width, so that the width stays the same whichever lines are drawn.
   const minWidth = useMemo(() => (wraps ? undefined : `${longestLine(block)}ch`), [wraps, block]);
   return (
     <div style={{ minWidth }}>
@@ -158,7 +158,7 @@ function Sections({ from, to, isAtTop, ...drawn }: SectionProps) {
   ));
 }
 
-/** Some lines of a block. Far from the view they are only an empty element of the same height. */
+/** Some lines of a block. Far from the visible part, they are replaced by an empty element of the same height. */
 const Section = memo((props: SectionProps) => {
   const { block, marks, column, colours, from, to, isAtTop } = props;
   const element = useRef<HTMLDivElement>(null);

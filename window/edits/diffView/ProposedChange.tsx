@@ -7,17 +7,17 @@ import styles from "./DiffView.module.css";
 
 export interface ProposedChangeProps {
   path: string;
-  /** the first line of both texts, counted from 1 */
+  /** the number of the first line in both texts, counted from 1 */
   line: number;
   before: string;
   after: string;
 }
 
-/** Longer changes are drawn as plain texts: many lines of their own would hold up the window. */
+/** Longer changes are drawn as plain text, since so many separate lines would block the window. */
 const MOST_LINES = 300;
 const CONTEXT_LINES = 3;
 
-/** What an edit would do to a file, down to each blank. */
+/** Shows what an edit would do to a file, including changes of white space. */
 export function ProposedChange({ path, line, before, after }: ProposedChangeProps) {
   const parts = useMemo(() => diffTexts(showHidden(before), showHidden(after)), [before, after]);
   const hunks = useMemo(() => [{ oldStart: line, newStart: line, parts }], [line, parts]);

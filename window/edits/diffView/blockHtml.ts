@@ -4,13 +4,13 @@ import type { Token } from "./lineHtml";
 import { markWords, type Range } from "./markWords";
 import { shownLineHtml } from "./shownLineHtml";
 
-/** Both sides in one column, one side alone, or both side by side in rows. */
+/** "unified" shows both sides in one column, "old" and "new" one side alone, "rows" both sides next to each other. */
 export type DiffColumn = "unified" | "old" | "new" | "rows";
 
 /** the colours of each line, by its text */
 export type LineColours = ReadonlyMap<string, readonly Token[]>;
 
-/** A block's changed words, line by line, in what was removed and in what was added. */
+/** The changed words of a block's removed lines and of its added lines. */
 export type BlockMarks = ReturnType<typeof markWords>;
 export type LinesBlock = Exclude<DiffBlock, { kind: "gap" }>;
 
@@ -33,7 +33,7 @@ interface ShownLine extends DiffLine {
   marks?: readonly Range[];
 }
 
-/** In characters. */
+/** The length of the block's longest line, in characters. */
 export const longestLine = (block: LinesBlock): number =>
   (block.kind === "context" ? block.lines : [...block.removed, ...block.added]).reduce(
     (most, { text }) => Math.max(most, text.length),
@@ -56,7 +56,7 @@ const shownHtml = (line: ShownLine, colours: LineColours, numbers: (number | und
 
 const BLANK = `<div class="${styles.line} ${styles.blank}">${numberHtml(undefined)}<code>\n</code></div>`;
 
-/** The rows are one text, since hundreds of lines would take too long as elements of the page's framework. */
+/** Builds the rows as one HTML text, since hundreds of lines would be too slow as React elements. */
 export function rowsHtml(
   block: LinesBlock,
   marks: BlockMarks,

@@ -1,7 +1,7 @@
 import { splitLines } from "../codeView/splitLines";
 import { type DiffPart, diffSteps } from "../diffParts/diffParts";
 
-/** A stretch of a file with its changes; a whole file is one that begins at line 1. */
+/** A part of a file with its changes. A whole file is one hunk that begins at line 1. */
 export interface DiffHunk {
   oldStart: number;
   newStart: number;
@@ -10,7 +10,7 @@ export interface DiffHunk {
 
 export interface DiffLine {
   text: string;
-  /** counted from 1; nothing on the side that lacks the line */
+  /** counted from 1; undefined on the side that doesn't have the line */
   oldNumber?: number;
   newNumber?: number;
 }
@@ -18,13 +18,13 @@ export interface DiffLine {
 export type DiffBlock =
   | { kind: "context"; lines: DiffLine[] }
   | { kind: "change"; index: number; removed: DiffLine[]; added: DiffLine[] }
-  /** unchanged lines that are folded away; without lines when they aren't known */
+  /** folded unchanged lines; `lines` is empty if they aren't known */
   | { kind: "gap"; lines: DiffLine[]; count: number };
 
-/** unchanged lines that stay in view beside a change */
+/** how many unchanged lines stay visible beside a change */
 const CONTEXT_LINES = 3;
 
-/** Cuts a diff into what is drawn: changes, a few lines around them, and gaps. */
+/** Splits a diff into changes, the lines around them, and folded gaps. */
 export function buildDiffBlocks(hunks: readonly DiffHunk[]): DiffBlock[] {
   let index = 0;
   let nextOld = 1;

@@ -1,13 +1,15 @@
 import { diffWordsWithSpace } from "diff";
 
-/** Where a range begins and ends, in characters. */
+/** Start and end of a range, in characters. */
 export type Range = readonly [number, number];
 
-/** Longer lines get one mark from their first to their last difference; longer changes get none. */
+/**
+ * Longer lines get one mark from their first to their last difference. Changes with more pairs of lines get no marks.
+ */
 const LONGEST_LINE = 500;
 const MOST_PAIRS = 300;
 
-/** The words that differ between two versions of a line, in each of them. */
+/** The words that differ between two versions of a line: first those in `before`, then those in `after`. */
 function compareWords(before: string, after: string): [Range[], Range[]] {
   const marks: [Range[], Range[]] = [[], []];
   const place = [0, 0];
@@ -20,7 +22,9 @@ function compareWords(before: string, after: string): [Range[], Range[]] {
   return marks;
 }
 
-/** Found by halving, since comparing whole pieces is much faster than single characters. */
+/**
+ * The greatest length that fits. A binary search compares whole pieces, which is much faster than single characters.
+ */
 function longestThat(longest: number, fits: (length: number) => boolean): number {
   let [known, most] = [0, longest];
   while (known < most) {
@@ -41,7 +45,7 @@ function compareEnds(before: string, after: string): [Range[], Range[]] {
   return [[[start, before.length - end]], [[start, after.length - end]]];
 }
 
-/** Compares the lines of a change in pairs; a line that was rewritten as a whole gets no marks. */
+/** Compares the lines of a change in pairs. A line that was mostly rewritten gets no marks. */
 export function markWords(removed: readonly string[], added: readonly string[]): [Range[][], Range[][]] {
   const marks: [Range[][], Range[][]] = [[], []];
   const pairs = Math.min(removed.length, added.length);

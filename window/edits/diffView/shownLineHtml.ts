@@ -6,7 +6,7 @@ const LONGEST_WHOLE = 1000;
 const AROUND = 80;
 const CUT = `<span class="${styles.cut}">…</span>`;
 
-/** A very long line is cut to what is near its change. What changes itself is never cut. */
+/** Cuts a very long line to the part around its change. The change itself is never cut. */
 export function shownLineHtml(
   text: string,
   tokens: readonly Token[] | undefined,

@@ -33,7 +33,7 @@ export function useLineColours(name: string, hunks: readonly DiffHunk[]): LineCo
       for (const { text, tokens } of sides)
         for (const [place, line] of splitLines(text).entries())
           if (tokens[place]) known.set(line, tokens[place]);
-      // An empty answer would only have the diff drawn again.
+      // An empty result would only redraw the diff.
       if (known.size) setColours(known);
     });
     return () => {

@@ -6,13 +6,13 @@ import styles from "./DiffExplanationTooltip.module.css";
 interface DiffExplanationTooltipProps {
   isVisible: boolean;
   explanation: string;
-  /** in the window */
+  /** the pointer's place in the window */
   cursorPosition: { x: number; y: number } | null;
 }
 
 const GAP = 10;
 
-/** The explanation of a change, above the pointer or, near the window's top, below it. */
+/** The explanation of a change. It appears above the pointer, or below it near the window's top. */
 export function DiffExplanationTooltip({
   isVisible,
   explanation,
@@ -23,7 +23,7 @@ export function DiffExplanationTooltip({
   const [place, setPlace] = useState<{ left: number; top?: number; bottom?: number } | null>(null);
   const isShown = isVisible && cursorPosition !== null;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is placed anew when its text grows it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer text needs a new place
   useLayoutEffect(() => {
     if (!isShown || !box.current) return setPlace(null);
     const { offsetHeight, offsetWidth } = box.current;

@@ -14,13 +14,16 @@ import { useUndo } from "./useUndo";
 
 export interface EditFileListProps {
   blocks: readonly ReviewFileBlock[];
-  /** a turn of the chat is running */
+  /** whether the chat's agent is running */
   isGenerating: boolean;
   canUndo: boolean;
-  /** the view is shown and takes keys */
+  /** whether the view is visible and handles keys */
   isActive: boolean;
   fileSaveManager: SaveManager;
-  /** make a new object only when the decisions have changed: it replaces those that the view holds */
+  /**
+   * The decisions for each file. A new object replaces those that the view holds, so pass one only when they have
+   * changed.
+   */
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
   switchToChatView(): void;
   /** the file that the view was opened for */
@@ -28,7 +31,7 @@ export interface EditFileListProps {
   handleRetryPrompt?(record: MergeRetryRecord): void;
 }
 
-/** px above a file that was scrolled to */
+/** px that stay free above a file after scrolling to it */
 const ROOM_ABOVE = 5;
 const NEXT_FILE_MS = 100;
 
@@ -50,7 +53,7 @@ export function EditFileList(props: EditFileListProps) {
     onEscape: switchToChatView,
   });
 
-  /** The next file follows one that is finished. */
+  /** Opens the file after the finished one. */
   const openNext = (filename: string) => {
     const next = files[files.indexOf(filename) + 1];
     setOpenedNext(null);

@@ -12,7 +12,7 @@ interface MergedTextProps {
   isShown: boolean;
 }
 
-/** The file as it is with the decisions so far. It follows its end for as long as the end is in view. */
+/** The file with the decisions so far. While the text grows, the view follows its end if the end is visible. */
 export function MergedText({ block: { filename, state }, text, isShown }: MergedTextProps) {
   const { t } = useTranslation();
   const element = useRef<HTMLDivElement>(null);

@@ -14,7 +14,7 @@ interface RawFindReplaceViewerProps extends CardPlace {
   onClick(): void;
 }
 
-/** One SEARCH/REPLACE pair: the text to find and the text that takes its place. */
+/** One SEARCH/REPLACE pair: the text to find and its replacement. */
 export function RawFindReplaceViewer(props: RawFindReplaceViewerProps) {
   const { index, findReplace, filename, isExpanded, isBefore, onClick } = props;
   const { t } = useTranslation();

@@ -5,7 +5,7 @@ import { placeCard } from "./placeCard";
 import { RawFindReplaceViewer } from "./RawFindReplaceViewer";
 import styles from "./RawPairDeck.module.css";
 
-/** The pairs of an edit as the model wrote them, as a deck in which one lies open. */
+/** The SEARCH/REPLACE pairs of an edit as the model wrote them, shown as a deck of cards with one card open. */
 export function RawPairDeck({ pairs, filename }: { pairs: readonly SearchReplacePair[]; filename: string }) {
   const [selected, setSelected] = useState(0);
   const lineCounts = pairs
@@ -15,7 +15,7 @@ export function RawPairDeck({ pairs, filename }: { pairs: readonly SearchReplace
     <div className={styles.deck} style={{ "--lines": Math.max(...lineCounts) } as CSSProperties}>
       {pairs.map(({ search, replace }, index) => (
         <RawFindReplaceViewer
-          // biome-ignore lint/suspicious/noArrayIndexKey: a pair is known by its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: a pair has no other key
           key={index}
           index={index}
           findReplace={{ find: search, replace }}

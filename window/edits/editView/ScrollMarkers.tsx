@@ -1,6 +1,6 @@
 import styles from "./ScrollMarkers.module.css";
 
-/** Where a change stands, and whether it adds or only removes lines. */
+/** The position of a change, and whether it adds lines or only removes them. */
 export interface ScrollMarker {
   /** px from the top of the changes */
   line: number;
@@ -9,19 +9,19 @@ export interface ScrollMarker {
 
 interface ScrollMarkersProps {
   markers: readonly ScrollMarker[];
-  /** height in px of what holds the changes */
+  /** height of all changes, in px */
   totalLines: number;
   onMarkerClick(line: number): void;
 }
 
-/** A strip that shows all changes of a file at once. */
+/** A strip beside a file that marks where its changes are. */
 export const ScrollMarkers = ({ markers, totalLines, onMarkerClick }: ScrollMarkersProps) => (
   <div className={styles.track}>
     {markers
       .toSorted((a, b) => a.line - b.line)
       .map(({ line, type }, place) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: two changes may stand at one height
+          // biome-ignore lint/suspicious/noArrayIndexKey: two changes can be at the same height
           key={place}
           type="button"
           tabIndex={-1}

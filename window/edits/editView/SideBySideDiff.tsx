@@ -12,17 +12,17 @@ export interface SideBySideDiffProps extends ChangeExplanations {
   oldContent: string;
   newContent: string;
   acceptedMapping: AcceptedMap;
-  /** gets the elements of the changes by their index, again whenever their heights may have changed */
+  /** receives the changes' elements by index, again whenever their heights may have changed */
   setDiffRowRefs(rows: (HTMLElement | undefined)[]): void;
   onSetDecision(changeIndex: number, accepted: boolean): void;
   onUnsetDecision(changeIndex: number): void;
   isReviewMode?: boolean;
-  /** the change that the keys act on */
+  /** index of the change that keyboard shortcuts act on */
   selectedRow: number;
-  /** with its dot */
+  /** the file's extension with its dot */
   extension: string;
   externalDiffParts?: readonly DiffPart[];
-  /** called once, when every side has its colours */
+  /** called once, when all sides are coloured */
   onAllSyntaxReady?(): void;
 }
 
@@ -65,11 +65,11 @@ export function SideBySideDiff(props: SideBySideDiffProps) {
   const explanations = useExplanationTimers(props);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a selection brings an explanation
+    // biome-ignore lint/a11y/noStaticElementInteractions: selecting text only shows an explanation
     <div className={styles.diff} onMouseUp={isSame ? undefined : explanations.onSelectionEnd}>
       {rows.map((row, place) => (
         <SideBySideDiffRow
-          // biome-ignore lint/suspicious/noArrayIndexKey: stretches are known by their place
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no other key
           key={place}
           ref={(element) => {
             if (row.index !== undefined) elements.current[row.index] = element ?? undefined;

@@ -16,7 +16,7 @@ interface SideBySideDiffRowProps {
   isReviewMode: boolean;
   onSetDecision(index: number, accept: boolean): void;
   onUnsetDecision(index: number): void;
-  /** one side has its colours; heights may have changed */
+  /** called when one side is coloured, which may have changed the row's height */
   onHighlighted(): void;
   onHover(row: SideBySideRowData, pointer: { x: number; y: number }): void;
   onLeave(): void;
@@ -25,7 +25,7 @@ interface SideBySideDiffRowProps {
 const FLASH_MS = 200;
 const lineCount = (text: string | null) => (text === null ? 0 : splitLines(text).length);
 
-/** A change with its two sides, and the controls that decide on it between them. */
+/** A change with its two sides, and between them the controls to decide on it. */
 export const SideBySideDiffRow = memo(
   ({
     ref,
@@ -53,7 +53,7 @@ export const SideBySideDiffRow = memo(
     };
     const common = { extension, onSyntaxLoad: onHighlighted };
     return (
-      // biome-ignore lint/a11y/noStaticElementInteractions: resting the pointer only brings an explanation
+      // biome-ignore lint/a11y/noStaticElementInteractions: hovering only shows an explanation
       <div
         ref={ref}
         className={styles.row}

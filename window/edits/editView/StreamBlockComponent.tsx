@@ -21,24 +21,27 @@ export interface StreamBlockProps {
   activeTab: BlockTab;
   setActiveTab(filename: string, tab: BlockTab): void;
   handleRetryPrompt?(): void;
-  /** the file is finished */
+  /** called when the file is finished */
   onCollapse?(): void;
   focusHandler?(block: ReviewFileBlock): void;
-  /** the block keys go to this block */
+  /** whether the keyboard shortcuts for blocks act on this one */
   isSelectedForKeypress: boolean;
   isActive: boolean;
   fileSaveManager: SaveManager;
-  /** the host's decisions; a new object replaces those of the block */
+  /** the decisions for each file; a new object replaces those that the block holds */
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
   /** opens the block and brings it into view */
   forceExpand?: boolean;
   applyForceExpandScroll?(element: HTMLElement, block: ReviewFileBlock): void;
 }
 
-/** px that stay above a change when it is scrolled to */
+/** px that stay free above a change after scrolling to it */
 const ROOM_ABOVE = 35;
 
-/** One file of a reply's edits: what the model wrote, its changes to decide on, and the file as it is now. */
+/**
+ * One file of a reply's edits, with three tabs: the text that the model wrote, the changes to decide on, and the
+ * current file.
+ */
 export function StreamBlockComponent(props: StreamBlockProps) {
   const { block, activeTab, isSelectedForKeypress, isActive, forceExpand, applyForceExpandScroll } = props;
   const { filename, state, content, originalContent } = block;
@@ -69,7 +72,7 @@ export function StreamBlockComponent(props: StreamBlockProps) {
   useShortcut("scrollToPrevious", takesKeys && (() => decisions.selectPending("up")));
   useShortcut("scrollToNext", takesKeys && (() => decisions.selectPending("down")));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the host's wish opens it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only `forceExpand` opens the block
   useEffect(() => {
     if (!forceExpand) return;
     setCollapsed(false);
@@ -88,7 +91,7 @@ export function StreamBlockComponent(props: StreamBlockProps) {
     "";
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a click only tells which file the keys are for
+    // biome-ignore lint/a11y/noStaticElementInteractions: a click only selects the file for keyboard shortcuts
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div
       ref={element}
@@ -156,7 +159,7 @@ export function StreamBlockComponent(props: StreamBlockProps) {
 
 type Rows = readonly (HTMLElement | undefined)[];
 
-/** The elements of a diff's changes, and how to get to them. */
+/** The elements of a diff's changes, and functions that scroll to them. */
 function useChangeRows() {
   const diffArea = useRef<HTMLDivElement>(null);
   const [rows, setRows] = useState<Rows>([]);

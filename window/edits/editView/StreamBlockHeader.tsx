@@ -26,7 +26,7 @@ const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
   act();
 };
 
-/** Names a file of the edit view, tells how its merge went, and chooses what is shown of it. */
+/** The header of a file in the edit view: its path, the result of its merge, and its tabs. */
 export function StreamBlockHeader(props: StreamBlockHeaderProps) {
   const { block, isCollapsed, allDecisionsSet } = props;
   const { t } = useTranslation();

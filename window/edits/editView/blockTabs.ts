@@ -1,12 +1,12 @@
 import type { ReviewFileBlock } from "./types";
 
-/** "merged" is shown as the current text. */
+/** The tabs of a file. "merged" holds the current text. */
 export type BlockTab = "raw" | "diff" | "merged";
 export type BlockTabs = Readonly<Record<string, BlockTab>>;
 
 /**
- * Shows of each file what its state makes worth a look, unless the user has chosen. A failed file always
- * shows why it failed once that is known.
+ * Chooses each file's tab by its state, unless the user has chosen one. A failed file always shows "raw", where the
+ * errors are explained.
  */
 export function chooseTabs(
   blocks: readonly Pick<ReviewFileBlock, "filename" | "state">[],

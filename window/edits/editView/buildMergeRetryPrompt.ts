@@ -4,7 +4,7 @@ import type { SearchReplaceError } from "../searchReplace/types";
 import { BlockMergeErrorType } from "./mergeErrors";
 import type { ReviewFileBlock } from "./types";
 
-/** What the chat and the model are told when a message is sent again because its edits failed. */
+/** The texts for the chat and for the model when a message is sent again because its edits failed. */
 export interface MergeRetryRecord {
   retryMessage: string;
   promptAppendMessage: string;
@@ -17,7 +17,7 @@ Generate the edits of each of these files again.
 Address the following issues while you do so:
 `;
 
-/** Nothing for errors that the model can't mend by a better search text. */
+/** Undefined for errors that a better search text can't fix. */
 function feedbackOn(error: SearchReplaceError, filename: string): string | undefined {
   const { errorType, searchString = "", nextFindString = "" } = error;
   switch (errorType) {

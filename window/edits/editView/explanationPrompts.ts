@@ -1,6 +1,6 @@
 import type { ChatMessage, ProviderMessage } from "../../../contract";
 
-/** What a model needs to explain code of a chat: the chat's last messages, and the question. */
+/** The messages for a model that explains code of a chat: the chat's last messages, and the question. */
 
 const MOST_MESSAGES = 10;
 

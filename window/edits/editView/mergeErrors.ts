@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n";
 import { MergeErrorType, type SearchReplaceError, type SearchReplacePair } from "../searchReplace/types";
 
-/** Why a block couldn't be merged, as far as the view explains it. */
+/** The errors of a failed merge that the view explains. */
 export const BlockMergeErrorType = {
   NO_MATCH: "NO_MATCH",
   MULTIPLE_MATCHES: "MULTIPLE_MATCHES",
@@ -17,7 +17,7 @@ export function mergeErrorMessage(type: string): string {
   return refusalMessage(type) ?? type;
 }
 
-/** Why a file may not be edited, although the block itself is sound. */
+/** Why a file can't be edited, even though the edit itself is valid. */
 export function refusalMessage(type: string): string | undefined {
   if (type === MergeErrorType.OUTSIDE_PROJECT) return i18n.t("chat:merge.errors.outsideProject");
   if (type === MergeErrorType.UNREADABLE) return i18n.t("chat:merge.errors.unreadable");
@@ -25,11 +25,14 @@ export function refusalMessage(type: string): string | undefined {
 
 export interface MergeErrorGroup {
   type: string;
-  /** of the pairs that the errors are about, from 1 */
+  /** numbers of the pairs that the errors are about, from 1 */
   pairNumbers: number[];
 }
 
-/** The kinds of errors in order of appearance, each with the pairs whose search holds its text. */
+/**
+ * Groups errors by kind, in order of appearance. Each group lists the pairs whose search text contains the text of an
+ * error.
+ */
 export function groupMergeErrors(
   errors: readonly SearchReplaceError[],
   pairs: readonly SearchReplacePair[],

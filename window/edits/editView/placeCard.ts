@@ -1,4 +1,4 @@
-/** How one card of the fanned deck lies. */
+/** The position of one card in the fanned deck. */
 export interface CardPlace {
   isExpanded: boolean;
   isBefore: boolean;
@@ -12,7 +12,7 @@ export interface CardPlace {
 const sum = (count: number, valueAt: (index: number) => number) =>
   Array.from({ length: Math.max(0, count) }, (_, index) => valueAt(index)).reduce((all, one) => all + one, 0);
 
-/** Cards peep out beside the selected one, the less the further they are from it. */
+/** The other cards show an edge beside the selected one. The edge gets narrower with the distance. */
 export function placeCard(card: number, count: number, selected: number): CardPlace {
   const step = (index: number) => Math.ceil(35 * 0.75 ** Math.abs(index - selected));
   const distance = Math.abs(selected - card);

@@ -1,7 +1,4 @@
-/**
- * Shortens the folders of a path until it has about the length given; its file name stays. A path without
- * folders stays as it is.
- */
+/** Shortens a path's folders until the path has about the given length. The file name is never shortened. */
 export function shortenPath(path: string, length: number): string {
   if (length >= path.length) return path;
   const toRemove = Math.max(3, path.length - Math.floor(length));

@@ -1,16 +1,16 @@
 import { splitLines } from "../codeView/splitLines";
 import { type AcceptedMap, type DiffPart, diffSteps } from "../diffParts/diffParts";
 
-/** One stretch of a side-by-side diff. */
+/** One row of a side-by-side diff: a change, or the unchanged lines between two changes. */
 export interface SideBySideRowData {
   state: "no_change" | "addition" | "removal" | "modification";
-  /** the change; nothing for unchanged lines */
+  /** index of the change; undefined for unchanged lines */
   index?: number;
   /** null while undecided */
   acceptance?: boolean | null;
-  /** the file without what is undecided; null for an empty side */
+  /** text without the undecided changes; null for an empty side */
   leftData: string | null;
-  /** the file with all that is undecided */
+  /** text with the undecided changes; null for an empty side */
   rightData: string | null;
   /** counted from 1; -1 for an empty side */
   leftLineStart: number;
@@ -24,7 +24,7 @@ export interface SideBySideRows {
   rightDigits: number;
 }
 
-/** Both columns hold the file with the decisions applied: left without the open changes, right with them. */
+/** Both columns show the file with the decisions applied. Undecided changes are only in the right column. */
 export function buildSideBySideRows(parts: readonly DiffPart[], decisions: AcceptedMap): SideBySideRows {
   let [left, right] = [1, 1];
   const isUntouched = !Object.values(decisions).includes(true);
@@ -46,7 +46,7 @@ export function buildSideBySideRows(parts: readonly DiffPart[], decisions: Accep
 
 type Step = ReturnType<typeof diffSteps>[number];
 
-/** Stands for lines that the edit left out and that can't be read from the file, since it was changed. */
+/** Shown in place of omitted lines that can't be read from the file because it was changed. */
 const LEFT_OUT = "⋯\n";
 
 function lineCount(step: Step, data: string | null): number {
@@ -54,7 +54,7 @@ function lineCount(step: Step, data: string | null): number {
   return data === null ? 0 : splitLines(data).length;
 }
 
-/** Until something is accepted, unchanged lines keep the old text's white space. */
+/** Until a change is accepted, unchanged lines on the left keep the old text's white space. */
 function sidesOf(step: Step, decisions: AcceptedMap, isUntouched: boolean): [string | null, string | null] {
   if (step.kind === "unchanged") {
     const { omitted, value: ownValue } = step.part;

@@ -2,30 +2,30 @@ import type { DiffPart } from "../diffParts/diffParts";
 import type { SaveAction } from "../saving/saveActions";
 import type { SearchReplaceError } from "../searchReplace/types";
 
-/** One file of the view in which the user goes through file edits. */
+/** One file of the view in which the user decides on file edits. */
 export interface ReviewFileBlock {
-  /** the path as the view's host keys it */
+  /** the file's path, which identifies the block in the view */
   filename: string;
   state: "streaming" | "merging" | "done" | "error" | "save-conflict";
   /** the SEARCH/REPLACE text of the edit; empty in a review */
   content: string;
-  /** what the changes apply to */
+  /** the text that the changes apply to */
   originalContent?: string;
   /** the text with every change applied */
   result?: string;
-  /** shown as the current text where the save manager knows none */
+  /** the current text if the save manager has none */
   mergeResponse?: string;
   errors: readonly SearchReplaceError[];
-  /** why the last decision couldn't be saved, or what the user has to look at */
+  /** why the last decision couldn't be saved, or another message that the user has to see */
   problem?: string;
   diffPartsList?: readonly DiffPart[];
   isNewFile?: boolean;
-  /** there is no such file any more */
+  /** the file no longer exists */
   isGone?: boolean;
   order?: number;
 }
 
-/** Blocks of a reply that aren't files are kept under names of their own. */
+/** A reply's blocks that aren't files have these reserved names. */
 export const isFileBlockName = (name: string | null | undefined): name is string =>
   Boolean(name) && !name?.startsWith("_raw_text") && name !== ":file_requests" && name !== ":reasoning";
 

@@ -6,7 +6,7 @@ import { FileActionType, LineActionType, type SaveAction, SaveActionKind } from 
 import type { BlockTab } from "./blockTabs";
 import type { StreamBlockProps } from "./StreamBlockComponent";
 
-/** How long the last decision on a file stays in view before the file is finished. */
+/** How long the last decision on a file stays visible before the file is marked as finished. */
 const FINISH_MS = 500;
 const COLLAPSE_MS = 50;
 
@@ -71,7 +71,10 @@ export function useBlockDecisions(inputs: DecisionInputs) {
   const save = (action: SaveAction) => {
     saved.current = Promise.resolve(fileSaveManager.applySaveAction(action)).catch(() => {});
   };
-  /** If the decisions couldn't be written, the file is open again by then and its changes stay in view. */
+  /**
+   * Finishes the file once its decisions are saved. If saving fails, the decisions are reset and the changes stay
+   * visible.
+   */
   const finishOnceSaved = async () => {
     await saved.current;
     finish.current = setTimeout(() => {

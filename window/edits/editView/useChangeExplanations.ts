@@ -6,9 +6,9 @@ import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { changePrompt, explanationMessages, selectionPrompt } from "./explanationPrompts";
 
-/** What is explained now. */
+/** The explanation that is shown. */
 interface ExplanationState {
-  /** the change; -1 for a selection, null when nothing is */
+  /** index of the explained change; -1 for selected text, null when no explanation is open */
   diffIndex: number | null;
   isLoading: boolean;
   explanation: string;
@@ -24,11 +24,11 @@ export interface ChangeExplanations {
 const CLOSED: ExplanationState = { diffIndex: null, isLoading: false, explanation: "" };
 const SELECTION = -1;
 
-/** Has a small model say what a change does. Explanations of changes are kept as long as the view. */
+/** Lets a small model explain changes. Explanations of changes are kept as long as the view exists. */
 export function useChangeExplanations(): ChangeExplanations {
   const [explanationState, setState] = useState(CLOSED);
   const known = useRef(new Map<number, string>());
-  /** counts the requests: what an older one still brings is dropped */
+  /** number of the latest request; the text of older requests isn't shown */
   const latest = useRef(0);
 
   const explain = async (diffIndex: number, prompt: string) => {

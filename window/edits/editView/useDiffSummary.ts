@@ -4,7 +4,7 @@ import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLi
 import { diffTexts } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "./types";
 
-/** The lines that a merged file gains and loses; nothing before that is known. */
+/** How many lines a merged file gains and loses; null until they are counted. */
 export function useDiffSummary({
   state,
   originalContent = "",

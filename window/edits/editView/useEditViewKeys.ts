@@ -3,14 +3,14 @@ import { isKeyForSurface, isKeyForText, useShortcut } from "../../keyboard";
 
 interface EditViewKeys {
   isActive: boolean;
-  /** every other key is swallowed meanwhile */
+  /** whether an undo is running, during which all keys are ignored */
   isUndoing: boolean;
   onEscape(): void;
-  /** nothing when the key isn't for an undo */
+  /** undefined when the undo shortcut has nothing to do in this view */
   onUndo?: () => void;
 }
 
-/** The keys of the whole view. */
+/** The keyboard shortcuts of the whole edit view. */
 export function useEditViewKeys(keys: EditViewKeys): void {
   const latest = useRef(keys);
   latest.current = keys;

@@ -12,7 +12,7 @@ interface Point {
   y: number;
 }
 
-/** Asks for an explanation when the pointer rests on a change, or when text was selected. */
+/** Requests an explanation when the pointer rests on a change, or after text was selected. */
 export function useExplanationTimers(explanations: ChangeExplanations) {
   const latest = useRef(explanations);
   latest.current = explanations;

@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from "react";
 import { shortenPath } from "./shortenPath";
 
-/** The path as far as it fits into its place; `full` holds the whole of it, unseen, to be measured. */
+/** Shortens the path to the width of `slot`. `full` is a hidden element with the whole path, used to measure it. */
 export function useFittedPath(
   slot: RefObject<HTMLElement | null>,
   full: RefObject<HTMLElement | null>,

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 
-/** Keeps a list that grows at its end, for as long as the end is in view. */
+/** Keeps a growing list scrolled to its end, as long as the end is visible. */
 export function useFollowedEnd(
   list: RefObject<HTMLElement | null>,
   isGrowing: boolean,
@@ -23,7 +23,7 @@ export function useFollowedEnd(
 const places = new Map<string, number>();
 export const forgetScroll = (name: string): void => void places.delete(name);
 
-/** Brings the list of this name back to where it was, once it has grown long enough for that. */
+/** Restores the scroll position of the list with this name, once the list is long enough. */
 export function useRememberedScroll(list: RefObject<HTMLElement | null>, name: string): { onScroll(): void } {
   const isPending = useRef(true);
   const restore = useCallback(() => {

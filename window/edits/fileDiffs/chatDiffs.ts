@@ -4,19 +4,19 @@ import type { ChatDiffs, FileDiff, FileDiffId, MessageDiffState } from "./types"
 export const isOfTool = ({ toolCallId }: Pick<FileDiffId, "toolCallId">): boolean =>
   Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
 
-/** Whether a reply proposed several edits as text. Those have a bar that decides on all of them. */
+/** Whether a reply proposed several edits as text. Such edits have a bar with buttons that decide on all of them. */
 export const areProposedTogether = (diffs: readonly FileDiff[] = []): boolean =>
   diffs.length > 1 && diffs.every(({ status, diffId }) => status === "done" && !isOfTool(diffId));
 
-/** Whether it's the edit of this path, or of the one that the model named for the same file. */
+/** Whether the edit is for this path. The model may have named the same file by another path (`askedFilepath`). */
 export const hasPath = ({ diffId, askedFilepath }: FileDiff, filepath: string): boolean =>
   diffId.filepath === filepath || askedFilepath === filepath;
 
-/** The edit that the file blocks of a reply share. */
+/** The edit that a reply's text proposes for this file. All file blocks of the reply for the same file share it. */
 export const findBlockDiff = (state: MessageDiffState | undefined, filepath: string): FileDiff | undefined =>
   state?.fileDiffs.find((diff) => hasPath(diff, filepath) && !isOfTool(diff.diffId));
 
-/** The edit of one tool call; without a call, the one that has none either. */
+/** The edit of one tool call; without a call id, the edit that has none. */
 export const findToolDiff = (state: MessageDiffState | undefined, diffId: FileDiffId): FileDiff | undefined =>
   state?.fileDiffs.find(
     ({ diffId: known }) =>
@@ -41,8 +41,8 @@ export function addDiff(state: MessageDiffState, diffId: FileDiffId, description
 }
 
 /**
- * Drops the edits that other messages proposed as text for this file, since a newer edit replaces them. Edits by
- * tools stay, to be read with their reasons. Answers the messages that lost one.
+ * Drops the edits that other messages proposed as text for this file, since a newer edit replaces them. Edits by tools
+ * stay, so that the user can still read them with their reasons. Returns the messages that lost an edit.
  */
 export function removeStaleDiffs(
   diffs: ChatDiffs,

@@ -8,7 +8,9 @@ type DiffActions = Pick<
   "applyDiffChunkAction" | "applyFileAction" | "applyMessageAction" | "undoLastAction" | "decisionsSaved"
 >;
 
-/** The user's decisions. Those on one message follow one another, as each starts from what the last one left. */
+/**
+ * The user's decisions. Those on one message run one after another, since each one starts from the result of the last.
+ */
 export function createDiffActions(memory: DiffMemory, get: () => FileStateStore): DiffActions {
   const running = new Map<string, Promise<void>>();
 
@@ -20,7 +22,7 @@ export function createDiffActions(memory: DiffMemory, get: () => FileStateStore)
     const key = `${chatId}/${messageId}`;
     const work = async () => {
       const projectPath = memory.projectOf(chatId);
-      // The host checks a decision against its own record, which must have this window's edits by then.
+      // The host checks a decision against its own record, so this window's edits have to be stored there first.
       await memory.save(chatId);
       const state = get().getDiffStateByMessage(chatId, messageId);
       if (!projectPath || !state) return;

@@ -6,20 +6,20 @@ import type { ChatDiffs, FileDiff, FileDiffId, FileStateStore, MessageDiffState 
 
 interface Load {
   done: Promise<void>;
-  /** messages with edits that the host doesn't have yet, so that its answer doesn't replace them */
+  /** messages with edits that the host doesn't have yet, so the loaded edits don't replace them */
   changed: Set<string>;
-  /** edits made during the load, which drop older edits of the same files from what it brings */
+  /** edits made during the load; they replace older loaded edits of the same files */
   superseding: FileDiffId[];
 }
 
-/** The chats' edits in memory, and their way to the host and back. */
+/** Keeps the chats' edits in memory, and loads them from the host and saves them there. */
 export interface DiffMemory {
   projectOf(chatId: string, fallback?: string | null): string | null;
-  /** the chat's edits, to add to them */
+  /** the chat's edits; creates an empty map if there are none */
   obtain(chatId: string): ChatDiffs;
   /**
-   * Tells the views, and keeps the message from being replaced by a load. Where only some of its edits have
-   * changed, the others aren't stored again.
+   * Notes that a message's edits have changed: redraws the views, keeps a running load from replacing the message, and
+   * marks the edits to be saved. Without `diffs`, the whole message is saved.
    */
   changed(chatId: string, messageId: string, diffs?: readonly FileDiff[]): void;
   dropStale(diffId: FileDiffId): void;
@@ -34,7 +34,7 @@ export interface DiffMemory {
 export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore>): DiffMemory {
   const loads = new Map<string, Load>();
   const loaded = new Set<string>();
-  /** what wasn't sent to the host yet: by message, its changed edits, or nothing for the whole message */
+  /** what still has to be saved: by message, its changed edits, or undefined for the whole message */
   const unsaved = new Map<string, Map<string, Set<FileDiff> | undefined>>();
   const saves = new Map<string, Promise<unknown>>();
 
@@ -119,7 +119,7 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
 
     follow: async (chatId) => {
       if (!loaded.has(chatId)) return;
-      // An answer that is already on its way may be older than the other window's decision.
+      // A load that is already running may have read the edits before the other window's decision.
       await loads.get(chatId)?.done;
       await memory.load(chatId);
     },
@@ -129,7 +129,7 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
       if (!project) return;
       // The stored edits are loaded first, since they may include some that this window hasn't seen.
       await (loaded.has(chatId) ? loads.get(chatId)?.done : memory.load(chatId));
-      // Whatever changes during a write goes with the next one.
+      // Changes during a write are saved by the next one.
       while (saves.has(chatId)) await saves.get(chatId);
       const changes = takeUnsaved(chatId);
       if (!changes) return;
@@ -164,7 +164,7 @@ function join(stored: Record<string, unknown>, held: ChatDiffs, { changed }: Loa
   const diffs: ChatDiffs = new Map();
   for (const [messageId, state] of Object.entries(stored))
     if (isMessageState(state)) diffs.set(messageId, { ...state, _actionStack: state._actionStack ?? [] });
-  // Edits that a stop or reload cut off count as ended, unless this window still works on them.
+  // Edits that were cut off by a stop or reload count as ended, unless this window still works on them.
   for (const [messageId, { fileDiffs }] of diffs)
     if (!held.get(messageId)?.fileDiffs.some(isUnfinished))
       for (const diff of fileDiffs.filter(isUnfinished)) diff.status = "early-exit";

@@ -3,7 +3,7 @@ import { countChanges } from "../diffParts/diffParts";
 import { findBlockDiff } from "./chatDiffs";
 import { fileStateStore } from "./fileStateStore";
 
-/** What became of an edit that a reply proposed as text; nothing when that is no longer known. */
+/** The outcome of an edit that a reply proposed as text; undefined if the edit is no longer known. */
 export function editOutcome(messageId: string, filepath: string): EditOutcome | undefined {
   for (const messages of fileStateStore.getState()._chatToDiffMap.values()) {
     const diff = findBlockDiff(messages.get(messageId), filepath);

@@ -4,8 +4,8 @@ import { isPathInside, pathSep } from "../../files";
 import type { FileDiffId } from "./types";
 
 /**
- * Where an edited file lies. Tools name files in full, also outside the project. An edit that stands in a reply's text
- * names its file from the project's folder, even with a separator before it.
+ * The full path of an edited file. Tools give full paths, also outside the project. Edits in a reply's text give paths
+ * relative to the project's folder, even if they begin with a separator.
  */
 export function editedFilePath(
   projectPath: string | null | undefined,

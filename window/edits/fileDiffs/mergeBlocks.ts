@@ -1,15 +1,12 @@
 import { MergeErrorType, type SearchReplaceError } from "../searchReplace/types";
 
-/** The texts of a reply's blocks for one file, by the id of each. */
+/** The texts of a reply's blocks for one file, by block id. */
 export type Blocks = Record<string, string>;
 
 export type MergedBlocks =
   { blocks: Blocks; result: string; isGuess: boolean } | { errors: SearchReplaceError[] };
 
-/**
- * Applies the blocks of a reply for one file, each to the result of the one before. When they don't fit
- * together, the newest one counts alone.
- */
+/** Applies a reply's blocks for one file one after another. If they don't fit together, only the newest is applied. */
 export async function mergeBlocks(
   filepath: string,
   fileText: string,

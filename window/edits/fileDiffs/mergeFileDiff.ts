@@ -16,7 +16,8 @@ export const createMergeFileDiff =
     const messageState = () => obtainMessageState(memory.obtain(chatId), messageId);
     const known = findBlockDiff(messageState(), diffId.filepath);
     const block = { id: diffId.toolCallId ?? "", text: textToMerge };
-    // The end of a reply merges all its blocks again, but the user may have decided on a finished one.
+    // When a reply ends, all its blocks are merged again. Blocks that are already merged are skipped, since the user
+    // may have decided on them.
     if (known?.status === "done" && block.id && known.blocks?.[block.id] === block.text) return;
 
     const diff = known ?? addDiff(messageState(), diffId, fileEditDescription);
@@ -68,7 +69,7 @@ export const createMergeFileDiff =
       diffMergeResults: { diffPartsList: diffTexts(fileText ?? "", merged.result) },
     });
 
-    /** Blocks that name one file in different ways share one record. */
+    /** Blocks that name the same file by different paths share one record. */
     function takeMeantPath(asked: string, meant: string): void {
       const state = messageState();
       const asAsked = findBlockDiff(state, asked);
@@ -79,7 +80,7 @@ export const createMergeFileDiff =
       if (!record) return;
       record.diffId = { chatId, messageId, filepath: meant };
       record.askedFilepath = asked;
-      // Marks the record as changed, or a load would replace it by the stored one, which has the wrong path.
+      // Marks the record as changed, or a load would replace it with the stored one, which has the wrong path.
       memory.changed(chatId, messageId);
     }
   };

@@ -20,8 +20,8 @@ const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
   logger[level](LogCategory.RENDERER, `[FileDiff] ${message}`, ...values);
 
 /**
- * Reads the file that a block edits. If there's none, the block creates it, unless it searches for a text and
- * exactly one file of the chat's context has that name: then the model meant that file.
+ * Reads the file that a block edits. If the file doesn't exist, the block creates it. But if the block searches for a
+ * text and exactly one file of the chat's context has the same name, the model meant that file.
  */
 export async function readMergeTarget(source: MergeSource): Promise<MergeTarget> {
   const { diffId, projectPath, block, selectedPaths } = source;
@@ -29,7 +29,8 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
   const fullPath = editedFilePath(projectPath, diffId);
   let fileText: string | null;
   try {
-    // Only files of the project are read: the text is stored with the chat, where the model could see it unasked.
+    // Only files of the project are read. The text is stored with the chat, where the model could see it without
+    // permission.
     if (
       projectPath &&
       (await window.hostAPI.ipc.invoke("chat:staysInProject", projectPath, fullPath)) === false
@@ -84,7 +85,7 @@ const refusal = (
   errorDescription,
 });
 
-/** A file in another encoding would be damaged by being written back. */
+/** Refuses files that aren't UTF-8, since writing them back would damage them. */
 const asText = (filepath: string, fileText: string): MergeTarget =>
   fileText.includes("\uFFFD")
     ? { error: refusal(`"${filepath}" isn't encoded as UTF-8, so editing it would damage it.`) }

@@ -29,7 +29,7 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
       memory.dropStale(diffId);
       memory.changed(chatId, messageId, [recorded]);
 
-      // The comparison comes later, so that it doesn't hold up the stream's next events.
+      // The texts are compared later, so that the stream's next events don't have to wait.
       setTimeout(() => {
         const diff = find(diffId);
         if (!diff) return;
@@ -75,7 +75,7 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
   };
 }
 
-/** Why a new description isn't taken: the edit has one already, or the user has decided on it. */
+/** Why a new description is ignored: the edit already has one, or the user has decided on the edit. */
 function reasonToSkip(diff: FileDiff, { _actionStack }: MessageDiffState): string | undefined {
   if (diff.fileEditDescription !== EDIT_DESCRIPTION_PLACEHOLDER) return "placeholder already replaced";
   for (const { actionToUndo } of _actionStack) {

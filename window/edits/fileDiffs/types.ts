@@ -23,10 +23,10 @@ export type {
   MessageDiffState,
 } from "../../../contract";
 
-/** Stands for the description of an edit until it is written. */
+/** Shown until an edit's description is written. */
 export const EDIT_DESCRIPTION_PLACEHOLDER = "Generating description...";
 
-/** A chat's edits by message id, in the order in which the messages first made one. */
+/** A chat's edits by message id, in the order of each message's first edit. */
 export type ChatDiffs = Map<string, MessageDiffState>;
 
 export interface FileMergeRequest {
@@ -37,7 +37,7 @@ export interface FileMergeRequest {
 
 export interface MergeContext {
   projectPath?: string | null;
-  /** the files that the user chose as context; they tell which file a wrong path means */
+  /** the files that the user chose as context; they help to find the file that a wrong path means */
   selectedPaths?: readonly string[];
 }
 
@@ -52,7 +52,7 @@ export interface ToolCallDiffInput {
 export interface FileStateStore {
   _chatToDiffMap: Map<string, ChatDiffs>;
   _currentPath: string | null;
-  /** Records are changed in place; this takes a new value after each change. */
+  /** Changes whenever an edit does, since the edits' objects are changed in place. */
   _version: number;
   _loadingChatIds: Set<string>;
 
@@ -64,27 +64,27 @@ export interface FileStateStore {
 
   getDiffStatesByChat(chatId: string): ChatDiffs | undefined;
   getDiffStateByMessage(chatId: string, messageId: string): MessageDiffState | undefined;
-  /** Finds it by its path alone. */
+  /** Finds an edit by its path alone. */
   getDiffStateByFile(diffId: FileDiffId): FileDiff | undefined;
 
-  /** A file block begins to arrive. */
+  /** Adds an edit when its file block begins to arrive. */
   streamNewFileDiff(diffId: FileDiffId, block: { editDescription: string }): Promise<void>;
-  /** Works out what a file block makes of the file. The file itself stays as it is. */
+  /** Computes what a file block changes in the file. The file itself isn't written. */
   mergeFileDiff(diffId: FileDiffId, request: FileMergeRequest, context: MergeContext): Promise<void>;
-  /** A tool is about to change a file from one text to another. */
+  /** Records an edit that a tool is about to make. */
   setToolCallDiff(diffId: FileDiffId, input: ToolCallDiffInput): Promise<void>;
-  /** A description that was written in the background; too late once the user has decided. */
+  /** Sets a description that was written in the background, unless the user has already decided on the edit. */
   updateToolCallDiff(
     diffId: FileDiffId,
     update: { fileEditDescription?: string; changeExplanation?: string },
   ): Promise<void>;
   updateFileDiffState(diffId: FileDiffId, status: FileDiffStatus): void;
 
-  /** The actions on one message follow one another, whoever calls them. */
+  /** The actions on one message run one after another. */
   applyDiffChunkAction(action: ChunkAction, diffId: FileDiffId): Promise<void>;
   applyFileAction(action: FileAction, diffId: FileDiffId): Promise<void>;
   applyMessageAction(action: MessageAction, chatId: string, messageId: string): Promise<void>;
   undoLastAction(chatId: string, messageId: string): Promise<void>;
-  /** once the decisions made so far are on disk and in the records */
+  /** resolves once the decisions made so far are written to the files and recorded */
   decisionsSaved(chatId: string, messageId: string): Promise<void>;
 }

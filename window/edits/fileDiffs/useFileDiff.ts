@@ -3,7 +3,7 @@ import type { FileDiff, MessageDiffState } from "./types";
 
 const copies = new WeakMap<FileDiff, FileDiff>();
 
-/** A record changes in place. Its copy stays the same one until it has. */
+/** Edits are changed in place. This returns a copy, which stays the same object until the edit changes. */
 export function copyOfDiff(diff: FileDiff): FileDiff {
   const known = copies.get(diff);
   if (known && isAlike(known, diff)) return known;
@@ -17,7 +17,7 @@ export function isAlike<Fields extends object>(a: Fields, b: Fields): boolean {
   return [...names].every((name) => a[name] === b[name]);
 }
 
-/** One edit of a reply. Whoever shows it isn't drawn anew for the others. */
+/** One edit of a reply. The component is only redrawn when this edit changes. */
 export const useFileDiff = (
   chatId: string,
   messageId: string,

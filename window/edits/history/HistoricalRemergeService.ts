@@ -51,7 +51,7 @@ const success = (before: string, mergedContent: string, changeExplanation: strin
   newDiff: { diffPartsList: diffTexts(before, mergedContent), mergedContent, changeExplanation },
 });
 
-/** Applies an older edit to the file as it is now. */
+/** Applies an older edit to the current file. */
 export async function revalidateHistoricalEdit(
   diffId: FileDiffId,
   { rawSearchReplaceText, fileEditDescription }: FileDiff,
@@ -84,7 +84,7 @@ export async function revalidateHistoricalEdit(
   return remerged;
 }
 
-/** Applies an older edit in reverse to the file as it is now. */
+/** Applies an older edit in reverse to the current file. */
 export async function revalidateHistoricalUndo(
   diffId: FileDiffId,
   { rawSearchReplaceText }: FileDiff,
@@ -97,7 +97,7 @@ export async function revalidateHistoricalUndo(
     return failure("FILE_DELETED", `Cannot undo: the file "${diffId.filepath}" has been deleted.`);
 
   const inverse = pairs.map(({ search, replace }) => ({ search: replace.trim(), replace: search.trim() }));
-  // A text that the edit only removed can't be put back: nothing in the file tells where it stood.
+  // A text that the edit only removed can't be restored, since nothing in the file shows where it was.
   const lost = inverse
     .filter(({ search }) => !search)
     .map(({ replace }) => ({ errorType: MergeErrorType.NO_MATCH, searchString: replace }));

@@ -21,7 +21,7 @@ interface HistoricalMergeError {
   failedPairs: readonly FailedPair[];
 }
 
-/** What an edit makes of the file as it is now. */
+/** The result of applying an edit to the current file. */
 interface RemergedDiff {
   diffPartsList: DiffPart[];
   mergedContent: string;

@@ -13,9 +13,9 @@ import styles from "./MessageDiffView.module.css";
 interface MessageDiffViewProps {
   chatId: string;
   messageId: string;
-  /** shows the edit of this tool call alone */
+  /** if given, only the edit of this tool call is shown */
   toolCallId?: string | null;
-  /** keys decide on changes, so only the pane that the user works in takes them */
+  /** whether the user works in this pane; only then do keyboard shortcuts decide on changes */
   isActive: boolean;
   /** sends the model what was wrong with its edits */
   onRetryPrompt(record: MergeRetryRecord): void;
@@ -23,7 +23,10 @@ interface MessageDiffViewProps {
 
 const NO_BLOCKS: MessageBlocks = { blocks: [], conflicts: [] };
 
-/** The edits of one reply, in place of the chat. Leaving it hands a reviewed edit back to its open question. */
+/**
+ * The edits of one reply, shown in place of the chat. If the user reviews a tool's edit and leaves, the accepted
+ * changes answer the tool's permission request.
+ */
 export function MessageDiffView(props: MessageDiffViewProps) {
   const { chatId, messageId, toolCallId, isActive, onRetryPrompt } = props;
   const version = fileStateStore(({ _version }) => _version);
@@ -32,7 +35,7 @@ export function MessageDiffView(props: MessageDiffViewProps) {
   );
   const isHistorical = !chatStore.getState().isMessageLatest(chatId, messageId);
   const state = fileStateStore.getState().getDiffStateByMessage(chatId, messageId);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
+  // biome-ignore lint/correctness/useExhaustiveDependencies: edits change in place, which only `version` shows
   const diffs = useMemo(() => shownDiffs(state?.fileDiffs ?? [], toolCallId), [state, toolCallId, version]);
   const { blocks, conflicts } = useMessageBlocks(chatId, diffs, isHistorical);
   const saveManager = useMemo(
@@ -73,7 +76,10 @@ export function MessageDiffView(props: MessageDiffViewProps) {
   );
 }
 
-/** The edits to show, one for each file. Of several the newest counts, since it tells what the file holds. */
+/**
+ * The edits to show, one for each file. If a file has several, the newest is shown, since it has the file's latest
+ * text.
+ */
 function shownDiffs(diffs: readonly FileDiff[], toolCallId?: string | null): FileDiff[] {
   const wanted = toolCallId ? diffs.filter(({ diffId }) => diffId.toolCallId === toolCallId) : diffs;
   return [...new Map(wanted.map((diff) => [diff.diffId.filepath, diff])).values()];
@@ -96,7 +102,7 @@ function useMessageBlocks(chatId: string, diffs: readonly FileDiff[], isHistoric
   return built;
 }
 
-/** Merges the edits whose merge was cut off. */
+/** Merges the edits whose merge was interrupted. */
 function mergeUnfinished(chatId: string, diffs: readonly FileDiff[], projectPath: string | null): void {
   const selectedPaths = chatStore.getState().getChatStateBySession(chatId)?.selectedPaths ?? [];
   for (const { diffId, status, rawSearchReplaceText, fileEditDescription, diffMergeResults } of diffs) {

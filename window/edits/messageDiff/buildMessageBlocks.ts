@@ -25,7 +25,7 @@ const CONFLICT_NOTE = "\n\n// ⚠️ CONFLICT: Some edits could not be applied";
 
 const SHOWN_STATES: readonly FileDiffStatus[] = ["streaming", "merging", "done"];
 
-/** What the edit view shows of a reply's edits; those of an older reply are applied to the files of today. */
+/** Builds the edit view's blocks for a reply's edits. Edits of an older reply are applied to the current files. */
 export async function buildMessageBlocks(
   diffs: readonly FileDiff[],
   projectPath: string | null,

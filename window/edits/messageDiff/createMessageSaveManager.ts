@@ -16,7 +16,7 @@ const FILE_ACTIONS: Record<string, FileAction["type"]> = {
   [FileActionType.UNDO_FILE]: "undo",
 };
 
-/** Lets the edit view decide on the edits of a reply, which the file-diff store keeps. */
+/** Connects the edit view's decisions with the store of a reply's edits. */
 export function createMessageSaveManager({ chatId, messageId, toolCallId }: MessageEdits): SaveManager {
   const store = fileStateStore.getState;
   const editOf = (filepath: string): FileDiffId => ({

@@ -17,13 +17,13 @@ interface Failure {
   reason?: string;
 }
 
-/** When an action on all files, `total` in number, has failed for each of them, the user is told once. */
+/** Tells the user which files failed. If `total` is given and all of them failed, there is only one message. */
 function tellFailures(failures: readonly Failure[], total?: number): void {
   if (failures.length && failures.length === total) showSaveFailedToast(ALL_FILES);
   else for (const { filePath = "", reason } of failures) showSaveFailedToast(filePath, reason);
 }
 
-/** Has the host write the files as the decisions leave them, and answers those that it wrote. */
+/** Makes the host write the files with these decisions applied. Returns the decisions that were written. */
 async function write(chatId: string, wanted: readonly Decision[], isOfAll = false): Promise<Decision[]> {
   const files = wanted.map(({ entry: { filePath, decisions, version }, ...next }) => ({
     ...next,
@@ -44,7 +44,7 @@ async function write(chatId: string, wanted: readonly Decision[], isOfAll = fals
   return written;
 }
 
-/** Carries out decisions that the user can undo together. Answers the paths of the files that were written. */
+/** Carries out decisions that the user can undo together. Returns the paths of the files that were written. */
 async function decide(chatId: string, wanted: readonly Decision[], isOfAll?: boolean): Promise<string[]> {
   const written = await write(chatId, wanted, isOfAll);
   const at = Date.now();
@@ -62,7 +62,7 @@ async function decide(chatId: string, wanted: readonly Decision[], isOfAll?: boo
 const entriesOf = (chatId: string, path: string) =>
   reviewOf(chatId).entries.filter(({ filePath }) => filePath === path);
 
-/** Finishes a file: what isn't decided yet is accepted or rejected. */
+/** Finishes a file: accepts or rejects all changes that aren't decided yet. */
 const decideRest =
   (isAccepted: boolean) =>
   (entry: ReviewSnapshotEntry): Decision => ({
@@ -71,7 +71,7 @@ const decideRest =
     completed: true,
   });
 
-/** Decides on one change of a file; the last one finishes it. */
+/** Decides on one change of a file. The last decision finishes the file. */
 export async function decideChange(
   chatId: string,
   entry: ReviewSnapshotEntry,
@@ -98,7 +98,7 @@ export async function acceptAll(chatId: string): Promise<void> {
   changeReview(chatId, { selectedPath: null });
 }
 
-/** Takes back the changes that the user hasn't accepted; the whole file when none is decided. */
+/** Reverts the changes that the user hasn't accepted, or the whole file if no change is decided. */
 export async function revertFile(chatId: string, filePath: string): Promise<void> {
   const decided = entriesOf(chatId, filePath).filter(({ decisions }) => Object.keys(decisions).length);
   if (decided.length) return fold(chatId, await decide(chatId, decided.map(decideRest(false))), true);
@@ -109,9 +109,9 @@ export async function revertFile(chatId: string, filePath: string): Promise<void
 }
 
 interface RevertOptions {
-  /** the user doesn't have the changes before them */
+  /** the user doesn't see the changes */
   isUnseen?: boolean;
-  /** the chat goes on without the reply that made them */
+  /** the reply that made the changes is being replaced */
   isReplaced?: boolean;
 }
 
@@ -130,7 +130,7 @@ export async function revertAll(chatId: string, options: RevertOptions = {}): Pr
   return answers;
 }
 
-/** Takes the file back to before its first decision. */
+/** Undoes all decisions on a file. */
 export async function undoFile(chatId: string, path: string): Promise<void> {
   await reopen(
     chatId,

@@ -5,7 +5,7 @@ import type { Review } from "./reviewChangesStore";
 
 /** A decision on one file that was made in this window. */
 export interface DecidedFile extends Pick<ReviewSnapshotEntry, "snapshotId" | "decisions" | "completed"> {
-  /** when; files that were decided at once have the same time */
+  /** time of the decision; files that were decided together have the same time */
   at: number;
   before: AcceptedMap;
 }
@@ -20,7 +20,7 @@ export const namesOfReverts = (files: readonly UndoableFile[]): string =>
     .map(({ filePath }) => pathBaseName(filePath))
     .join(", ");
 
-/** The files of the last action that can still be undone: another window may have decided on them since. */
+/** The files of the last action that can still be undone. Other windows may have decided on its files since. */
 export function lastAction(review: Review): UndoableFile[] {
   const { entries, isLoaded, decided, reverts } = review;
   const isCurrent = ({ snapshotId, decisions, completed }: DecidedFile) => {
@@ -33,7 +33,7 @@ export function lastAction(review: Review): UndoableFile[] {
   return files.filter(({ at }) => at === last);
 }
 
-/** Whether an undo would only open accepted files again, without changing any. */
+/** Whether an undo would only reopen accepted files, without writing any. */
 export const opensAccepted = (files: readonly UndoableFile[]): boolean =>
   files.length > 0 &&
   files.every(

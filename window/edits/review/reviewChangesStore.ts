@@ -10,16 +10,16 @@ import { getErrorMessage, isSameValue } from "../../core";
 import type { DecidedFile } from "./lastAction";
 import { logReview, snapshotHost } from "./snapshotHost";
 
-/** The review of what a chat, or its last reply, has changed. */
+/** The review of the files that a chat, or its last reply, has changed. */
 export interface Review {
-  /** the changed files, as the host has them */
+  /** the changed files, as the host last returned them */
   entries: readonly ReviewSnapshotEntry[];
-  /** the entries have come, or failed to, and nothing has changed since */
+  /** whether the entries were loaded, or failed to load, and nothing has changed since */
   isLoaded: boolean;
   stats: ReviewStats;
-  /** what was taken back, also in other windows */
+  /** the reverted files, also those from other windows */
   reverts: readonly RevertedFile[];
-  /** what was decided in this window, oldest first */
+  /** the decisions made in this window, oldest first */
   decided: readonly DecidedFile[];
   selectedPath: string | null;
   /** the paths of the files that are folded */
@@ -38,7 +38,7 @@ const NOTHING: Review = {
 
 const DECIDED_KEY = "reviewDecided";
 
-/** What this window decided can be undone after a reload too. */
+/** Reads this window's stored decisions, so that they can be undone even after a reload. */
 function readDecided(): [string, Review][] {
   const stored: [string, DecidedFile[]][] = JSON.parse(
     globalThis.sessionStorage?.getItem(DECIDED_KEY) ?? "[]",
@@ -53,7 +53,7 @@ globalThis.window?.addEventListener("pagehide", () => {
   sessionStorage.setItem(DECIDED_KEY, JSON.stringify(decided));
 });
 
-/** The reviews that this window has asked the host for, by chat. */
+/** The reviews that this window has requested from the host, by chat. */
 export const useReviewChangesStore = create<{ reviews: ReadonlyMap<string, Review> }>()(() => ({
   reviews: new Map(readDecided()),
 }));
@@ -86,15 +86,15 @@ export function fold(chatId: string, paths: readonly string[], isFolded: boolean
   changeReview(chatId, { folded });
 }
 
-/** requests under way, by chat */
+/** running requests, by chat */
 const lists = new Map<string, Promise<void>>();
 const totals = new Map<string, Promise<void>>();
 /** how many views show each chat's files */
 const watches = new Map<string, number>();
-/** what was closed while a view showed it */
+/** chats that were closed while a view still showed their review */
 const closed = new Set<string>();
 
-/** Callers share one request. */
+/** Starts a request, or returns the one that is already running for the chat. */
 function share(
   requests: Map<string, Promise<void>>,
   chatId: string,
@@ -106,7 +106,7 @@ function share(
   return request;
 }
 
-/** Asks for the chat's changed files. */
+/** Loads the chat's changed files. */
 export const loadReview = (chatId: string): Promise<void> =>
   share(lists, chatId, async () => {
     logReview("info", `store loadForChat chat=${chatId}`);
@@ -117,7 +117,7 @@ export const loadReview = (chatId: string): Promise<void> =>
       ]);
       const { entries: shown, decided, folded, selectedPath } = reviewOf(chatId);
       const known = new Map(shown.map((entry) => [entry.filePath, entry]));
-      // Files that are as before keep their object, so that no view compares their texts again.
+      // Unchanged files keep their object, so that views don't compare the texts again.
       const entries = listed.map((entry) => {
         const before = known.get(entry.filePath);
         return before && isSameValue(before, entry) ? before : entry;
@@ -139,7 +139,7 @@ export const loadReview = (chatId: string): Promise<void> =>
     }
   });
 
-/** Asks for the totals alone. */
+/** Loads only the totals. */
 export const loadStats = (chatId: string): Promise<void> =>
   share(totals, chatId, async () => {
     logReview("info", `store loadStatsForChat chat=${chatId}`);
@@ -185,14 +185,14 @@ const drop = (chatId: string) =>
     reviews: new Map([...reviews].filter(([id]) => id !== chatId)),
   }));
 
-/** The chat was closed: its review and that of its last reply go, as soon as no view shows them. */
+/** Drops the reviews of a closed chat and of its last reply, as soon as no view shows them. */
 export function forgetReview(chatId: string): void {
   for (const id of [chatId, lastReplyOf(chatId)])
     if (watches.has(id)) closed.add(id);
     else drop(id);
 }
 
-/** Whether the user has taken back what the call wrote. */
+/** Whether the user has reverted what the tool call wrote. */
 export const useIsReverted = ({ chatId, toolCallId }: FileDiffId): boolean =>
   useReviewChangesStore(({ reviews }) =>
     [chatId, lastReplyOf(chatId)].some((id) =>
@@ -200,7 +200,7 @@ export const useIsReverted = ({ chatId, toolCallId }: FileDiffId): boolean =>
     ),
   );
 
-/** Lets the host forget the files that the user has reviewed, and forgets them here. */
+/** Makes the host and this window forget the files that the user has reviewed. */
 export async function clearCompletedReviewSnapshots(chatId: string): Promise<void> {
   try {
     await snapshotHost().clearCompleted({ chatId });
@@ -210,7 +210,10 @@ export async function clearCompletedReviewSnapshots(chatId: string): Promise<voi
   }
 }
 
-/** Asks again after a change. An answer already on its way may be older, so it's waited for first. */
+/**
+ * Loads the review again after a change. A request that is already running may return older data, so it's awaited
+ * first.
+ */
 export async function reload(chatId: string): Promise<void> {
   await lists.get(chatId);
   if (watches.has(chatId)) return loadReview(chatId);
@@ -224,7 +227,7 @@ const isKnown = (chatId: string) => useReviewChangesStore.getState().reviews.has
 host?.onUpdated((_event, { chatId }) => {
   if (isKnown(chatId)) void reload(chatId);
 });
-// The file was written again, which opens it for new decisions.
+// The file was written again, so its decisions no longer apply.
 host?.onCaptured((_event, { chatId, filePath }) => {
   if (isKnown(chatId)) changeEntries(chatId, new Map([[filePath, { decisions: {}, completed: false }]]));
 });

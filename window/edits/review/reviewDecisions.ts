@@ -5,14 +5,14 @@ import { diffTexts } from "../diffParts/diffTexts";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */
 export interface ReviewFileDiff {
-  /** tells the language */
+  /** the file's name, which determines the language */
   name: string;
   parts: readonly DiffPart[];
 }
 
-/** The latest comparison of each file: every view and every decision asks for it again. */
+/** The latest comparison of each file, since every view and every decision needs it. */
 const compared = new Map<string, { baseline: string; current: string; diff: ReviewFileDiff }>();
-/** in characters of both texts; the latest file is kept whatever its length */
+/** Limit for the length of all compared texts, in characters. The latest file is kept even if it's longer. */
 const MOST_COMPARED = 10_000_000;
 let comparedLength = 0;
 
@@ -39,11 +39,11 @@ export function diffOf({ filePath, baselineContent, currentContent }: ReviewedTe
   return diff;
 }
 
-/** The changes that are still to be decided. */
+/** The numbers of the changes that aren't decided yet. */
 export const undecidedChanges = ({ parts }: ReviewFileDiff, decisions: AcceptedMap): number[] =>
   Array.from({ length: countChanges(parts) }, (_, index) => index).filter((index) => !(index in decisions));
 
-/** Decided changes become unchanged lines: those that were added, or those that were removed. */
+/** Turns decided changes into unchanged lines: the added lines if accepted, the removed ones if rejected. */
 export function applyHunkDecisions(diff: ReviewFileDiff, decisions: AcceptedMap): ReviewFileDiff {
   const parts = diffSteps(diff.parts).flatMap((step): DiffPart[] => {
     if (step.kind === "unchanged") return [step.part];
@@ -55,6 +55,6 @@ export function applyHunkDecisions(diff: ReviewFileDiff, decisions: AcceptedMap)
   return { ...diff, parts };
 }
 
-/** The lines of the changes that are still to be decided. */
+/** Counts the lines of the changes that aren't decided yet. */
 export const countUndecidedLines = (file: ReviewedTexts, decisions: AcceptedMap): LineChanges =>
   countDiffLineChanges(applyHunkDecisions(diffOf(file), decisions).parts);

@@ -1,6 +1,6 @@
 import { LogCategory, logger } from "../../logger";
 
-/** The host's snapshots of what chats changed. */
+/** The host's functions for reviewing the files that chats have changed. */
 export const snapshotHost = () => window.hostAPI.fileChangeSnapshots;
 
 export const logReview = (level: "info" | "warn", message: string): void =>

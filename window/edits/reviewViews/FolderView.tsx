@@ -12,7 +12,7 @@ const ReviewChangesSidePanel = lazyView(
   async () => (await import("./ReviewChangesSidePanel")).ReviewChangesSidePanel,
 );
 
-/** The side panel with the project's files, or with the files of the review that is shown. */
+/** The side panel with the project's files, or with the files of the open review. */
 export function FolderView() {
   const chatId = useReviewedChat();
   const { isInSidePanel } = useReviewListPlace();

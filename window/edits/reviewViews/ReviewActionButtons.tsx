@@ -3,7 +3,7 @@ import { styledElement } from "../../kit";
 import styles from "./ReviewActionButtons.module.css";
 
 interface DiffActionProps extends ComponentProps<"button"> {
-  /** see-through until it is pointed at */
+  /** whether the button is transparent until the pointer is over it */
   muted?: boolean;
 }
 
@@ -18,10 +18,10 @@ const diffAction =
     />
   );
 
-/** The buttons by which a review decides, wherever they stand. */
+/** The buttons for decisions in all parts of a review. */
 export const DiffNeutral = diffAction("neutral");
 export const DiffAccept = diffAction("accept");
 export const DiffRevert = diffAction("revert");
 
-/** Keeps its buttons see-through until it is pointed at. */
+/** Keeps its buttons transparent until the pointer is over it. */
 export const ReviewFileActionsHoverWrap = styledElement("div", styles.hoverWrap);

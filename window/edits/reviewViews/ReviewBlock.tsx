@@ -20,9 +20,9 @@ interface ReviewBlockProps {
   onOpenFile(path: string, line?: number): void;
 }
 
-/** How far around the visible part of a list its files are drawn, in px. */
+/** Files within this distance from the visible part of the list are drawn, in px. */
 const DIFF_OVERSCROLL = 4000;
-/** How high a change is about: its lines, and some around it. */
+/** The estimated height of a change: its lines and some around it. */
 const LINE_HEIGHT = 18;
 const LINES_AROUND = 6;
 
@@ -32,7 +32,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
   const { filePath } = entry;
   const element = useRef<HTMLDivElement>(null);
   const isNear = useIsNearView(element, DIFF_OVERSCROLL);
-  /** shown at once, while the host writes the file */
+  /** decisions that are shown while the host still writes the file */
   const [wanted, setWanted] = useState<AcceptedMap>();
   const decisions = wanted ?? entry.decisions;
   const diff = diffOf(entry);
@@ -40,10 +40,13 @@ export function ReviewBlock(props: ReviewBlockProps) {
     const { added, removed } = countDiffLineChanges(diff.parts);
     return (added + removed + countChanges(diff.parts) * LINES_AROUND) * LINE_HEIGHT;
   }, [diff]);
-  // An empty new file has no changes to decide on, so it's done once the user has finished the file itself.
+  // An empty new file has no changes to decide on, so only `completed` shows whether the user has finished it.
   const isDecided = countChanges(diff.parts) ? !undecidedChanges(diff, decisions).length : entry.completed;
 
-  /** Deciding removes the focused button, so the focus goes to the same one of `change`, or to the file's name. */
+  /**
+   * A decision removes the focused button. The focus then moves to the same button of `change`, or else to the file's
+   * name.
+   */
   const keepFocus = (change?: number, action?: string) => {
     const find = (selector: string) => element.current?.querySelector<HTMLElement>(selector);
     passFocusOn(

@@ -34,7 +34,7 @@ const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
   act();
 };
 
-/** Names a reviewed file, and decides on it as a whole. */
+/** The header of a reviewed file, with the buttons that decide on the whole file. */
 export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
   const { entry, decisions, isCollapsed, isDecided } = props;
   const { t } = useTranslation();

@@ -16,13 +16,13 @@ import styles from "./ReviewChangesButton.module.css";
 
 interface ReviewChangesButtonProps {
   chatId: string;
-  /** the last reply, under which it stands */
+  /** the last reply, below which the button is shown */
   messageId: string;
 }
 
 /**
- * The way from a chat to the review of all its changes. Beside it stands what takes back the changes of the last
- * reply alone, and what accepts all of them. An "Undo" is only offered for what was last done here.
+ * Opens the review of all changes of a chat. Beside it are buttons that revert the last reply's changes and accept all
+ * changes. "Undo" is only offered for the last action.
  */
 export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonProps) {
   const { t } = useTranslation();
@@ -54,7 +54,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
       ? t("chat:reviewChangesButton.reviewDiffTitle", counts)
       : undefined;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: pointing at it only reveals its buttons
+    // biome-ignore lint/a11y/noStaticElementInteractions: hovering only reveals the buttons
     <div
       className={styles.row}
       data-testid="review-changes"
@@ -125,7 +125,7 @@ interface BulkActionProps {
   run(chatId: string, act: (chatId: string) => Promise<unknown>): Promise<void>;
 }
 
-/** Takes back what the last reply changed. The second click says how much that is. */
+/** Reverts the last reply's changes. Before the second click, the button shows how many files are reverted. */
 function RevertReply({ chatId, isBusy, run }: BulkActionProps) {
   const { t } = useTranslation();
   const id = lastReplyOf(chatId);
@@ -164,7 +164,7 @@ function Undo({ chatId, isBusy, run, title }: BulkActionProps & { title: string 
   );
 }
 
-/** Acts on exactly what the host lists, whether or not the review was ever opened. */
+/** Loads the chat's changed files before an action on all of them, since the review may never have been opened. */
 function useBulkAction() {
   const [isBusy, setBusy] = useState(false);
   const isRunning = useRef(false);

@@ -13,11 +13,11 @@ import { useReviewKeys } from "./useReviewKeys";
 
 interface ReviewChangesSidePanelProps {
   chatId: string;
-  /** it fills its place instead of having a width of its own */
+  /** whether the panel fills its container instead of having its own width */
   embedded?: boolean;
 }
 
-/** The files of a review, to go through and to decide on. */
+/** The list of a review's files, with buttons to decide on them. */
 export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePanelProps) {
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
@@ -33,7 +33,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   useReviewKeys(chatId);
   useEffect(() => watchReview(chatId), [chatId]);
   const names = entries.map(({ filePath }) => pathBaseName(filePath));
-  /** Files of one name are told apart by their folders. */
+  /** Shows the file's name, or its path if another file has the same name. */
   const nameOf = (path: string): string => {
     const name = pathBaseName(path);
     const isTaken = names.indexOf(name) !== names.lastIndexOf(name);
@@ -81,7 +81,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   );
 }
 
-/** `pending` tells how many files aren't accepted. */
+/** `pending` is the number of files that aren't finished. */
 function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
   const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);
@@ -96,7 +96,7 @@ function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
   };
   const { isArmed, click, disarm } = useArmedAction(() => void run((id) => revertAll(id)));
   const isEnabled = pending > 0 && !isBusy;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only losing the button disarms it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a disabled button is disarmed
   useEffect(() => {
     if (!isEnabled) disarm();
   }, [isEnabled]);
@@ -136,7 +136,7 @@ function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
   );
 }
 
-/** Keeps the selected row in view and, after the first showing, focused. Answers what brings the focus back. */
+/** Keeps the selected row visible and, except at first, focused. Returns a function that focuses the row again. */
 function useSelectedRow(list: React.RefObject<HTMLElement | null>, selectedPath: string | null): () => void {
   const isFirst = useRef(true);
   const focusSelected = () => {

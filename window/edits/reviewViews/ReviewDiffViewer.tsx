@@ -15,7 +15,7 @@ interface ReviewDiffViewerProps {
   onOpenFile(filePath: string, lineNumber: number): void;
 }
 
-/** The changes of a reviewed file. Those that are decided have become plain lines. */
+/** The undecided changes of a reviewed file. Decided changes are shown as plain lines. */
 export function ReviewDiffViewer(props: ReviewDiffViewerProps) {
   const { entry, decisions, onOpenFile } = props;
   const { filePath } = entry;
@@ -44,7 +44,7 @@ export function ReviewDiffViewer(props: ReviewDiffViewerProps) {
   );
 }
 
-/** Where each change begins: in the new text, or in the old one when it only removes lines. */
+/** The line where each change begins: in the new text, or in the old text if the change only removes lines. */
 function startLinesOf(parts: readonly DiffPart[]): number[] {
   let [oldLine, newLine] = [1, 1];
   const count = (part?: DiffPart) => part?.count ?? (part?.value ? splitLines(part.value).length : 0);

@@ -9,7 +9,7 @@ interface ReviewFileFiguresProps {
   isDecided: boolean;
 }
 
-/** How many lines of a reviewed file are still to be decided. */
+/** Shows how many changed lines of a file aren't decided yet. */
 export function ReviewFileFigures({ entry, decisions, isDecided }: ReviewFileFiguresProps) {
   const { t } = useTranslation();
   const { added, removed } = countUndecidedLines(entry, decisions);

@@ -15,7 +15,7 @@ import { ReviewHeaderUndo } from "./ReviewHeaderUndo";
 
 interface ReviewFileListProps {
   chatId: string;
-  /** the review is shown and takes keys */
+  /** whether the review is visible and handles keys */
   isActive: boolean;
   onExit(): void;
   onOpenFile(path: string, line?: number): void;

@@ -10,11 +10,11 @@ import { acceptAndGoOn, showFile } from "./showFile";
 interface ReviewFileRowProps {
   chatId: string;
   entry: ReviewSnapshotEntry;
-  /** those still to be decided */
+  /** counts of the changed lines that aren't decided yet */
   lines?: LineChanges;
   name: string;
   isSelected: boolean;
-  /** one of the row's buttons was used */
+  /** called when one of the row's buttons was used */
   onActed(): void;
 }
 

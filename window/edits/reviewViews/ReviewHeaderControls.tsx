@@ -7,7 +7,7 @@ function DiffLayoutToggle({ diffType }: Pick<DiffConfig, "diffType">) {
   const { t } = useTranslation();
   const names = { unified: t("chat:review.unified"), split: t("chat:review.split") };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset has its own look
     <div className={styles.choice} role="group" aria-label={t("chat:review.diffLayoutLabel")}>
       {(["unified", "split"] as const).map((style) => (
         <button
@@ -29,12 +29,12 @@ interface ReviewHeaderControlsProps extends DiffConfig {
   onToggleCollapseAll(): void;
 }
 
-/** How a review shows its files. */
+/** Buttons that choose how a review shows its files. */
 export function ReviewHeaderControls(props: ReviewHeaderControlsProps) {
   const { diffType, enableWrap, allCollapsed } = props;
   const { t } = useTranslation();
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset has its own look
     <div className={styles.controls} role="group" aria-label={t("chat:review.headerControlsLabel")}>
       <Tooltip content={t("chat:review.wrapLongLines")} direction="left">
         <button

@@ -9,7 +9,7 @@ interface ReviewHeaderUndoProps {
   onUndo(): void;
 }
 
-/** Undoes the newest action of a review. */
+/** The button that undoes the last action in a review. */
 export function ReviewHeaderUndo({ files, isUndoing, onUndo }: ReviewHeaderUndoProps) {
   const { t } = useTranslation();
   const names = namesOfReverts(files);

@@ -9,7 +9,7 @@ interface ReviewHunkToolbarProps {
   onOpenFile(): void;
 }
 
-/** Decides on one change of a review. */
+/** The buttons that decide on one change in a review. */
 export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
   const { hunkIndex, onSetDecision, isHovered, onOpenFile } = props;
   const { t } = useTranslation();

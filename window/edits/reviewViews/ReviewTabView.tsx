@@ -9,7 +9,7 @@ import { useReviewListPlace } from "./reviewListPlace";
 
 interface ReviewTabViewProps {
   chatId: string;
-  /** the user leaves the review */
+  /** called when the user leaves the review */
   onExit(): void;
 }
 
@@ -37,7 +37,7 @@ export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
   );
 }
 
-/** Hidden reviews stay mounted; keys are for what the user sees and works in. */
+/** Hidden reviews stay mounted, but only a visible one in the active pane may handle keys. */
 function useIsReviewShown(chatId: string): boolean {
   const tab = useTabs().find(({ type, chatId: id }) => type === "review" && id === chatId);
   const activeTabs = useActiveTabIdByPane();

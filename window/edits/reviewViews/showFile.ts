@@ -4,7 +4,7 @@ import { changeReview, fold, reviewOf } from "../review/reviewChangesStore";
 
 let cancelScroll: (() => void) | undefined;
 
-/** Selects a file of a review, and brings its changes into view. */
+/** Selects a file in a review, and scrolls to its changes. */
 export function showFile(chatId: string, path: string): void {
   changeReview(chatId, { selectedPath: path });
   fold(chatId, [path], false);
@@ -16,7 +16,7 @@ export function showFile(chatId: string, path: string): void {
   cancelScroll = () => cancelAnimationFrame(frame);
 }
 
-/** Accepts a file. Where it was selected, the next that is open takes its place. */
+/** Accepts a file. If it was selected, the next unfinished file is selected. */
 export function acceptAndGoOn(chatId: string, path: string): Promise<void> {
   const { entries, selectedPath } = reviewOf(chatId);
   if (selectedPath === path) {

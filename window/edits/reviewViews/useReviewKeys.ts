@@ -3,7 +3,7 @@ import { revertFile } from "../review/decide";
 import { reviewOf } from "../review/reviewChangesStore";
 import { acceptAndGoOn, showFile } from "./showFile";
 
-/** The keys that go through a review's files, and decide on the selected one. */
+/** The keyboard shortcuts that move through a review's files and decide on the selected one. */
 export function useReviewKeys(chatId: string): void {
   const step = (by: -1 | 1) => {
     const { entries, selectedPath } = reviewOf(chatId);

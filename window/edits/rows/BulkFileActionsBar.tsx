@@ -11,7 +11,7 @@ interface BulkFileActionsBarProps
   fileCount: number;
 }
 
-/** Accepts or takes back all edits of a reply that has several. */
+/** The buttons that accept or undo all edits of a reply with several edits. */
 export function BulkFileActionsBar(props: BulkFileActionsBarProps) {
   const { t } = useTranslation();
   if (props.fileCount < 2) return null;

@@ -19,7 +19,7 @@ export interface FileDiffRowProps {
   diff: FileDiff;
   actionState?: FileEditOutcome;
   diffSummary?: LineChanges;
-  /** why the edit wasn't made; stands in place of its figures and description */
+  /** why the edit wasn't made; shown instead of its line counts and description */
   failure?: string;
   isExpanded: boolean;
   onToggleExpanded(): void;
@@ -27,18 +27,18 @@ export interface FileDiffRowProps {
   onUndo(): void;
   onOpenDiffView?(): void;
   isOperationPending: boolean;
-  /** of a message that isn't the latest */
+  /** whether the edit belongs to an older message */
   isHistorical: boolean;
   hideActionButton?: boolean;
-  /** the user has answered whether the edit may be made, and chose among its changes */
+  /** whether the user has allowed or refused the edit, and chosen among its changes */
   isPermissionFinalized?: boolean;
-  /** the project */
+  /** the project's folder */
   currentPath?: string | null;
 }
 
 /**
- * One edited file of a reply: how it ended, what was done, and its changes on demand. All rows of a reply hear of
- * each edit, so the handlers stay the same objects and only the row concerned is drawn again.
+ * One edited file of a reply: its state, its description, and a preview of its changes. Each edit updates all rows of
+ * the reply. The handlers stay the same objects, so that only the changed row is drawn again.
  */
 export function FileDiffRow(props: FileDiffRowProps) {
   const latest = useRef(props);
@@ -70,7 +70,7 @@ const Row = memo((props: FileDiffRowProps) => {
   const fullPath = editedFilePath(props.currentPath, diffId);
   const path = toShownPath(props.currentPath, fullPath);
   const openFile = () => void openClickedFile(fullPath, { chatId: diffId.chatId });
-  // With `onOpenDiffView` a click shows the changes and not the file, which may not have them yet.
+  // With `onOpenDiffView`, a click shows the changes instead of the file, since the file may not have them yet.
   const open = canPreview && ((!isHistorical && onOpenDiffView) || openFile);
 
   const toggle = (event: MouseEvent) => {

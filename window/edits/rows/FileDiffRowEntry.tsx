@@ -21,7 +21,7 @@ export interface FileDiffRowsProps
   currentPath?: string | null;
 }
 
-/** The row of an edit, with what its message's state knows of it. */
+/** An edit's row, filled with the state of the edit's message. */
 export function FileDiffRowEntry({ diff, ...props }: FileDiffRowsProps & { diff: FileDiff }) {
   const { messageId, isLatestMessage } = props;
   const { chatId, filepath, toolCallId } = diff.diffId;

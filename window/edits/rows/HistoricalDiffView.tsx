@@ -13,13 +13,13 @@ interface HistoricalDiffViewProps {
   diff: FileDiff;
   filepath: string;
   isExpanded: boolean;
-  /** of a message that isn't the latest */
+  /** whether the edit belongs to an older message */
   isHistorical?: boolean;
-  /** the user has chosen among the changes; only those accepted are shown */
+  /** whether the user has chosen among the changes; then only the accepted ones are shown */
   isPermissionFinalized?: boolean;
 }
 
-/** The changes of an edit; for an older message, what it would do to the file today. */
+/** The changes of an edit. For an older message, they show what the edit would do to the current file. */
 export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
   const { diff, filepath, isExpanded, isHistorical = false, isPermissionFinalized = false } = props;
   const { t } = useTranslation();

@@ -16,13 +16,13 @@ export interface InlineDiffEditorProps {
   isNewFile: boolean;
   isExpanded: boolean;
   saveFileStates: AcceptedMap;
-  /** The file only gets what the user accepts here. */
+  /** The file doesn't have the changes yet; only those that the user accepts are written. */
   isPending: boolean;
   explanation: string;
   fileExtension?: string;
 }
 
-/** A file's changes within the chat, with what was done and why beside them. */
+/** A file's changes, shown within the chat, with a description and a reason for each. */
 export const InlineDiffEditor = memo(
   (props: InlineDiffEditorProps) => {
     const { filename, excerpt, isExpanded, explanation, fileExtension = "txt" } = props;
@@ -80,7 +80,7 @@ const LINE_HEIGHT = 15;
 const LEAST_HEIGHT = 120;
 const MOST_HEIGHT = 400;
 
-/** The editor's height: that of its lines, with room for a scroll bar. */
+/** The editor's height: its lines, and room for a scroll bar. */
 function heightOf({ originalNumbers, modifiedNumbers }: DiffExcerpt): number {
   const lines = originalNumbers.length + modifiedNumbers.length;
   return Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, (lines + 1) * LINE_HEIGHT));

@@ -1,7 +1,7 @@
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import styles from "./LineCounts.module.css";
 
-/** "+3 -1"; a count of nothing isn't shown. */
+/** Shows "+3 -1". A count of 0 is left out. */
 export function LineCounts({ added, removed }: LineChanges) {
   if (!added && !removed) return null;
   return (

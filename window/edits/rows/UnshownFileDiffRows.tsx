@@ -4,13 +4,13 @@ import { FileDiffRowEntry, type FileDiffRowsProps } from "./FileDiffRowEntry";
 
 interface UnshownProps extends FileDiffRowsProps {
   fileDiffs: readonly FileDiff[] | null | undefined;
-  /** keys of the rows that stand among the reply's segments */
+  /** keys of the edits whose rows are already shown within the reply's text */
   inlineRenderedDiffKeys: ReadonlySet<string>;
   contentToolCallIds: ReadonlySet<string>;
   sessionId?: string;
 }
 
-/** The edits that no segment of the reply shows. */
+/** The edits that aren't shown within the reply's text. */
 export const unshownFileDiffs = ({
   fileDiffs,
   inlineRenderedDiffKeys,

@@ -5,7 +5,7 @@ export interface ChangeExplanationEntry {
   why?: string;
 }
 
-/** Cuts an explanation into its changes and their reasons. A text without markers is one change. */
+/** Splits an explanation into changes with their reasons. A text without markers counts as one change. */
 export const parseChangeExplanations = (text: unknown): ChangeExplanationEntry[] =>
   toDisplayText(text)
     .split(/CHANGE:\s*/)

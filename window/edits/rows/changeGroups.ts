@@ -1,7 +1,7 @@
 import { diffSteps } from "../diffParts/diffParts";
 import { diffTexts, linesOf } from "../diffParts/diffTexts";
 
-/** Lines of the new text, counted from 1, and the changes that they hold. */
+/** A range of lines in the new text, counted from 1, and the changes in it. */
 export interface DiffChangeGroup {
   startLine: number;
   endLine: number;
@@ -13,7 +13,7 @@ export interface LineRange {
   endLine: number;
 }
 
-/** The changes between two texts, where they stand in the new one. */
+/** The changes between two texts, with their lines in the new text. */
 function listChanges(oldText: string, newText: string): DiffChangeGroup[] {
   let line = 1;
   return diffSteps(diffTexts(oldText, newText)).flatMap((step) => {
@@ -25,7 +25,7 @@ function listChanges(oldText: string, newText: string): DiffChangeGroup[] {
   });
 }
 
-/** Ranges that touch become one. */
+/** Joins ranges that touch or overlap. */
 function mergeRanges(ranges: readonly LineRange[]): LineRange[] {
   const merged: LineRange[] = [];
   for (const { startLine, endLine } of ranges.toSorted((a, b) => a.startLine - b.startLine)) {
@@ -36,7 +36,7 @@ function mergeRanges(ranges: readonly LineRange[]): LineRange[] {
   return merged;
 }
 
-/** Changes that the editor shows as one count as one. */
+/** Groups the changes as the editor does, which may show several changes as one. */
 export function groupChanges(
   oldText: string,
   newText: string,

@@ -22,16 +22,19 @@ function writeExpandedFiles(chatId: string, messageId: string, expanded: Expande
   try {
     sessionStorage.setItem(storageKey(chatId, messageId), JSON.stringify(expanded));
   } catch {
-    // without storage, the rows are as the settings say next time
+    // Without storage, the settings decide again when the reply is next shown.
   }
 }
 
-/** Which rows the user has opened or closed, kept as long as the window. Any other row is as the settings say. */
+/**
+ * Which rows the user has opened or closed; the choices are kept until the window closes. The settings decide on all
+ * other rows.
+ */
 export function useExpandedFiles(chatId: string, messageId: string) {
   const startExpanded = !useGlobalStore(({ autoCollapseOnFinalOutput }) => autoCollapseOnFinalOutput);
   const [chosen, setChosen] = useState(() => readExpandedFiles(chatId, messageId));
   const setExpandedFiles = (change: ExpandedFiles | ((expanded: ExpandedFiles) => ExpandedFiles)) => {
-    // Read again, since another row of the reply may have stored a choice meanwhile.
+    // The stored choices are read again, since another row of the reply may have changed them meanwhile.
     const next = typeof change === "function" ? change(readExpandedFiles(chatId, messageId)) : change;
     setChosen(next);
     writeExpandedFiles(chatId, messageId, next);
@@ -45,7 +48,7 @@ export function useExpandedFiles(chatId: string, messageId: string) {
   };
 }
 
-/** An entry under the bare path holds for every row of that file without one of its own. */
+/** An entry with only the path applies to all rows of that file that have no entry of their own. */
 export const isExpandedRow = (
   { filepath, toolCallId }: Pick<FileDiffId, "filepath" | "toolCallId">,
   chosen: ExpandedFiles,

@@ -6,20 +6,20 @@ interface RowOf {
   setExpandedFiles: FileStatusDisplay["setExpandedFiles"];
   expansionKey: string;
   isExpanded: boolean;
-  /** nothing where the row has no button for it */
+  /** undefined if the row has no button for this */
   onAcceptFile?(path: string): unknown;
   onUnsetFile?(path: string): unknown;
   filepath: string;
   messageId: string;
   toolCallId?: string | null;
   canOpenDiffView: boolean;
-  /** the active chat without one */
+  /** the row's chat; if left out, the active chat */
   chatId?: string;
 }
 
 type RowHandlers = Pick<FileDiffRowProps, "onToggleExpanded" | "onAccept" | "onUndo" | "onOpenDiffView">;
 
-/** What the controls of a file's row do. */
+/** The handlers for the buttons of a file's row. */
 export const handleFileDiffRowAction = (row: RowOf): RowHandlers => ({
   onToggleExpanded: () =>
     row.setExpandedFiles((expanded) => ({ ...expanded, [row.expansionKey]: !row.isExpanded })),

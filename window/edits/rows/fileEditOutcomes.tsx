@@ -29,7 +29,7 @@ export const fileEditOutcomeIcon: Record<FileEditOutcome, Icon> = {
 
 const { t } = i18n;
 
-/** What a row's button tells of the outcome. */
+/** The tooltips of a row's button, by the edit's outcome. */
 export const FILE_EDIT_OUTCOME_TOOLTIPS: Record<FileEditOutcome, (diff?: FileDiff) => ReactNode> = {
   no_user_changes: () => t("chat:fileEdit.acceptFileEdits"),
   has_user_changes: () => t("chat:fileEdit.undoFileEdits"),

@@ -7,23 +7,23 @@ export interface DiffSides {
   modified: string;
 }
 
-/** The texts hold only the lines around the changes. */
+/** Two compared texts that hold only the changes and the lines around them. */
 export interface DiffExcerpt extends DiffSides {
-  /** the file's own number of each line; nothing for the mark that lines are left out */
+  /** each line's number in the file; undefined for the "⋯" in place of omitted lines */
   originalNumbers: (number | undefined)[];
   modifiedNumbers: (number | undefined)[];
 }
 
 const LEFT_OUT = "⋯\n";
 
-/** Parts of older chats may name their text otherwise. */
+/** In older chats, the part's text may be in another property. */
 function textOf(part: DiffPart | undefined): string {
   const { value, text, content } = (part ?? {}) as { value?: unknown; text?: unknown; content?: unknown };
   const given = value ?? text ?? content ?? "";
   return Array.isArray(given) ? given.join("") : String(given);
 }
 
-/** The two texts that the parts compare. With decisions, the new one has only what was accepted. */
+/** The two texts that the parts compare. With decisions, the new text has only the accepted changes. */
 export function excerptOf(parts: readonly DiffPart[], decisions?: AcceptedMap): DiffExcerpt {
   const sides = { original: new Side(), modified: new Side() };
   const steps = diffSteps(omitUnchanged(parts));

@@ -3,7 +3,7 @@ import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLi
 import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
 import type { FileDiff } from "../fileDiffs/types";
 
-/** An edit's parts never change, so each list of them is counted once. */
+/** The line counts of each list of parts. A list never changes, so it's counted only once. */
 const counts = new WeakMap<readonly DiffPart[], LineChanges | undefined>();
 
 function countAll(parts: readonly DiffPart[]): LineChanges | undefined {
@@ -22,7 +22,7 @@ function count(parts: readonly DiffPart[], decisions?: AcceptedMap): LineChanges
 
 const NO_PARTS: DiffPart[] = [];
 
-/** The lines that an edit changes, or those that the user took of it. */
+/** The line counts of an edit's changes, or only of the accepted ones if there are decisions. */
 export function summaryOf(
   { status, diffMergeResults }: FileDiff,
   decisions?: AcceptedMap,

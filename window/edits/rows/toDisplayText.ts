@@ -1,4 +1,4 @@
-/** A stored description may be anything that a model wrote. */
+/** Turns a stored description into text. The model may have written any kind of value. */
 export function toDisplayText(value: unknown): string {
   if (value === null || value === undefined) return "";
   if (typeof value !== "object") return String(value);

@@ -21,7 +21,7 @@ export interface FileStatusDisplay {
   diffSummaries: Record<string, LineChanges>;
   /** by path */
   fileActionStates: Record<string, FileEditOutcome>;
-  /** by path: an action on the file is running */
+  /** by path: whether an action on the file is running */
   pendingFiles: Record<string, boolean>;
   isBulkOperationRunning: boolean;
   /** by file-diff key */
@@ -43,27 +43,27 @@ export interface FileStatusDisplay {
 const outcomesOf = (diffs: readonly FileDiff[]): Record<string, FileEditOutcome> =>
   Object.fromEntries(diffs.map((diff) => [diff.diffId.filepath, outcomeOf(diff)]));
 
-/** The state of the rows that show a reply's file edits, and what their controls do. */
+/** The state of the rows that show a reply's file edits, and the handlers of their buttons. */
 export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDisplay {
   const { chatId, messageId, messageDiffState, isLatestMessage, isGenerating } = inputs;
-  // A reply without edits isn't drawn again when another one's edits change.
+  // A reply without edits isn't drawn again when another reply's edits change.
   const version = fileStateStore(({ _version }) => (messageDiffState ? _version : 0));
   const diffs = messageDiffState?.fileDiffs ?? NO_DIFFS;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
+  // biome-ignore lint/correctness/useExhaustiveDependencies: edits change in place, which only `version` shows
   const outcomes = useMemo(() => outcomesOf(diffs), [diffs, version]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  // biome-ignore lint/correctness/useExhaustiveDependencies: edits change in place, which only `version` shows
   const diffSummaries = useMemo(() => summarize(diffs), [diffs, version]);
 
-  // The outcome that an action is expected to have is shown at once, until the store has the real one.
+  // An action's expected outcome is shown until the store has the real one.
   const [expected, setExpected] = useState<Record<string, FileEditOutcome>>({});
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the store settles it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new outcomes replace the expected ones
   useEffect(() => setExpected((before) => (Object.keys(before).length > 0 ? {} : before)), [outcomes]);
 
   const [pendingFiles, setPendingFiles] = useState<Record<string, boolean>>({});
   const [isBulkOperationRunning, setBulkOperationRunning] = useState(false);
   const { chosen, startExpanded, ...expansion } = useExpandedFiles(chatId, messageId);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  // biome-ignore lint/correctness/useExhaustiveDependencies: edits change in place, which only `version` shows
   const expandedFiles = useMemo(
     () => expansionOf(diffs, chosen, startExpanded),
     [diffs, version, chosen, startExpanded],
@@ -142,7 +142,7 @@ const summarize = (diffs: readonly FileDiff[]): Record<string, LineChanges> =>
     }),
   );
 
-/** Whether an edit of an older message can be made or taken back in the file as it is now. */
+/** Whether an edit of an older message can still be accepted or undone in the current file. */
 async function stillApplies(diff: FileDiff, action: "accept" | "undo"): Promise<boolean> {
   const { chatId } = diff.diffId;
   const chatDiffs = fileStateStore.getState().getDiffStatesByChat(chatId);

@@ -18,7 +18,7 @@ const LANGUAGES: Record<string, string> = {
   rs: "rust",
 };
 
-/** The view works out its changes right after it is ready. */
+/** The changes are first grouped after this time, since the editor computes them shortly after it's ready. */
 const FIRST_GROUPING_MS = 100;
 
 interface InlineDiff {
@@ -27,7 +27,7 @@ interface InlineDiff {
   isWrapping: boolean;
 }
 
-/** Draws a read-only diff into the element and tells the groups of its changes. */
+/** Shows a read-only diff in the element, and returns its groups of changes. */
 export function useInlineDiff(
   element: RefObject<HTMLElement | null>,
   { excerpt, fileExtension, isWrapping }: InlineDiff,

@@ -9,7 +9,7 @@ interface ReappliedEdit extends DiffSides {
   hasConflicts: boolean;
 }
 
-/** What an edit of an older message would do to the file as it is now. */
+/** What an edit of an older message would do to the current file. */
 export function useReappliedEdit(
   { diffId, rawSearchReplaceText }: FileDiff,
   projectPath: string | null,

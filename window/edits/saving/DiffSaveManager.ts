@@ -17,7 +17,7 @@ import { collectDecisions, decide, decisionsOn, editsOf, setDecisions } from "./
 import { rebuildFile } from "./rebuildFile";
 
 export interface SavedAction {
-  /** whose edits were decided on */
+  /** the action that decided on the edits */
   action: DiffAction;
   actionStack: ActionStackEntry[];
   currentStates: DecisionMaps;
@@ -33,14 +33,14 @@ const isMerged = ({ diffMergeResults }: FileDiff) => Boolean(diffMergeResults?.d
 interface Saving {
   maps: DecisionMaps;
   isTakingBack: boolean;
-  /** as it is while the files are being written */
+  /** the undo stack to store together with the files */
   actionStack: ActionStackEntry[];
   projectPath: string;
 }
 
 /**
- * What the file becomes with the new decisions on its edits. Several edits of one file are taken back newest first,
- * and made oldest first.
+ * Computes the file's text with the new decisions on its edits. Several edits of one file are undone from newest to
+ * oldest, and applied from oldest to newest.
  */
 async function decideFile(
   filePath: string,
@@ -64,7 +64,10 @@ async function decideFile(
   return { filePath, write, isOfTool: isOfTool(inOrder[0].diffId), edits: decided, known };
 }
 
-/** Writes the files of these edits with their new decisions, and answers the edits whose file was left as it is. */
+/**
+ * Writes the files of these edits with their new decisions. Returns the edits whose file couldn't be written, with the
+ * error.
+ */
 async function saveFiles(edits: readonly FileDiff[], saving: Saving): Promise<Map<FileDiff, string>> {
   const { projectPath } = saving;
   const failed = new Map<FileDiff, string>();
@@ -139,7 +142,7 @@ async function applySaveAction(
   return { action, actionStack: isUndoable ? withAction : _actionStack, currentStates, failed };
 }
 
-/** Nothing when there is nothing to undo. An action whose files couldn't all be written stays on the stack. */
+/** Undefined when there is nothing to undo. If a file couldn't be written, the action stays on the stack. */
 async function undoLastAction(
   { fileDiffs, _actionStack }: MessageDiffState,
   projectPath: string,
@@ -166,7 +169,7 @@ async function undoLastAction(
   };
 }
 
-/** Turns decisions on a reply's edits into the text of its files, and back. */
+/** Writes the user's decisions on a reply's edits into the files, and undoes them. */
 export const DiffSaveManager = {
   applySaveAction,
   undoLastAction,

@@ -10,11 +10,11 @@ import type {
   FileDiffId,
 } from "../fileDiffs/types";
 
-/** Edits that tools made to one file are decided each by itself. */
+/** Each edit by a tool has its own decisions, even if several are in the same file. */
 const decisionKey = (diffId: FileDiffId): string =>
   isOfTool(diffId) ? fileDiffKey(diffId.filepath, diffId.toolCallId) : diffId.filepath;
 
-/** Older entries of an undo stack know the files by path alone. */
+/** Older entries of the undo stack have only paths as keys. */
 export const decisionsOn = (maps: DecisionMaps, { diffId }: FileDiff): AcceptedMap =>
   maps[decisionKey(diffId)] ?? maps[diffId.filepath] ?? {};
 
@@ -28,7 +28,7 @@ export function collectDecisions(diffs: readonly FileDiff[]): DecisionMaps {
   return maps;
 }
 
-/** The edits that an action decides on. A single change belongs to only one edit. */
+/** The edits that an action applies to. A single change belongs to only one edit. */
 export function editsOf(action: DiffAction, diffs: readonly FileDiff[]): FileDiff[] {
   if (action.level === "messageAction") return diffs.filter(({ diffId }) => diffId.filepath);
   const ofFile = diffs.filter(({ diffId }) => diffId.filepath === action.action.filename);

@@ -18,7 +18,9 @@ function textOf({ diff, decisions }: DecidedEdit, parts = partsOf(diff)): string
   return diff.isNewFile && !isKept && !text.trim() ? null : text;
 }
 
-/** The edit's parts with all lines of the file. Nothing if no decisions could have left that text. */
+/**
+ * The edit's parts with all lines of the file. Undefined if the file doesn't match any possible decisions on the edit.
+ */
 export function findPartsIn(diff: FileDiff, text: string | null): readonly DiffPart[] | undefined {
   const parts = partsOf(diff);
   const possible = [diff.currState ?? {}, decideAll(parts, true), {}];
@@ -37,22 +39,22 @@ function firstOf<Value, Result>(values: readonly Value[], find: (value: Value) =
   return undefined;
 }
 
-/** The new text when somebody has changed other lines of the file since a reply proposed the edit. */
+/** The new text if somebody has changed other lines of the file since the reply proposed the edit. */
 function besideOthersChanges(onDisk: string | null, edit: DecidedEdit): { text: string } | undefined {
   const { diffId, currState = {} } = edit.diff;
-  // A tool writes its edit without the user's decisions, so those don't tell what the file held.
+  // A tool writes its edit whatever the user decides, so the decisions don't show what the file held.
   if (diffId.toolCallId && !isLegacyToolCallId(diffId.toolCallId)) return undefined;
   const [written, wanted] = [textOf({ ...edit, decisions: currState }), textOf(edit)];
   if (onDisk === null || written === null || wanted === null) return undefined;
-  // This character stands for bytes that couldn't be read as text; writing it back would lose them.
+  // This character replaces bytes that couldn't be read as text. Writing it back would lose them.
   if (onDisk.includes("\uFFFD")) return undefined;
   const text = withOthersChanges(wanted, written, onDisk);
   return text === null ? undefined : { text };
 }
 
 /**
- * Takes a file through its edits, in the order given. An edit that isn't in the file now is passed over.
- * Nothing comes back when somebody else has changed the file in a way that the edits would write over.
+ * Applies the decisions on the edits to the file, in the given order. Edits that aren't in the file are skipped.
+ * Returns undefined if somebody else's changes would be overwritten.
  */
 export function rebuildFile(
   onDisk: string | null,

@@ -1,4 +1,4 @@
-/** The actions by which a review view asks its save manager to decide on changes. */
+/** The actions that a review view sends to its save manager. */
 
 export const SaveActionKind = {
   CODE_ACTION: "Code Action",
@@ -31,5 +31,5 @@ export type SaveAction =
       level: typeof SaveActionKind.FILE_ACTION;
       action: { type: ValueOf<typeof FileActionType>; filename: string };
     }
-  /** covers every file of the view */
+  /** for all files of the view */
   | { level: typeof SaveActionKind.CODE_ACTION; action: { type: ValueOf<typeof BulkActionType> } };

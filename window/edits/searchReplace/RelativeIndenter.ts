@@ -3,11 +3,11 @@ import { splitLinesKeepingEndings } from "./lineText";
 const withoutEnding = (line: string) => line.replace(/[\r\n]+$/, "");
 
 /**
- * Writes a text so that each line tells only how its indentation differs from the line before. Texts with
- * the same steps are then alike, however deep they stand. Every line becomes two: the step, and the content.
+ * Replaces each line's indentation by its difference from the line before. Texts that differ only in their overall
+ * indentation then become equal. Every line becomes two: the difference, and the content.
  */
 export class RelativeIndenter {
-  /** one step to the left */
+  /** stands for one character less of indentation */
   readonly marker: string;
 
   constructor(texts: readonly string[]) {

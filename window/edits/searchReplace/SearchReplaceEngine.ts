@@ -13,7 +13,7 @@ import {
 const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
   logger[level](LogCategory.RENDERER, `[SEARCH-REPLACE] ${message}`, ...values);
 
-/** Turns a file's text and the pairs of a file block into the file's new text. It never fails by throwing. */
+/** Applies a file block's pairs to the file's text. Errors are returned, not thrown. */
 async function applySearchReplace({
   originalText,
   filepath,
@@ -33,7 +33,7 @@ export function applyPairs(
     log("warn", "No valid SEARCH/REPLACE pairs found.");
     return { result: null, errors: [{ errorType: MergeErrorType.NO_PAIRS }] };
   }
-  // A single pair with an empty search holds the whole text of a file.
+  // A single pair with an empty search text holds the text of the whole file.
   if (pairs.length === 1 && !pairs[0].search.trim())
     return { result: withLineEndsOf(originalText, wholeFile(pairs[0].replace)), errors: [] };
 

@@ -22,14 +22,14 @@ interface NamedStrategy {
 
 const EXACT: NamedStrategy = { name: "search_and_replace", apply: searchAndReplace };
 
-/** The ways to place a pair, from the strictest to the one that allows for most. */
+/** The strategies to place a pair, from the strictest to the most tolerant. */
 const searchReplaceStrategies: readonly NamedStrategy[] = [
   EXACT,
   { name: "dmp_apply", apply: dmpApply },
   { name: "dmp_lines_apply", apply: dmpLinesApply },
 ];
 
-/** The new text of the file by the first attempt that places the pair; nothing when none does. */
+/** The file's new text from the first strategy that can place the pair; undefined if none can. */
 export function applyStrategyCascade(
   searchText: string,
   replaceText: string,
@@ -52,7 +52,7 @@ export function applyStrategyCascade(
   return undefined;
 }
 
-/** Whether the file has the text, whatever its depth of indentation. */
+/** Whether the file contains the text, at any indentation. */
 export const holds = (fileText: string, searchText: string): boolean =>
   applyStrategyCascade(searchText, searchText, fileText, [EXACT]) !== undefined;
 
@@ -76,7 +76,7 @@ const mapTexts = (texts: StrategyTexts, change: (text: string) => string): Strat
   originalText: change(texts.originalText),
 });
 
-/** A text that can't be written this way only ends the attempt. */
+/** An error here only means that this attempt fails. */
 function orNothing<Result>(attempt: () => Result): Result | undefined {
   try {
     return attempt();

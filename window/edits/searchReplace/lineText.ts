@@ -2,7 +2,7 @@ import { diffTexts } from "../diffParts/diffTexts";
 
 export const toPlainEnds = (text: string): string => text.replaceAll("\r\n", "\n");
 
-/** The text with the line ends of the file that it was made from; new lines end as most others do. */
+/** Gives the text the line endings of the original file. New lines get the most common ending. */
 export function withLineEndsOf(fileText: string, text: string): string {
   const windows = fileText.split("\r\n").length - 1;
   if (!windows) return text;
@@ -22,7 +22,7 @@ export function withLineEndsOf(fileText: string, text: string): string {
     .join("");
 }
 
-/** Lines end at LF, at CRLF and at a lone CR; a last line without a break counts too. */
+/** Splits a text at LF, CRLF and single CR. */
 export const splitLinesKeepingEndings = (text: string, keepEndings = false): string[] =>
   (text.match(/[^\r\n]*(?:\r\n|\n|\r)|[^\r\n]+$/g) ?? []).map((line) =>
     keepEndings ? line : line.replace(/[\r\n]+$/, ""),

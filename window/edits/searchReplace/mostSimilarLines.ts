@@ -1,13 +1,13 @@
 export interface SimilarLines {
   /** the first line, counted from 0 */
   start: number;
-  /** how alike they are, from 0 to 1 */
+  /** similarity to the searched lines, from 0 to 1 */
   similarity: number;
 }
 
 const fold = (text: string) => text.replace(/\s+/g, " ").trim();
 
-/** Pairs of neighbouring characters, white space folded. */
+/** The pairs of neighbouring characters in a line, with white space reduced to single spaces. */
 function pairsOf(line: string): string[] {
   const text = fold(line);
   if (!text) return [];
@@ -16,7 +16,7 @@ function pairsOf(line: string): string[] {
   return pairs;
 }
 
-/** Finds the run of as many lines as are sought that is most like them, in one pass. */
+/** Finds the lines that are most similar to the searched ones. It compares each run with the same number of lines. */
 export function mostSimilarLines(lines: readonly string[], sought: readonly string[]): SimilarLines {
   const wanted = new Map<string, number>();
   let wantedCount = 0;
@@ -26,7 +26,7 @@ export function mostSimilarLines(lines: readonly string[], sought: readonly stri
   }
 
   const pairs = lines.map(pairsOf);
-  /** how many more of each sought pair the run needs; below zero when it has more than were sought */
+  /** how many more of each searched pair the current run needs; negative if it has too many */
   const missing = new Map(wanted);
   let common = 0;
   let count = 0;

@@ -3,7 +3,7 @@ import type { SearchReplacePair } from "./types";
 const PAIR =
   /(?<!<)<{7}[ \t]*SEARCH[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!=)={7}[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!>)>{7}[ \t]*REPLACE/g;
 
-/** The pairs of a file block, to the letter. */
+/** The pairs of a file block, with exactly correct markers. */
 export const parsePairs = (block: string): SearchReplacePair[] =>
   [...block.trim().matchAll(PAIR)].map(([, search, replace]) => ({ search, replace }));
 
@@ -11,7 +11,7 @@ const START = /[<>]{3,}\s*SEARCH/i;
 const DIVIDER = /={5,}/;
 const END = /[<>]{3,}\s*REPLACE/i;
 
-/** Reads pairs also where the markers aren't quite right or the last one is missing. The parts stay as they are. */
+/** Reads pairs even if the markers aren't exactly right or the last one is missing. */
 export function parseSearchReplaceBlocks(text: string): SearchReplacePair[] {
   const pairs: { search: string[]; replace: string[] }[] = [];
   let part: "search" | "replace" | undefined;

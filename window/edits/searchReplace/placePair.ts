@@ -2,23 +2,23 @@ import { fileSystemService } from "../../files";
 import { applyStrategyCascade, holds } from "./applyStrategyCascade";
 import type { SearchReplacePair } from "./types";
 
-/** Names without a semicolon are ordinary code: `&region` isn't a reference. */
+/** HTML character references. `&region` without a semicolon is ordinary code. */
 const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 const decode = (text: string) => text.replace(REFERENCE, (name) => fileSystemService.decodeHtml(name));
 
 interface Placed {
   /** the file's new text */
   text: string;
-  /** the file has only something like the search text */
+  /** whether the file only contains a similar text */
   isGuess: boolean;
 }
 
-/** What a pair makes of a file, both with LF line endings; nothing when the file has no place for it. */
+/** Applies a pair to a file's text, both with LF line endings. Undefined if the search text isn't found. */
 export function placePair(written: SearchReplacePair, fileText: string): Placed | undefined {
   const pair = unescaped(written, fileText);
   const byLines = replaceLines(pair, fileText);
   if (byLines !== undefined) return { text: byLines, isGuess: false };
-  // The first line of a search often lacks its indentation, so from here on the outer white space doesn't count.
+  // The first line of a search text often lacks its indentation, so outer white space is ignored from here on.
   const text = applyStrategyCascade(pair.search.trim(), pair.replace.trim(), fileText);
   if (text === undefined) return undefined;
   return { text, isGuess: !withoutSpace(fileText).includes(withoutSpace(pair.search)) };
@@ -26,7 +26,7 @@ export function placePair(written: SearchReplacePair, fileText: string): Placed 
 
 const withoutSpace = (text: string) => text.replace(/\s+/g, "");
 
-/** Some models escape `<` as `&lt;`. Such references are resolved unless the file itself has them. */
+/** Some models write `<` as `&lt;`. Such references are decoded unless the file itself contains them. */
 function unescaped(pair: SearchReplacePair, fileText: string): SearchReplacePair {
   const references = pair.search.match(REFERENCE);
   if (!references || holds(fileText, pair.search.trim())) return pair;
@@ -37,8 +37,8 @@ function unescaped(pair: SearchReplacePair, fileText: string): SearchReplacePair
 }
 
 /**
- * Replaces whole lines that match exactly, where the white space around the texts matters: the replacement may
- * indent the first line differently, and lines replaced by nothing lose their line break too.
+ * Replaces whole lines that match exactly, including the white space around them. The replacement may change the first
+ * line's indentation, and lines with an empty replacement are removed with their line break.
  */
 function replaceLines({ search, replace }: SearchReplacePair, fileText: string): string | undefined {
   if (replace && search === search.trim() && replace === replace.trim()) return undefined;

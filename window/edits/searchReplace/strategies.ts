@@ -1,18 +1,18 @@
 import DiffMatchPatch from "diff-match-patch";
 import { mostSimilarLines, similarityOf } from "./mostSimilarLines";
 
-/** All with LF line endings. */
+/** All texts have LF line endings. */
 export interface StrategyTexts {
   searchText: string;
   replaceText: string;
-  /** the file */
+  /** the file's text */
   originalText: string;
 }
 
-/** Gives the new text of the file, or nothing when the pair can't be placed this way. */
+/** Returns the file's new text, or undefined if the strategy can't place the pair. */
 export type Strategy = (texts: StrategyTexts) => string | undefined;
 
-/** Replaces the text wherever it stands. */
+/** Replaces every occurrence of the text. */
 export const searchAndReplace: Strategy = ({ searchText, replaceText, originalText }) =>
   originalText.includes(searchText) ? originalText.replaceAll(searchText, () => replaceText) : undefined;
 
@@ -25,13 +25,16 @@ interface MatchSettings {
   Patch_Margin: number;
 }
 
-/** Where a patch begins in the old text and in the new one. */
+/** The start of a patch in the old text and in the new one. */
 interface PlacedPatch {
   start1: number;
   start2: number;
 }
 
-/** Patches a text the way that another one was changed; nothing unless every patch finds its place. */
+/**
+ * Applies the changes between `searchText` and `replaceText` to `originalText`. Undefined unless every patch finds its
+ * place.
+ */
 function patchLike(
   { searchText, replaceText, originalText }: StrategyTexts,
   settings: MatchSettings,
@@ -48,14 +51,14 @@ function patchLike(
   return applied.every(Boolean) ? patched : undefined;
 }
 
-/** Below this, the searched text isn't in the file: unrelated code reaches 0.77, near misses rarely less. */
+/** Below this similarity, the searched text isn't in the file: unrelated code reaches 0.77, near misses rarely less. */
 const LEAST_SIMILARITY = 0.78;
-/** A new line must be this close to one of the replacement. Slips in the search text leave small differences. */
+/** How similar a new line must be to a line of the replacement. Mistakes in the search text leave small differences. */
 const LEAST_LINE_SIMILARITY = 0.95;
 
 /**
- * Allows for slips in the search text. The algorithm finds a place for any text, so it only gets the lines
- * that are most like it, and what it makes of them must consist of their lines and those of the replacement.
+ * Tolerates small mistakes in the search text. The algorithm finds a place for any text, so it only gets the most
+ * similar lines. Its result may only contain lines of the file and of the replacement.
  */
 export const dmpApply: Strategy = ({ searchText, replaceText, originalText }) => {
   const lines = linesOf(originalText);
@@ -88,7 +91,7 @@ export const dmpApply: Strategy = ({ searchText, replaceText, originalText }) =>
 const FIRST_LINE_CODE = 256;
 const MOST_LINES = 0x10000 - FIRST_LINE_CODE;
 
-/** Allows for lines that are missing or differ: it compares whole lines, each written as one character. */
+/** Tolerates missing or different lines: it compares whole lines, each encoded as one character. */
 export const dmpLinesApply: Strategy = ({ searchText, replaceText, originalText }) => {
   if (mostSimilarLines(linesOf(originalText), linesOf(searchText)).similarity < LEAST_SIMILARITY)
     return undefined;

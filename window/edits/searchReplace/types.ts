@@ -7,7 +7,7 @@ export interface SearchReplacePair {
   replace: string;
 }
 
-/** The values are stored with the edits that failed. */
+/** These values are stored with failed edits, so they mustn't change. */
 export const MergeErrorType = {
   NO_PAIRS: "The model's response did not contain any valid SEARCH/REPLACE pair to apply to the file",
   NO_MATCH: "NO_MATCH",
@@ -29,6 +29,6 @@ export interface SearchReplaceResult {
   /** null when anything failed */
   result: string | null;
   errors: SearchReplaceError[];
-  /** a search text wasn't in the file, and the place most like it was taken */
+  /** whether a search text wasn't found exactly and the most similar place was used */
   isGuess?: boolean;
 }

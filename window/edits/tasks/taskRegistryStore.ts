@@ -5,10 +5,10 @@ import { type BackgroundTask, isRecord } from "../../../contract";
 const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
 
 interface TaskRegistryStore {
-  /** in order of first arrival */
+  /** in the order in which this window first heard of them */
   _tasksById: ReadonlyMap<string, BackgroundTask>;
   _taskIdByToolCallId: ReadonlyMap<string, string>;
-  /** grows with every change */
+  /** increases with every change */
   _revision: number;
 
   getTask(taskId: string): BackgroundTask | undefined;
@@ -17,7 +17,7 @@ interface TaskRegistryStore {
   getTasksBySession(sessionId: string): BackgroundTask[];
   /** Follows the host's tasks until the returned function is called. */
   initListener(): () => void;
-  /** Reads a task from the host again, as it may have ended without this window hearing of it. */
+  /** Reads a task from the host again, since this window may have missed its end. */
   reconcileTaskFromMain(taskId: string): Promise<void>;
 }
 
@@ -25,7 +25,7 @@ const isTask = (value: unknown): value is BackgroundTask => isRecord(value) && t
 
 let stopListening: (() => void) | undefined;
 
-/** The host's background tasks, as far as this window heard of them. */
+/** The host's background tasks that this window knows. */
 export const useTaskRegistryStore = create<TaskRegistryStore>()((set, get) => {
   const upsert = (task: BackgroundTask) =>
     set(({ _tasksById, _taskIdByToolCallId, _revision }) => ({
@@ -89,7 +89,7 @@ export const useTaskRegistryStore = create<TaskRegistryStore>()((set, get) => {
         if (isTask(task)) upsert(task);
         else remove(taskId);
       } catch {
-        // the task stays as it is known
+        // The known state of the task is kept.
       }
     },
   };

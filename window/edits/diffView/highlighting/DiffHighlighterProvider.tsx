@@ -1,13 +1,13 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { createHighlighterPool, type HighlighterPool } from "./highlighterPool";
 
-/** One pool for the window, as long as somebody uses it. */
+/** The window's only pool. It exists as long as a provider uses it. */
 let pool: HighlighterPool | undefined;
 let users = 0;
 
 const PoolContext = createContext<HighlighterPool | undefined>(undefined);
 
-/** Diff views without one show their code without colours. */
+/** Undefined outside a provider. Diff views then show their code without colours. */
 export const useHighlighterPool = (): HighlighterPool | undefined => useContext(PoolContext);
 
 /** Colours the code of every diff view inside. */

@@ -12,7 +12,7 @@ export interface HighlightAnswer {
 
 const HIGHLIGHTER_POOL_SIZE = 3;
 
-/** Colours code outside the window's thread. */
+/** Colours code outside the window's main thread. */
 export interface HighlighterPool {
   highlight(text: string, language: string): Promise<Token[][]>;
   end(): void;
@@ -41,7 +41,7 @@ export function createHighlighterPool(
       }),
     end: () => {
       for (const worker of workers) worker.terminate();
-      // Views that still wait for colours get none and draw plain text.
+      // Views that still wait get no colours and draw plain text.
       for (const resolve of waiting.values()) resolve([]);
       waiting.clear();
     },

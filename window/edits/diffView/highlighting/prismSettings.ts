@@ -1,2 +1,2 @@
-// Without these settings Prism would answer the worker's messages itself.
+// Without these settings, Prism would handle the worker's messages itself.
 Object.assign(globalThis, { Prism: { manual: true, disableWorkerMessageHandler: true } });

@@ -25,7 +25,7 @@ import type { Token } from "../lineHtml";
 
 type Stream = ReturnType<typeof Prism.tokenize>[number];
 
-/** The coloured pieces of each line; none for a language that isn't known. */
+/** The coloured pieces of each line; empty for an unknown language. */
 export function tokenizeLines(text: string, language: string): Token[][] {
   const grammar = Object.hasOwn(Prism.languages, language) ? Prism.languages[language] : undefined;
   if (!grammar) return [];
