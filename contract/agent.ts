@@ -87,6 +87,8 @@ export const SERVER_MOVED = "The server sends its requests on to ";
  * follows.
  */
 export const PROTOCOL_REFUSED = "The server doesn't answer in the protocol that is set: ";
+/** Start of the error text when a server can't take one of the offered tools. The tool's name follows. */
+export const TOOL_REFUSED = "The server can't take the tool ";
 /** Start of the error text when a prompt is too long and can't be shortened. A `WindowNeeds` follows as JSON. */
 export const WINDOW_TOO_SMALL = "The model's window is too small: ";
 

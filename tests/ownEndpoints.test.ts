@@ -186,7 +186,7 @@ require("readline").createInterface({ input: process.stdin }).on("line", (line) 
   if (result) console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
 });`;
 
-it("chats with a server that makes a grammar of MCP tools, tells which arguments it can't take, and sees its next model", async () => {
+it("chats with a server that makes a grammar of MCP tools, names the tool that it can't take, and sees its next model", async () => {
   const server = await startProvider({
     vendor: VENDORS["llama-server"],
     models: [{ id: "/models/Qwen3-8B-Q4_K_M.gguf", context: 131_072 }],
@@ -223,7 +223,7 @@ it("chats with a server that makes a grammar of MCP tools, tells which arguments
 
   await addTools("odd", { type: "string" }, { type: "any" });
   await say("Hello again");
-  await page.getByText('Unrecognized schema: {"type":"any"}').waitFor();
+  await page.getByText('can\'t take the tool "search_1" of the MCP server "odd"').waitFor();
 
   await server.stop();
   await provide({

@@ -19,8 +19,8 @@ interface Failure {
   metadata?: { raw?: unknown };
 }
 
-/** Refusals of pictures and tools. Local servers send them with status 500, though another try wouldn't help. */
-const NEVER_TAKEN = /image input is not supported|required for image input|\bgrammar\b|schema conversion/i;
+/** Refusals of pictures. Local servers send them with status 500, though another try wouldn't help. */
+const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
 /** Turns a refused or failed request into an error with the provider's own words. */
 export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {

@@ -4,8 +4,14 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
-import { ANSWER_UNREADABLE, type ContentBlock, type ModelPreset, PROTOCOL_REFUSED } from "../../contract";
-import { type Part, type ScriptedProvider, startProvider } from "../../tests/support/provider";
+import {
+  ANSWER_UNREADABLE,
+  type ContentBlock,
+  type ModelPreset,
+  PROTOCOL_REFUSED,
+  TOOL_REFUSED,
+} from "../../contract";
+import { type Part, type ScriptedProvider, startProvider, VENDORS } from "../../tests/support/provider";
 import { createCallModel } from "./callModel";
 import type { Checked } from "./localServers";
 import type { ModelCall, ModelCallError, ModelMessage, ModelPart, ModelTool } from "./modelCall";
@@ -468,15 +474,25 @@ describe("a server that the user added", () => {
     expect(provider.requests).toHaveLength(1);
   });
 
-  it("refuses for good when it can't make a grammar of the tools, whatever status it gives", async () => {
-    provider.next({ refuse: 500, message: "Failed to initialize samplers: failed to parse grammar" });
-    expect((await failure()).details.status).toBe(400);
-  });
-
   it("isn't asked in another way for a model that it doesn't have", async () => {
     provider.next({ refuse: 404, message: 'model "m" not found, try pulling it first' });
     expect((await failure()).message).toContain("not found, try pulling it first");
     expect(provider.requests).toHaveLength(1);
+  });
+
+  it("has the tool named for which it refuses every request", async () => {
+    const server = await startProvider({ vendor: VENDORS["llama-server"] });
+    onTestFinished(() => server.stop());
+    const odd = {
+      ...READ,
+      name: "mcp__s__odd",
+      parameters: { type: "object", properties: { x: { type: "any" } } },
+    };
+    const tools = ["a", "b", "c", "d"].map((name) => ({ ...READ, name }));
+    const model = preset({ apiEndpoint: `${server.address}/v1` });
+    await run({ preset: model, tools });
+    const { message, details } = await failure({ preset: model, tools: tools.toSpliced(2, 0, odd) });
+    expect([message, details]).toEqual([`${TOOL_REFUSED}mcp__s__odd`, {}]);
   });
 
   it("gets no more of what it refused once", async () => {

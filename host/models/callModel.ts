@@ -6,19 +6,31 @@
  */
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
-import { PROTOCOL_REFUSED } from "../../contract";
+import { PROTOCOL_REFUSED, TOOL_REFUSED } from "../../contract";
 import { answerFromThread } from "./answerFromThread";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";
 import { acceptedLimit, type Extra, refusedExtra } from "./extras";
 import type { Checked, LocalServers } from "./localServers";
-import { type CallModel, type ModelCall, ModelCallError, type ModelPart, type ModelTool } from "./modelCall";
+import {
+  type CallModel,
+  type ModelCall,
+  ModelCallError,
+  type ModelMessage,
+  type ModelPart,
+  type ModelTool,
+} from "./modelCall";
 import { createBuildPrompt } from "./prompt/buildPrompt";
 import { readerOf } from "./prompt/reader";
 import type { MediaFolder } from "./prompt/readMedia";
 import { wireToolName } from "./prompt/toolName";
 import type { Protocol } from "./protocol";
 import { type Route, refusesRoute, routesTo } from "./route";
+
+/** How local servers say that they can't make a grammar of the tools' arguments. */
+const ABOUT_TOOLS = /\bgrammar\b|schema conversion/i;
+const REFUSED_WITHIN_MS = 2000;
+const HELLO: ModelMessage = { role: "user", content: "Hello" };
 
 interface Learnt {
   /** the route that worked, if it isn't the first to try */
@@ -77,6 +89,40 @@ export function createCallModel(
     };
   }
 
+  /**
+   * Finds the tool because of which the server refuses every request. The refusal doesn't name the tool, so half of the
+   * tools are tried at a time. A server that accepts them may take long to read them, so no answer counts as accepted.
+   */
+  async function findRefusedTool(
+    call: ModelCall,
+    route: Route,
+    refused: Set<Extra>,
+  ): Promise<ModelTool | undefined> {
+    async function isRefused(tools: ModelTool[]): Promise<boolean> {
+      const signal = AbortSignal.any([call.signal, AbortSignal.timeout(REFUSED_WITHIN_MS)]);
+      const probe = {
+        ...call,
+        messages: [HELLO],
+        tools,
+        maxOutputTokens: 1,
+        signal,
+      };
+      return (await prepare(probe, route, refused)).send().then(
+        async (parts) => {
+          for await (const _ of parts);
+          return false;
+        },
+        (error) => ABOUT_TOOLS.test(callFailure(error).message),
+      );
+    }
+    let suspects = call.tools;
+    while (suspects.length > 1) {
+      const half = suspects.slice(0, Math.ceil(suspects.length / 2));
+      suspects = (await isRefused(half)) ? half : suspects.slice(half.length);
+    }
+    return suspects.length && (await isRefused(suspects)) ? suspects[0] : undefined;
+  }
+
   /** Sends the request in the first form that the server accepts. `found` is that form's protocol, if unexpected. */
   async function reach(
     call: Checked<ModelCall>,
@@ -109,7 +155,10 @@ export function createCallModel(
         if (extra) refused.add(extra);
         else if (accepted && accepted < request.limit) maxOutputTokens = accepted;
         else if (refusesRoute(status, failure.message)) at++;
-        else throw failure;
+        else {
+          const tool = ABOUT_TOOLS.test(failure.message) && (await findRefusedTool(call, route, refused));
+          throw tool ? new ModelCallError(`${TOOL_REFUSED}${tool.name}`) : failure;
+        }
         firstFailure ??= failure;
       }
     }

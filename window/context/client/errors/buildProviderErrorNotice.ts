@@ -5,7 +5,9 @@ import {
   GETS_NOWHERE,
   PROTOCOL_REFUSED,
   PROVIDER_DECLINED,
+  parseMcpToolName,
   SERVER_MOVED,
+  TOOL_REFUSED,
   tellsOfLoading,
   WENT_ON_ALONE,
 } from "../../../../contract";
@@ -63,6 +65,7 @@ export function buildProviderErrorNotice(
   if (errorText.startsWith(SERVER_MOVED))
     return i18n.t("settings:models.provider.failure.moved", { place: errorText.slice(SERVER_MOVED.length) });
   if (errorText.startsWith(PROTOCOL_REFUSED)) return noticeOfProtocol(errorText);
+  if (errorText.startsWith(TOOL_REFUSED)) return noticeOfTool(errorText.slice(TOOL_REFUSED.length));
   if (/timed out: no output for/.test(errorText)) return i18n.t("chat:errors.notice.silentProvider");
   const { message, attempts } = splitAttemptsSuffix(errorText);
   const status = statusCodeInText(message);
@@ -84,6 +87,13 @@ function noticeOfProtocol(errorText: string): string {
   };
   const protocol = errorText.slice(PROTOCOL_REFUSED.length);
   return i18n.t("chat:errors.notice.protocolRefused", { protocol: names[protocol] ?? protocol });
+}
+
+function noticeOfTool(name: string): string {
+  const { isMcp, toolName: tool, serverName: server } = parseMcpToolName(name);
+  return isMcp
+    ? i18n.t("chat:errors.notice.mcpToolRefused", { tool, server })
+    : i18n.t("chat:errors.notice.toolRefused", { tool });
 }
 
 const withReason = (notice: string, reason: string): string =>
