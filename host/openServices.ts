@@ -1,12 +1,12 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { openAgent } from "./agent/openAgent";
-import { followDeletedChats } from "./agent/tasks/deletedChats";
 import { onFirstUse } from "./agent/tools/toolTable";
 import { openAppStore } from "./apps/appStore";
 import { appsOnFirstUse } from "./apps/appsOnFirstUse";
 import { appBuildingVariables } from "./apps/shippedFiles";
 import { firstUse } from "./channels/firstUse";
+import { clearLeftovers } from "./clearLeftovers";
 import { withCallers } from "./codeMap/withCallers";
 import { staysInside } from "./disk/followLinks";
 import { createFolderPicker } from "./files/folderPicker/folderPicker";
@@ -27,9 +27,6 @@ import { createSpeech } from "./voice/speech/createSpeech";
 import { createEnding } from "./windows/ending";
 import { createTargets } from "./windows/openTargets";
 import { createQuitExchange } from "./windows/quit";
-
-/** What the reviews of settled changes have stored is cleared so long after a start, when the disk has less to do. */
-const CLEAR_AFTER_MS = 30_000;
 
 interface Doors {
   content: ContentServer;
@@ -67,9 +64,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     callModel,
     beginAt: localTurns.begin,
   });
-  followDeletedChats({ ...ground, agent });
-  // It can be ignored if this fails, since the next start tries again.
-  setTimeout(() => ground.fileChanges.clearSettled().catch(() => {}), CLEAR_AFTER_MS).unref();
+  clearLeftovers({ ...ground, agent });
   const mcp = await openMcp({
     ...ground,
     localServers,

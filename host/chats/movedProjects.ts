@@ -48,7 +48,7 @@ interface Renaming {
 
 const CHAT = "chat-";
 const AT_ONCE = 4;
-const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+export const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
 export async function openMovedProjects(options: MovedProjectsOptions): Promise<MovedProjects> {
   const { path, known, links, seal, moved, reportDamage } = options;
@@ -163,7 +163,8 @@ async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<
 }
 
 /** The files that hold the tabs of the project's windows. */
-const layoutsIn = (chats: string) => ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
+export const layoutsIn = (chats: string) =>
+  ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
 
 async function idsIn(chats: string): Promise<string[]> {
   const names = await readdir(chats).catch(() => []);

@@ -59,6 +59,7 @@ export class OpenChats implements Chats {
   private readonly histories: OpenHistories;
   private readonly started = new Set<string>();
   private readonly listeners: ((change: ChatChange) => void)[] = [];
+  private readonly openListeners: ((project: Project) => void)[] = [];
   private readonly links: LinkGuard;
   private readonly movedProjects?: Promise<MovedProjects>;
 
@@ -148,7 +149,12 @@ export class OpenChats implements Chats {
       .then(() => ChatRecords.open(folder, rights, this.links));
     const opened = { folder, records };
     this.projects.set(id, opened);
-    records.catch(() => this.projects.get(id) === opened && this.projects.delete(id));
+    records.then(
+      () => {
+        for (const listener of this.openListeners) listener(project);
+      },
+      () => this.projects.get(id) === opened && this.projects.delete(id),
+    );
     return records;
   }
 
@@ -404,6 +410,10 @@ export class OpenChats implements Chats {
 
   onChange(listener: (change: ChatChange) => void): void {
     this.listeners.push(listener);
+  }
+
+  onOpen(listener: (project: Project) => void): void {
+    this.openListeners.push(listener);
   }
 
   private tell(change: ChatChange): void {

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { HISTORY_FILE } from "../../chats/history/openHistories";
 import { OpenChats } from "../../chats/openChats";
 import { projectIn } from "../../storage/knownProjects";
@@ -26,28 +26,46 @@ const add = (id: string, parentSessionId?: string) =>
     title: id,
     ...(parentSessionId && { parentSessionId, sessionType: "headless" }),
   });
+/** Clears what the next start would clear. */
+async function clearLeft(): Promise<void> {
+  const tasks = await openTasks(join(project, "data"), new Windows());
+  const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
+  await followDeletedChats({ chats, agent, reportDamage: console.error })(here());
+}
 const ids = async () => (await chats.records(here())).map(({ id }) => id).sort();
 
-it("deletes a chat's agents with it, except those that a copy of the chat still shows", async () => {
-  const [ofThere, left, copied, stopped] = Array.from({ length: 4 }, () => randomUUID());
+it("clears agents' chats that nobody can reach, and no others", async () => {
+  const [ofThere, left, inTab, shown, copied, stopped] = Array.from({ length: 6 }, () => randomUUID());
   for (const id of ["there", "gone"]) await add(id);
   await add(ofThere, "there");
-  for (const id of [left, copied, stopped]) await add(id, "gone");
+  for (const id of [left, inTab, shown, copied, stopped]) await add(id, "gone");
+  await chats.change(here(), shown, () => ({ isOpen: true }));
+  await writeFile(join(chats.projectFolder(here()), "layout.json"), JSON.stringify({ tabs: [inTab] }));
   await add("copy");
-  await writeFile(join(chats.folder(here(), "copy").path, HISTORY_FILE), `${copied} "call_7"`);
+  // The id lies across two pieces of the file.
+  const history = `${"x".repeat(64 * 1024 - 3)}${copied} "call_7"`;
+  await writeFile(join(chats.folder(here(), "copy").path, HISTORY_FILE), history);
+  await rm(chats.folder(here(), "gone").path, { recursive: true });
+
   const task = { id: "agent-1", sessionId: "gone", childSessionId: stopped, toolCallId: "call_7" };
   await mkdir(join(project, "data/tasks"), { recursive: true });
   await writeFile(
     join(project, "data/tasks/agent-1.json"),
     JSON.stringify({ ...task, status: "cancelled", createdAt: 1 }),
   );
-  const tasks = await openTasks(join(project, "data"), new Windows());
-  const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
-  followDeletedChats({ chats, agent, reportDamage: console.error });
 
-  await chats.remove(here(), "gone");
-  await vi.waitFor(async () =>
-    expect(await ids()).toEqual([ofThere, copied, stopped, "copy", "there"].sort()),
-  );
+  await clearLeft();
+  expect(await ids()).toEqual([ofThere, inTab, shown, copied, stopped, "copy", "there"].sort());
   expect(await chats.record(here(), copied)).toMatchObject({ parentSessionId: "copy" });
+});
+
+it("clears nothing where the chats can't be listed", async () => {
+  await add("gone");
+  await add("left", "gone");
+  await rm(chats.folder(here(), "gone").path, { recursive: true });
+  const folder = chats.projectFolder(here());
+  await rm(folder, { recursive: true });
+  await writeFile(folder, "");
+  await expect(clearLeft()).rejects.toThrow("ENOTDIR");
+  expect(await ids()).toEqual(["gone", "left"]);
 });

@@ -3,14 +3,17 @@
  * agents, their chats stay and belong to the copy.
  */
 
-import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { createReadStream, existsSync } from "node:fs";
+import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { agentsOf } from "../../chats/agentsOf";
+import { isFileName } from "../../chats/chatFolder";
 import type { ListedChat } from "../../chats/chats";
 import { HISTORY_FILE } from "../../chats/history/openHistories";
 import { ignoreMissing } from "../../chats/ignoreMissing";
+import { ANY_UUID, layoutsIn } from "../../chats/movedProjects";
 import type { OpenChats } from "../../chats/openChats";
+import { CHAT_FILE } from "../../chats/records/chatRecords";
 import type { Project } from "../../storage/knownProjects";
 import type { Runs } from "../runs/runs";
 import type { Notifications } from "./notifications";
@@ -22,9 +25,15 @@ interface Services {
   reportDamage(what: string): void;
 }
 
-/** Cleans up after each chat that is deleted. */
-export function followDeletedChats({ chats, agent, reportDamage }: Services): void {
+const LONGEST_ID = 200;
+
+/**
+ * Cleans up after each deleted chat. The returned function removes agents' chats that are left from earlier runs of the
+ * program, although the chat that started them is gone.
+ */
+export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
+  const startedAt = Date.now();
 
   chats.onChange(({ project, chatId, isRemoved, isMoved, isUnsent }) => {
     if (isRemoved && !isMoved && !isUnsent)
@@ -63,15 +72,79 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services): vo
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
-    const calls = new Map(tasks.list().map(({ childSessionId, toolCallId }) => [childSessionId, toolCallId]));
     const oldest = Math.min(...agents.map(({ createdAt }) => createdAt));
     for (const { id, sessionType, createdAt } of await chats.records(project)) {
       if (sessionType === "headless" || createdAt < oldest) continue;
-      const history = await readFile(join(chats.folder(project, id).path, HISTORY_FILE)).catch(ignoreMissing);
-      const isNamed = (name: string | undefined) => name !== undefined && history?.includes(name);
-      for (const { id: agentId } of agents)
-        if (isNamed(agentId) || isNamed(calls.get(agentId))) copies.set(agentId, id);
+      const history = join(chats.folder(project, id).path, HISTORY_FILE);
+      for (const agentId of await findIds(history, agents, callsOfStopped())) copies.set(agentId, id);
     }
     return copies;
   }
+
+  /**
+   * The ids of stopped agents, each with the call that started it. If the call was stopped too, its result names no
+   * agent.
+   */
+  const callsOfStopped = () =>
+    tasks
+      .list()
+      .flatMap(({ status, childSessionId, toolCallId }): [string, string][] =>
+        status === "cancelled" && childSessionId && toolCallId ? [[childSessionId, toolCallId]] : [],
+      );
+
+  return async function clearLeft(project: Project): Promise<void> {
+    if (!existsSync(chats.projectFolder(project))) return;
+    // This throws if the chats can't be listed. Otherwise existing chats could be taken for deleted ones.
+    await (await chats.of(project)).reconcile();
+    const records = await chats.records(project);
+    const listed = new Set(records.map(({ id }) => id));
+    const isDeleted = async (parent: string) =>
+      !listed.has(parent) &&
+      isFileName(parent) &&
+      !(await chats.record(project, parent)) &&
+      (await isMissing(join(chats.folder(project, parent).path, CHAT_FILE))) &&
+      (await isMissing(join(chats.folder(project, parent).path, HISTORY_FILE)));
+    const left: ListedChat[] = [];
+    for (const parent of new Set(records.map(({ parentSessionId }) => parentSessionId)))
+      if (parent && (await isDeleted(parent))) left.push(...agentsOf(parent, records));
+    if (left.length === 0) return;
+    const inTabs = new Set<string>();
+    for (const layout of layoutsIn(chats.projectFolder(project)))
+      for (const id of await findIds(layout, left)) inTabs.add(id);
+    await removeUnlessCopied(
+      project,
+      left.filter(({ id, isOpen, updatedAt }) => !isOpen && !inTabs.has(id) && updatedAt <= startedAt),
+    );
+  };
+}
+
+const isMissing = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => false,
+    ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
+  );
+
+/**
+ * Finds the agents that a file names, by id or by the call that started them. The file may be long, so it's read in
+ * pieces.
+ */
+async function findIds(
+  path: string,
+  agents: ListedChat[],
+  calls: [agentId: string, callId: string][] = [],
+): Promise<Set<string>> {
+  const ids = new Set(agents.map(({ id }) => id));
+  const ownCalls = calls.filter(([id]) => ids.has(id));
+  const found = new Set<string>();
+  let before = "";
+  const search = async () => {
+    for await (const piece of createReadStream(path, "latin1")) {
+      const text = before + piece;
+      for (const [id] of text.matchAll(ANY_UUID)) if (ids.has(id)) found.add(id);
+      for (const [id, callId] of ownCalls) if (text.includes(callId)) found.add(id);
+      before = text.slice(-LONGEST_ID);
+    }
+  };
+  await search().catch(ignoreMissing);
+  return found;
 }

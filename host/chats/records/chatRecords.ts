@@ -17,7 +17,7 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 
 /** The window replaces this title by a generated one. */
 const DEFAULT_TITLE = "Chat";
-const CHAT_FILE = "chat.json";
+export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /** Chats that the list lacks are read in groups of this size, so that the host can do other work in between. */
 const READ_AT_ONCE = 16;
