@@ -7,7 +7,7 @@ import { readPrompt } from "./prompts/expandPrompt";
 import { logHeapUsage } from "./runner/heapUsage";
 import { parseResponseText } from "./stream/text/parseResponseText";
 
-/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+/** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
 
 export const engineForChat = {
   readPrompt,

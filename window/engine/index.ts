@@ -1,12 +1,12 @@
 /**
- * Carries a message to a finished reply. `orchestration/handleUserMessage.ts` waits for the chat's turn, adds
- * the message and an empty reply, and gives them to the chat's run (`workflow/`), which has the coding agent
- * go on until its plan is done. A turn belongs to whoever holds its token: a stop takes the token away, and
- * whatever still runs then changes nothing more.
+ * Runs a turn, from the user's message to the finished reply. `orchestration/handleUserMessage.ts` waits for the
+ * chat's turn and adds the message and an empty reply. The chat's run (`workflow/`) then lets the coding agent
+ * continue until its plan is done. Each turn has a token. A stop removes the token from the chat, and work that is
+ * still running for that turn changes nothing more.
  *
- * `runner/createLoop.ts` sends the turn's requests. When one fails or breaks off, the recoveries listed there
- * try in their order. `stream/` writes what comes into the reply, block by block; only what changed is made
- * anew, so a word costs the same in a long chat as in a short one.
+ * `runner/createLoop.ts` sends the turn's requests, and sends a failed one again where that can help. `stream/`
+ * writes the answer into the reply, block by block. Only changed blocks are rebuilt, so a word takes no longer in a
+ * long chat than in a short one.
  */
 
 export { registerAgents } from "./agents/agentRegistry";

@@ -4,18 +4,18 @@ import { createNeeds } from "../core";
 
 interface QuestionDialogProps {
   questions: QuestionItem[];
-  /** under which the unfinished answers are kept */
+  /** the key under which unfinished answers are stored */
   draftKey: string;
-  /** epoch milliseconds */
+  /** when the question is answered automatically, in epoch milliseconds */
   autoAnswerDeadline?: number;
   autoAnswerRequestId: string;
   onSubmit(answers: QuestionAnswer[]): void;
 }
 
 export interface EngineNeeds {
-  /** From the transcript: the form that answers an agent's questions. */
+  /** The form in which the user answers an agent's questions. */
   QuestionDialog: ComponentType<QuestionDialogProps>;
-  /** how many views show the question now */
+  /** how many views currently show the question */
   useQuestionHostCount(key: string): number;
   clearQuestionDraft(key: string): void;
 }

@@ -3,7 +3,7 @@ import { CodingAgent } from "./codingAgent";
 import { GroupNameGenerationAgent } from "./groupNameGenerationAgent";
 import { TitleGenerationAgent } from "./titleGenerationAgent";
 
-/** The window's agents by their names. One instance of each serves all chats. */
+/** The window's agents by name. One instance of each serves all chats. */
 export interface RegisteredAgents {
   CodingAgent: CodingAgent;
   TitleGenerationAgent: TitleGenerationAgent;
@@ -13,12 +13,12 @@ export interface RegisteredAgents {
 const agents = new Map<string, RegisteredAgents[keyof RegisteredAgents]>();
 
 export const agentRegistry = {
-  /** The agent of this name; undefined before `registerAgents` was called. */
+  /** Returns undefined before `registerAgents` was called. */
   get: <Name extends keyof RegisteredAgents>(name: Name): RegisteredAgents[Name] | undefined =>
     agents.get(name) as RegisteredAgents[Name] | undefined,
 };
 
-/** Once, while the window starts. */
+/** Called once, while the window starts. */
 export function registerAgents(): void {
   for (const agent of [new CodingAgent(), new TitleGenerationAgent(), new GroupNameGenerationAgent()])
     agents.set(agent.name, agent);

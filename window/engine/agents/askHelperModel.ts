@@ -1,7 +1,7 @@
 import type { ModelPreset, ProviderMessage } from "../../../contract";
 import { startLLMRequest } from "../../context";
 
-/** Asks the helper model for one short answer, in the background and without tools. */
+/** Requests one short answer from the helper model, in the background and without tools. */
 export async function askHelperModel(
   modelPreset: ModelPreset,
   messages: ProviderMessage[],

@@ -4,12 +4,12 @@ import { chatStore } from "../../chat";
 import { useGlobalStore } from "../../core";
 import type { AgentContext } from "./types";
 
-/** The chat's own model as its provider lists it now. */
+/** The chat's own model, with the details that its provider lists now. */
 export function getChatModel(chatId: string): ModelPreset | null {
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   return preset ? refreshPresetFromCatalog(useGlobalStore.getState().providers, preset) : null;
 }
 
-/** What an agent of the chat runs with. */
+/** The model that an agent of the chat uses. */
 export const selectModel = ({ sessionId, modelPresets }: AgentContext): ModelPreset | null =>
   getChatModel(sessionId) ?? modelPresets.large ?? modelPresets.custom;

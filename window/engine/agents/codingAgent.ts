@@ -8,7 +8,7 @@ import { buildAutoContinuationMessage, buildTaskContextPrefix } from "./plan/pla
 import { EMPTY_PLAN, isDone, isWaiting, pickTaskFromPlan, seemsLikeApproval } from "./plan/plans";
 import type { AgentContext, AgentResult } from "./types";
 
-/** What the user can do next, below the reply's text. */
+/** Notes below a reply's text that say what the user can do next. */
 const NOTES = {
   begun:
     '✅ Review the implementation above. Reply with "approve" to continue to the next task, or provide feedback for changes.',
@@ -22,10 +22,10 @@ const NOTES = {
 const planOf = (chatId: string): ApprovedPlan =>
   chatStore.getState().getChatStateBySession(chatId)?.approvedPlan ?? EMPTY_PLAN;
 
-/** Does the work of every agentic turn, and works off the chat's plan when the user has approved one. */
+/** Writes the reply of every agentic turn, and works through the chat's plan if the user has approved one. */
 export class CodingAgent {
   readonly name = "CodingAgent";
-  /** the task that each chat is at */
+  /** the current task's id for each chat */
   private readonly currentTasks = new Map<string, string | null>();
 
   async run(context: AgentContext): Promise<AgentResult> {
@@ -38,7 +38,7 @@ export class CodingAgent {
     return this.work(context, NOTES.begun);
   }
 
-  /** Goes on after the user's answer; what it approves decides which task is next. */
+  /** Continues after the user's message. If the message approves the work, the next task begins. */
   async resume(userInput: string, context: AgentContext): Promise<AgentResult> {
     const { sessionId } = context;
     const plan = planOf(sessionId);
@@ -59,7 +59,7 @@ export class CodingAgent {
 
   private currentTask(chatId: string): PlanTask | undefined {
     const { tasks } = planOf(chatId);
-    // After a reload the plan tells the task: the one in progress, else the first that waits.
+    // After a reload, the current task is read from the plan: the one in progress, or else the first unfinished one.
     const id =
       this.currentTasks.get(chatId) ??
       (tasks.find(({ status }) => status === "in_progress") ?? tasks.find(isWaiting))?.id;

@@ -13,8 +13,8 @@ import { selectModel } from "./chatModel";
 import type { AgentContext } from "./types";
 
 /**
- * The messages of a turn's first request. They are read from the chat each time, since it may have been
- * shortened since the last time.
+ * The messages of a turn's first request. They are read from the chat each time, since the chat may have been
+ * shortened meanwhile.
  */
 export async function buildCodingMessages(
   context: AgentContext,
@@ -34,7 +34,7 @@ function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
   const earlier = additionalContext.isAutoContinuation
     ? messages
     : messages.filter(({ id }) => id !== parentUserMessageId);
-  // The selections tell which text of an edited message the shown reply answered.
+  // The branch selections determine which version of an edited message belongs to the shown reply.
   return PromptBuilder.buildChatHistory(
     earlier,
     getBranchSelections(sessionId),

@@ -6,7 +6,7 @@ import type { AgentContext, AgentResult } from "./types";
 
 const LONGEST_NAME = 50;
 
-/** Names a group of tabs after what they have in common. A failed request rejects. */
+/** Finds a name for a group of tabs from what they have in common. Rejects if the request fails. */
 export class GroupNameGenerationAgent {
   readonly name = "GroupNameGenerationAgent";
 

@@ -8,7 +8,7 @@ import type { AgentContext, AgentResult } from "./types";
 
 const LONGEST_TITLE = 100;
 
-/** Names a new chat after its first message, unless somebody has named it already. */
+/** Names a new chat after its first message, unless the chat already has a name. */
 export class TitleGenerationAgent {
   readonly name = "TitleGenerationAgent";
 
@@ -45,7 +45,7 @@ async function rename(
 ): Promise<void> {
   if (isDefaultChatTitle(title)) return;
   const { getChat, renameChat } = getChatRegistryStore(projectPath).getState();
-  // The user may have named the chat while the model was thinking.
+  // The user may have named the chat while the model was writing the title.
   const present = getChat(chatId)?.title;
   if (!isDefaultChatTitle(present) && present !== placeholder) return;
   try {

@@ -6,48 +6,48 @@ export type AgentResult<Data = unknown> =
   | { status: "needs_input"; userPrompt: string }
   | { status: "failed"; error: string };
 
-/** The settings that shape a system prompt. */
+/** Settings that change the system prompt. */
 interface PromptSettings {
   enableGitHubIssueCreation?: boolean;
   enableDAGOrchestration?: boolean;
   autoCommitEnabled?: boolean;
 }
 
-/** What belongs to one turn only. */
+/** Values that belong to a single turn. */
 export interface TurnContext {
   fileTree?: string;
   projectDescription?: string;
-  /** the token of the admitted turn */
+  /** the token of the turn that the host admitted */
   preparationToken?: string;
   fileEditingAllowed?: boolean;
   permissionMode?: PermissionMode;
-  /** the turn belongs to the studio */
+  /** whether the turn belongs to the studio */
   studioBrief?: boolean;
   agentRole?: string;
   systemPreamble?: string;
-  /** as the model reads it */
+  /** the user's message as the model reads it */
   userMessage?: string;
-  /** the agent goes on by itself, without a message of the user */
+  /** whether the agent continues by itself, without a user's message */
   isAutoContinuation?: boolean;
 }
 
-/** What every call of an agent receives. */
+/** What every agent receives when it runs. */
 export interface AgentContext {
   sessionId: string;
   projectPath: string;
-  /** the contents of the files that the user has selected, ready for the prompt */
+  /** the contents of the files that the user has selected, formatted for the prompt */
   selectedFileContents?: string;
   benchmarkMode?: boolean;
-  /** whatever the settings say */
+  /** turns task graphs off, whatever the settings say */
   disableDAGOrchestration?: boolean;
   modelPresets: { small: ModelPreset | null; large: ModelPreset | null; custom: ModelPreset | null };
   additionalContext: TurnContext;
   settings?: PromptSettings;
-  /** the reply that the agent writes */
+  /** the id of the reply that the agent writes */
   assistantMessageId?: string;
-  /** the message that it answers */
+  /** the id of the message that the reply answers */
   parentUserMessageId?: string;
-  /** data URLs */
+  /** data URLs of attached images */
   images?: string[];
   fileAttachments?: FileAttachment[];
 }

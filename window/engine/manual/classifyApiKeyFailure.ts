@@ -1,7 +1,7 @@
 import { isRegionBlockedError } from "../../context";
 import { useGlobalStore } from "../../core";
 
-/** Refusals that a new key wouldn't help against. */
+/** Errors that say "denied" although the API key is fine, so a new key wouldn't help. */
 const DENIALS = [
   /\b(?:model|endpoint|resource|deployment)\b[^.\n]{0,40}\bdenied\b/i,
   /\bdenied\b[^.\n]{0,40}\b(?:model|endpoint|resource|deployment)\b/i,
@@ -16,7 +16,7 @@ const KEY_FAILURES = [
 ];
 const LONGEST_REASON = 100;
 
-/** Tells the user when a provider refuses its key, and marks the key so that the settings show it. */
+/** Tells the user when a provider rejects its API key, and marks the key as rejected for the settings. */
 export function classifyApiKeyFailure(
   errorText: string,
   provider: { id: string; name: string } | undefined,

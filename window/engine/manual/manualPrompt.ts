@@ -11,16 +11,16 @@ export interface ManualPrompt {
   images: string[];
   fileAttachments: FileAttachment[];
   userMessageId: string;
-  /** the empty reply */
+  /** the id of the empty reply */
   replyId: string;
-  /** the helper model first selects files of the project */
+  /** whether the helper model first selects files of the project */
   useAutoFileSelect?: boolean;
-  /** the model gets no tools */
+  /** whether the model gets no tools */
   disableTools?: boolean;
   turnToken: string;
 }
 
-/** What the prompts of both models are built from. */
+/** The values from which the helper model's and the chat model's prompts are built. */
 export function describePrompt(prompt: ManualPrompt, preset: ModelPreset) {
   const { chatId, projectPath, appDescription, systemPrompt, text, userMessageId } = prompt;
   const { getChatStateBySession, getBranchMessages } = chatStore.getState();

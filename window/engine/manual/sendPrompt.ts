@@ -9,7 +9,7 @@ import { classifyApiKeyFailure } from "./classifyApiKeyFailure";
 import { FileSelectionStreamProcessor } from "./fileSelection/fileSelectionStreamProcessor";
 import { describePrompt, type ManualPrompt } from "./manualPrompt";
 
-/** Has the chat's model answer one prompt. The reply also shows what went wrong. */
+/** Lets the chat's model answer one prompt. If that fails, the reply shows the error. */
 export async function sendPrompt(prompt: ManualPrompt): Promise<void> {
   const { chatId, replyId, useAutoFileSelect, disableTools } = prompt;
   if (useAutoFileSelect) {
@@ -26,13 +26,13 @@ export async function sendPrompt(prompt: ManualPrompt): Promise<void> {
   });
 }
 
-/** Has the helper model select files, whose contents then go into the answer's prompt. */
+/** Lets the helper model select files. Their contents become part of the chat model's prompt. */
 async function selectFiles(prompt: ManualPrompt): Promise<void> {
   const { updateChatState } = chatStore.getState();
   const preset = getHelperModel(prompt.chatId);
   updateChatState({ autoSelectRunning: true }, prompt.chatId);
   try {
-    // The helper gets no tools, since nobody would see what they do here.
+    // The helper model gets no tools, since the user wouldn't see its tool calls.
     await request(prompt, preset, true, {
       promptBuilder: async () => {
         if (!preset) throw new Error("No Small Model Preset Selected");
@@ -85,7 +85,7 @@ function buildMainMessages(prompt: ManualPrompt, preset: ModelPreset): Promise<P
     ...describePrompt(prompt, preset),
     hasTools: !prompt.disableTools,
     images,
-    // The model may have no tools to open a path with, so it gets the contents.
+    // The model may have no tool for reading files, so the request holds their contents.
     files: fileAttachments.map(({ name, fileType, dataUrl, mediaRef, textContent, fileSize, extracted }) => ({
       name,
       media_type: fileType || "application/pdf",

@@ -8,7 +8,7 @@ import { withTaskNews } from "./taskNotifications";
 import type { TurnInput } from "./turnInput";
 import type { UserTurnRequest } from "./types";
 
-/** Adds the user's message to the chat, after room was made for it. Answers what the model reads of it. */
+/** Shortens the chat if necessary, then adds the user's message. Returns the message's text for the model. */
 export async function addUserTurn(
   request: UserTurnRequest,
   input: TurnInput,

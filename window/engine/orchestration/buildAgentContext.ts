@@ -9,7 +9,7 @@ type Shaping = Pick<
   "appDescription" | "benchmarkMode" | "selectedPathsOverride" | "disableDAGOrchestration"
 >;
 
-/** What the agent knows besides the turn itself. */
+/** Collects what the agent needs besides the turn's own values. */
 export async function buildAgentContext(
   chatId: string,
   projectPath: string,
@@ -41,7 +41,7 @@ export async function buildAgentContext(
   };
 }
 
-/** What the user wants to achieve with a project of the studio. */
+/** Reads the description of a studio project, in which the user says what the project is for. */
 const readGoal = (projectPath: string): Promise<string | undefined> =>
   window.hostAPI.studioListProjects().then(
     (projects) => projects.find(({ path }) => path === projectPath)?.description,

@@ -8,7 +8,7 @@ import {
 import { LogCategory, logger } from "../../core";
 import { agentRegistry } from "../agents/agentRegistry";
 
-/** Lists the chat as the one used last; answers whether it still needs a title. */
+/** Marks the chat as the one used last. Returns whether it still needs a title. */
 export function noteChatInUse(projectPath: string, chatId: string): boolean {
   const { getChat, touchChat, upsertChats } = getChatRegistryStore(projectPath).getState();
   const chat = getChat(chatId);
@@ -18,20 +18,20 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   return isDefaultChatTitle(chat?.title.trim());
 }
 
-/** Names a chat after an attached file, when the message has no words to make a title of. */
+/** Names a chat after an attached file, when the message has no text for a title. */
 export const nameAfterFile = (chatId: string, name: string, projectPath: string): void =>
   void getChatRegistryStore(projectPath).getState().renameChat(chatId, name);
 
 const LONGEST_PLACEHOLDER = 40;
 
-/** Until the first reply has ended, the chat is called after the user's words, so that it can be told from others. */
+/** Names the chat after the user's words until the first reply has ended. */
 export function nameAfterWords(chatId: string, words: string, projectPath: string): string {
   const title = cleanGeneratedTitle(withMentionLabels(words), { maxLength: LONGEST_PLACEHOLDER });
   if (title) void getChatRegistryStore(projectPath).getState().renameChat(chatId, title);
   return title;
 }
 
-/** Has an agent find a title and rename the chat, in the background. */
+/** Lets an agent find a title and rename the chat, in the background. */
 export function launchTitleGeneration(
   chatId: string,
   userPrompt: string,

@@ -13,7 +13,7 @@ import { withTaskNews } from "./taskNotifications";
 import { markGeneratingWithToken } from "./turnMark";
 import type { ContinueOptions } from "./types";
 
-/** Gives a paused run the user's next message, and waits until it pauses or ends. */
+/** Continues a paused run with the user's next message, and waits until the run pauses or ends. */
 export async function continueWorkflow(
   runId: string,
   text: string,
@@ -26,7 +26,7 @@ export async function continueWorkflow(
   const { beginTurn, endTurn, updateChatState } = chatStore.getState();
   const { llmTextOverride, images = [], fileAttachments = [], isHidden = false } = options;
 
-  // The mode is set first, so that one which the user chooses while the turn is prepared replaces it.
+  // The mode is set before the turn is prepared. Otherwise it would replace a mode that the user chooses meanwhile.
   Object.assign(run.context.additionalContext, permissionsFor(options.permissionMode));
   const claimed = options.admission?.claim();
   const turnToken = claimed?.token ?? beginTurn(chatId);
@@ -70,8 +70,8 @@ export async function continueWorkflow(
       { turnToken, parentId: message.id },
       options.inlineSkillActivations,
     );
-    // The project is read again, since it may have changed since the run's last turn. No files are selected any
-    // more: those of the last turn belonged to its message.
+    // The project is read again, since it may have changed since the last turn. The files selected for the last turn
+    // belonged to its message, so they aren't sent again.
     const { benchmarkMode, disableDAGOrchestration, additionalContext } = run.context;
     const context = await buildAgentContext(chatId, projectPath, {
       appDescription: additionalContext.projectDescription,

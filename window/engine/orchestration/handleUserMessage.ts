@@ -31,7 +31,7 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
   const { hasInput, settleIn } = promptInputStore.getState();
   if (!request.isHidden && hasInput(chatId)) settleIn(chatId, useGlobalStore.getState().workspaceMode);
 
-  // While another turn runs, the chat's state belongs to that turn until this one is admitted.
+  // While another turn is running, this one must not change the chat's state.
   const isQueued = getChatStateBySession(chatId)?.isGenerating === true;
   const preparing: PreparingTurn = { sessionId: chatId, isStopRequested: false };
   let turnToken: string | undefined;
@@ -56,7 +56,7 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
       sentByUser: !request.isHidden && !request.agentRole,
     };
     const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
-    // The chat counts as busy from here on, or another turn could begin.
+    // The chat must count as busy from here on, or another turn could begin.
     markGeneratingWithToken(chatId, turnToken, {
       autoSelectRunning: false,
       openedFileDiff: null,
@@ -127,7 +127,10 @@ async function prepareTurn(
   };
 }
 
-/** What the model must know may have changed since the message was first sent, so it gets new reminders. */
+/**
+ * Reads a message that is answered again. It gets new reminders, since the project may have changed since it was
+ * sent.
+ */
 async function readRerun(
   request: UserTurnRequest,
   given: TurnInput,

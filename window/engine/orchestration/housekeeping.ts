@@ -11,7 +11,7 @@ const log = (text: string): void => logChatDiagnostic(`[pre-turn] ${text}`);
 const latestReply = (chatId: string) =>
   chatStore.getState().getBranchMessages(chatId).findLast(isAssistantMessage);
 
-/** Makes room in a long chat before its next turn. It never fails the turn. */
+/** Summarises a chat that is too long for its model before the next turn. An error here doesn't fail the turn. */
 export async function runPreTurnContextHousekeeping(chatId: string, projectPath: string): Promise<void> {
   if (!chatStore.getState().getChatStateBySession(chatId)) return;
   chatStore.getState().resetContextCompacting(chatId);

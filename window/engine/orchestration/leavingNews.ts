@@ -3,8 +3,8 @@ import { isAssistantMessage, isUserMessage } from "../../chat";
 import { eventsOf, newsIn, newsOfCall } from "../../context";
 
 /**
- * The news that would leave the chat when the message at this place is answered anew. They must be told again:
- * the host tells them only once, and they can be about what stands before that message.
+ * Returns the news that must be repeated when a message is answered again. The host sends news only once, and the old
+ * replies leave the branch with it. News of tasks that those replies started isn't needed.
  */
 export function newsLeaving(branch: readonly ChatMessage[], place: number): string[] {
   const started = new Set(
@@ -29,7 +29,7 @@ function newsOf(message: ChatMessage): string[] {
   if (!isUserMessage(message)) return [];
   const { variants, isHidden } = message.messageData;
   return Object.values(variants).flatMap(({ text, llmTextOverride }) =>
-    // A hidden message that wakes the chat was written by the program, so all of it is news.
+    // A hidden message that wakes the chat was written by the program, so its whole text is news.
     isHidden ? newsIn("", `${llmTextOverride || text}\n\n`) : newsIn(text, llmTextOverride),
   );
 }

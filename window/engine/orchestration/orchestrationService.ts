@@ -10,36 +10,36 @@ import { noteStop, preparingTurns, watchForStop } from "./stops";
 import type { ContinueOptions, UserTurnRequest } from "./types";
 import { autoResumeFromNotifications, kickDagResolution } from "./wakeChat";
 
-/** The one way into a chat's turns. */
+/** The functions that start, continue and stop a chat's turns. */
 export interface OrchestrationService extends Pick<Emitter<WorkflowEvents>, "on" | "off"> {
   /**
-   * Runs a turn from the user's wish to its end, and answers the run's id. Rejects when the turn could
-   * not begin; a turn that fails later tells so in the chat and in the events.
+   * Runs a turn from the user's message to the finished reply, and returns the run's id. Rejects if the turn couldn't
+   * begin. A later failure is shown in the chat and reported by an event.
    */
   handleUserMessage(request: UserTurnRequest): Promise<string>;
-  /** Gives a paused run the user's next message, and waits until it pauses or ends. */
+  /** Continues a paused run with the user's next message, and waits until the run pauses or ends. */
   continueWorkflow(runId: string, text: string, options?: ContinueOptions): Promise<void>;
 
-  /** Part of stopping a chat: false when no turn of it is being prepared. */
+  /** Stops a turn that is still being prepared. Returns false if the chat has none. */
   requestStopOfPreparingTurn(chatId: string): boolean;
-  /** Marks the run as cancelled at once and ends its turn; `cancelWorkflow` must follow. */
+  /** Marks the run as cancelled and ends its turn at once. `cancelWorkflow` must follow. */
   cancelWorkflowSync(runId: string): boolean;
-  /** Records the run as paused, so that the next message takes it up again, and forgets it. */
+  /** Stores the run as paused, so that the next message can continue it, and removes it from memory. */
   cancelWorkflow(runId: string): Promise<void>;
   /**
-   * Answers whether the chat was stopped since this call. Whoever tries a second way after a failure asks
-   * first, or a stopped message is sent all the same.
+   * Returns a function that says whether the chat was stopped since this call. Check it before you retry a failed
+   * message, or a message that the user stopped would be sent again.
    */
   watchForStop(chatId: string): () => boolean;
 
-  /** Takes effect in the running turn, if there is one. */
+  /** Also changes the mode of the running turn, if there is one. */
   updatePermissionModeForSession(chatId: string, mode: PermissionMode): void;
-  /** Tells an idle chat what its background tasks have to say; answers how many notifications it took. */
+  /** Starts a turn with the news of an idle chat's background tasks. Returns the number of notifications it used. */
   autoResumeFromNotifications(chatId: string): Promise<number>;
-  /** Sends a task graph's question into its chat; false when the chat is busy. */
+  /** Sends a task graph's question into its chat. Returns false if the chat is busy. */
   kickDagResolution(chatId: string, text: string, modelText: string): Promise<boolean>;
 
-  /** It may name a run that has ended: ask the engine's `getWorkflow` before using it. */
+  /** The run may have ended already, so check with the engine's `getWorkflow` before using its id. */
   getActiveWorkflowId(chatId: string): string | null;
   hasActiveWorkflow(chatId: string): boolean;
   getWorkflowSessionId(runId: string): string | null;

@@ -3,7 +3,7 @@ import type { PreparingTurn } from "./stops";
 import type { TurnInput } from "./turnInput";
 import type { UserTurnRequest } from "./types";
 
-/** A turn whose message is in the chat and that can begin. */
+/** A turn that is ready to begin. Its message is already in the chat. */
 export interface PreparedTurn {
   request: UserTurnRequest;
   chatId: string;
@@ -15,8 +15,8 @@ export interface PreparedTurn {
   permissionMode: PermissionMode | undefined;
   fileEditingAllowed: boolean;
   preparing: PreparingTurn;
-  /** from now on a stop finds the run */
+  /** call this once the run exists, since a stop then reaches the turn through the run */
   endPreparation(): void;
-  /** ends a turn that was stopped before it began; answers the id for the caller */
+  /** ends a turn that was stopped before it began, and returns an id in place of the run's */
   endStopped(replyId?: string): Promise<string>;
 }

@@ -8,7 +8,7 @@ import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { buildAgentContext } from "./buildAgentContext";
 import type { PreparedTurn } from "./preparedTurn";
 
-/** Runs the turn as part of a workflow run, and answers the run's id. */
+/** Runs the turn as part of a workflow run, and returns the run's id. */
 export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
   const { request, chatId, projectPath, turnToken, input, userMessageId, modelText } = turn;
   const { agentRole, systemPreamble, parentUserMessageId, inlineSkillActivations } = request;
@@ -60,7 +60,7 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
 const newRunId = (): string =>
   `workflow-${Date.now()}-${crypto.randomUUID().replaceAll("-", "").slice(0, 9)}`;
 
-/** A new message takes up the chat's paused run, whose state is stored with the message before. */
+/** Reads the chat's paused run, which is stored with the previous message, so that a new message can continue it. */
 async function loadWorkflowState(
   projectPath: string,
   chatId: string,

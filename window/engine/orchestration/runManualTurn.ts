@@ -5,7 +5,7 @@ import { addReply } from "../reply/addReply";
 import { failureText } from "../stream/readFailure";
 import type { PreparedTurn } from "./preparedTurn";
 
-/** Runs the turn as one prompt. What fails shows in the reply and in the chat. */
+/** Runs the turn as a single prompt. Errors are shown in the reply and in the chat. */
 export async function runManualTurn(turn: PreparedTurn): Promise<string> {
   const { request, chatId, projectPath, turnToken, input, userMessageId, modelText } = turn;
 

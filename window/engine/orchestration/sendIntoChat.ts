@@ -9,8 +9,8 @@ import { watchForStop } from "./stops";
 import type { ContinueOptions } from "./types";
 
 /**
- * Sends what doesn't come from the chat's composer: into the chat's run when that is alive, else as a turn of its
- * own, and in the modes that the chat has now.
+ * Sends a message that doesn't come from the chat's composer, in the chat's current modes. It continues the chat's
+ * run if there is one, and otherwise begins a new turn.
  */
 export async function sendIntoChat(
   chatId: string,

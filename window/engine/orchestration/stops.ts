@@ -1,4 +1,4 @@
-/** Turns that have a token and no run yet, by their token. Only here can a stop still reach them. */
+/** A turn that has a token but no run yet. A stop can reach it only through this record. */
 export interface PreparingTurn {
   sessionId: string;
   isStopRequested: boolean;
@@ -9,7 +9,7 @@ const stops = new Map<string, number>();
 
 export const noteStop = (chatId: string): void => void stops.set(chatId, (stops.get(chatId) ?? 0) + 1);
 
-/** Answers whether the chat was stopped since this call. */
+/** Returns a function that says whether the chat was stopped since this call. */
 export function watchForStop(chatId: string): () => boolean {
   const before = stops.get(chatId);
   return () => stops.get(chatId) !== before;

@@ -2,7 +2,7 @@ import type { ConversationSnapshot } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 
-/** Begins an admitted turn with the chat's history as the host has it now. */
+/** Replaces the chat's history with the host's present one, before an admitted turn begins. */
 export async function takeOverHistory(
   projectPath: string,
   chatId: string,

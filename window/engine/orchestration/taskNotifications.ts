@@ -4,12 +4,12 @@ import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { getChatModel } from "../agents/chatModel";
 
-/** The most characters for all news of a turn: many agents can end at once, and each reports at length. */
+/** The most characters for all news of one turn, since many agents can end at once with long reports. */
 const MOST_TOLD = 24_000;
-/** How many characters of news there may be for each token of the model's window. */
+/** How many characters of news are allowed for each token of the model's context window. */
 const TOLD_FOR_EACH_TOKEN = 0.3;
 
-/** News of background tasks as the model reads them. What is cut out of a result lies in the task's file. */
+/** Describes the news of background tasks for the model. A result that is cut here is complete in the task's file. */
 export function describeNews(chatId: string, notifications: readonly TaskNotification[]): string[] {
   const model = getChatModel(chatId);
   const room = (model && getUsableInputWindow(model) * TOLD_FOR_EACH_TOKEN) || MOST_TOLD;
@@ -17,7 +17,7 @@ export function describeNews(chatId: string, notifications: readonly TaskNotific
   return notifications.map((notification) => describeTaskNews(notification, most));
 }
 
-/** The news of the chat's tasks go into the message that begins a turn, so that later turns know them too. */
+/** Adds the news of the chat's tasks to the message that begins a turn, so that later turns contain it too. */
 export async function withTaskNews<Told>(
   chatId: string,
   turnToken: string,
@@ -32,7 +32,7 @@ export async function withTaskNews<Told>(
   }
 }
 
-/** Takes the chat's news from the host for this turn. If the host can't answer, the turn goes on without them. */
+/** Takes the chat's news from the host for this turn. If the host fails, the turn continues without news. */
 export async function takeNotifications(chatId: string, turnToken: string): Promise<TaskNotification[]> {
   try {
     return await useNotificationQueueStore.getState().drainForPrompt(chatId, turnToken);
@@ -43,8 +43,8 @@ export async function takeNotifications(chatId: string, turnToken: string): Prom
 }
 
 /**
- * Gives the host back the news that the model hasn't read. With `quiet` they wait for the chat's next turn;
- * otherwise they can wake the chat again.
+ * Returns news that the model hasn't read to the host. With `quiet` it waits for the chat's next turn. Otherwise it
+ * can wake the chat again.
  */
 export async function returnNotifications(
   notifications: readonly TaskNotification[],

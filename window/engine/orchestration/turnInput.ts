@@ -3,10 +3,10 @@ import { chatStore } from "../../chat";
 import { PromptBuilder } from "../../context";
 import type { UserTurnRequest } from "./types";
 
-/** What a turn answers. */
+/** The user's message that a turn answers. */
 export interface TurnInput {
   text: string;
-  /** what the model reads in place of the text */
+  /** the text that the model reads in place of `text` */
   llmTextOverride?: string;
   images: string[];
   fileAttachments: FileAttachment[];
@@ -15,7 +15,7 @@ export interface TurnInput {
 export const hasPromptInput = ({ text, images, fileAttachments }: TurnInput): boolean =>
   text.trim() !== "" || images.length > 0 || fileAttachments.length > 0;
 
-/** The caller's lists may change while the turn runs. */
+/** Copies the lists, since the caller's may change while the turn runs. */
 export const readTurnInput = ({
   userText,
   llmTextOverride,
@@ -28,7 +28,7 @@ export const readTurnInput = ({
   fileAttachments: structuredClone(fileAttachments),
 });
 
-/** A message that is answered anew goes to the model as it stands in the shown branch. */
+/** Reads a message that is answered again from the shown branch, where it may have been edited. */
 export function resolveRerunUserInput(request: UserTurnRequest, given: TurnInput): TurnInput {
   const { sessionId, parentUserMessageId = "", userTextIsAuthoritative } = request;
   const { getMessage, getBranchSelections } = chatStore.getState();

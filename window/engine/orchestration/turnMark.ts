@@ -3,7 +3,7 @@ import { isDesktopSubmissionCancelled } from "../../context";
 import { i18n } from "../../i18n";
 import { failureText } from "../stream/readFailure";
 
-/** Shows the chat as working for this turn, unless it does already. */
+/** Marks the chat as busy with this turn, unless it is already. */
 export function markGeneratingWithToken(
   chatId: string,
   turnToken: string,
@@ -14,7 +14,7 @@ export function markGeneratingWithToken(
   updateChatState({ ...patch, isGenerating: true, turnToken }, chatId);
 }
 
-/** A message that the user took back leaves no trace; any other failure shows in its chat. */
+/** Shows in the chat why a queued message wasn't sent. A message that the user took back needs no explanation. */
 export function reportQueuedSubmissionFailure(chatId: string, error: unknown): void {
   if (isDesktopSubmissionCancelled(error)) return;
   const lastErrorMessage = failureText(error, i18n.t("chat:errors.notSent"));

@@ -9,56 +9,56 @@ import type { ChatTurnReservation, InlineSkillActivation } from "../../context";
 
 export interface UserTurnRequest {
   sessionId: string;
-  /** as the user typed it */
+  /** the text as the user typed it */
   userText: string;
-  /** data URLs */
+  /** data URLs of attached images */
   images?: string[];
   fileAttachments?: FileAttachment[];
-  /** "agentic" unless given; a manual turn is one prompt without tools */
+  /** "agentic" by default; "manual" means a single prompt */
   workflowMode?: WorkflowMode;
-  /** a manual turn has no tools unless this is false */
+  /** a manual turn has tools only if this is false */
   disableTools?: boolean;
-  /** before a manual turn, the helper model selects files of the project */
+  /** whether the helper model selects files of the project before a manual turn */
   useAutoFileSelect?: boolean;
   appDescription?: string;
-  /** the project folder; the chat's own unless given */
+  /** the project folder, by default the chat's own */
   currentPath?: string;
   benchmarkMode?: boolean;
-  /** leaves task graphs out, whatever the settings say */
+  /** turns task graphs off, whatever the settings say */
   disableDAGOrchestration?: boolean;
-  /** counts only without a permission mode */
+  /** used only if there is no `permissionMode` */
   fileEditingAllowed?: boolean;
   permissionMode?: PermissionMode;
-  /** the part that a task graph's child plays */
+  /** the agent's role in a task graph */
   agentRole?: "discovery" | "implementation" | "revision" | (string & {});
-  /** ends the system prompt of an agentic turn */
+  /** added to the end of an agentic turn's system prompt */
   systemPreamble?: string;
-  /** all that a manual turn tells besides the messages, in place of the usual instructions and the project */
+  /** a manual turn's system prompt, in place of the usual instructions and project details */
   systemPrompt?: string;
-  /** taken before the call, so that messages keep their order */
+  /** the message's place in the chat's queue, reserved before this call to keep the order of messages */
   admission?: ChatTurnReservation;
-  /** the ids under which the user sent it; the host keeps the message until it's in the chat */
+  /** the ids under which the user sent the message; the host keeps it until it's in the chat */
   sentAs?: string[];
-  /** the models chosen when the user sent the message */
+  /** the models that were selected when the user sent the message */
   submittedModelState?: Partial<Pick<ChatSessionState, "mainModelPreset" | "mergeModelPreset">>;
   isHidden?: boolean;
-  /** the message carries this tool call's result */
+  /** the id of the tool call whose result the message carries */
   toolResultForCallId?: string;
-  /** no reminder of the memory goes with the text, and the chat isn't shortened for it */
+  /** sends the text without reminders, and doesn't shorten the chat before */
   sendsTextAlone?: boolean;
-  /** answers this message anew instead of adding one */
+  /** the id of an existing message to answer again, in place of adding a new one */
   parentUserMessageId?: string;
-  /** what replaced replies wrote and the user hasn't taken back; by default all of it */
+  /** files that the replaced replies changed and the user hasn't reverted; by default all of them */
   filesLeft?: string[];
-  /** the given text wins over the stored one when a message is answered anew */
+  /** when a message is answered again, whether `userText` replaces its stored text */
   userTextIsAuthoritative?: boolean;
-  /** what the model reads in place of `userText` */
+  /** the text that the model reads in place of `userText` */
   llmTextOverride?: string;
   mcpResourceContext?: McpResourceMention[];
   fileMentionContext?: FileMentionContext[];
-  /** the chat's stored state isn't read before the turn */
+  /** skips reading the chat's stored state before the turn */
   skipChatStateRestore?: boolean;
-  /** in place of the files selected in the chat */
+  /** file paths to use in place of the files selected in the chat */
   selectedPathsOverride?: string[];
   inlineSkillActivations?: InlineSkillActivation[];
 }

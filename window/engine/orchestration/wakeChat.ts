@@ -6,7 +6,7 @@ import { sendIntoChat } from "./sendIntoChat";
 import { watchForStop } from "./stops";
 import { describeNews, returnNotifications, takeNotifications } from "./taskNotifications";
 
-/** Has an idle chat take up the news of its tasks in a turn of its own; answers how many there were. */
+/** Starts a turn with the news of an idle chat's tasks. Returns the number of notifications it used. */
 export async function autoResumeFromNotifications(chatId: string): Promise<number> {
   const state = chatStore.getState().getChatStateBySession(chatId);
   const { getPendingCount } = useNotificationQueueStore.getState();

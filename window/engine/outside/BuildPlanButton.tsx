@@ -21,7 +21,7 @@ const labelOf = ({ issueNumber, planUrl }: BuildPlanProps): string =>
     ? `issue #${issueNumber}`
     : (planUrl.split("/").filter(Boolean).at(-1)?.replace(/\.md$/, "") ?? "plan");
 
-/** Has a plan carried out: by the chat that wrote it where that is open, else by a new one. */
+/** Starts carrying out a plan, in the chat that wrote it if that is open, or else in a new one. */
 function BuildPlanButton(plan: BuildPlanProps) {
   const { planTabId, sourceChatId, planUrl } = plan;
   const { t } = useTranslation();
@@ -82,7 +82,7 @@ function BuildPlanButton(plan: BuildPlanProps) {
   );
 }
 
-/** What a plan's tab has in its header; nothing for any other tab. */
+/** The button in the header of a plan's tab. Other tabs get none. */
 export const planTabHeaderAction = ({ tab }: { tab: Tab }) =>
   tab.kind === "plan" && tab.planUrl ? (
     <BuildPlanButton

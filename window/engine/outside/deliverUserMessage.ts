@@ -7,7 +7,10 @@ import { reportQueuedSubmissionFailure } from "../orchestration/turnMark";
 import { readPrompt } from "../prompts/expandPrompt";
 import { failureText } from "../stream/readFailure";
 
-/** Sends a text into a chat from outside the composer. A busy chat takes it after its present turn. */
+/**
+ * Sends a text into a chat from outside the composer. If the chat is busy, the text waits for the current turn to
+ * end.
+ */
 export async function deliverUserMessage(
   chatId: string,
   text: string,
@@ -21,7 +24,7 @@ export async function deliverUserMessage(
     await deliver(chatId, cwd, text, id);
   } finally {
     const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
-    // A text that didn't get into the chat isn't kept, since whoever asked for it can do so again.
+    // A text that didn't get into the chat is deleted, since the caller can send it again.
     if (!wasSentInto(messages, id)) void dropMessage(cwd, chatId, id);
   }
 }

@@ -8,7 +8,7 @@ export type MainPromptRequest = Pick<
   "sessionId" | "userText" | "images" | "useAutoFileSelect" | "currentPath" | "systemPrompt"
 >;
 
-/** Runs one prompt with tools, and throws when nothing came of it. An answer that broke off counts. */
+/** Runs one prompt with tools. Throws if it failed without any answer; an incomplete answer is accepted. */
 export async function executeMainPrompt(request: MainPromptRequest): Promise<void> {
   await handleUserMessage({ ...request, workflowMode: "manual", disableTools: false, sendsTextAlone: true });
   const { getChatStateBySession, getBranchMessages } = chatStore.getState();

@@ -6,7 +6,7 @@ export type FileViewMode = "edit" | "preview";
 const KEY = "fileViewModes";
 const MOST_KEPT = 50;
 
-/** What the user chose for each file, by path; the last one is the newest. */
+/** The mode that the user chose for each file, by path, newest last. */
 const readChosen = () => Object.entries(appStorage.getItem<Record<string, FileViewMode>>(KEY) ?? {});
 
 export const getFileViewMode = (path: string | null | undefined): FileViewMode =>

@@ -20,7 +20,7 @@ const REMINDERS_NOTE =
 
 const LONGEST_USUAL_PROMPT = 50_000;
 
-/** The system prompt of a turn: the agent's template, cut to the settings and filled with the project. */
+/** Builds a turn's system prompt from the agent's template, the settings and the project. */
 export async function buildAgenticSystemPrompt(context: PromptContext): Promise<string> {
   const key = systemPromptKeyFor(context);
   const template = `${await cutToSettings(key, context)}\n\n${REMINDERS_NOTE}`;
@@ -37,7 +37,7 @@ async function cutToSettings(key: PromptKey, context: PromptContext): Promise<st
   const { enableGitHubIssueCreation = true, autoCommitEnabled = false } = settings;
   let template = await loadSystemPromptTemplate(key);
   if (!autoCommitEnabled) template = withoutSection(template, "COMMIT_DISCIPLINE");
-  // Agents of a task graph have a plan already, so they get no instructions for making one.
+  // Agents of a task graph already have a plan, so they get no instructions for making one.
   const plans = additionalContext?.agentRole === undefined;
   if (plans && enableGitHubIssueCreation && (await isOnGitHub(context))) return template;
   template = withoutSection(withoutSection(template, "GITHUB_WORKFLOW"), "GITHUB_ISSUE_GATE");
@@ -46,14 +46,14 @@ async function cutToSettings(key: PromptKey, context: PromptContext): Promise<st
     : template;
 }
 
-/** Whether the project's remote is on GitHub, also on a company's own host such as github.example.com. */
+/** Whether the project's remote is on GitHub, including a company's own server such as github.example.com. */
 const isOnGitHub = async (context: PromptContext): Promise<boolean> =>
   /^(\w+:\/\/)?([^@/]*@)?[\w.-]*\bgithub\b/i.test((await gitStatusOf(context))?.remoteOrigin ?? "");
 
 const withoutSection = (template: string, name: string): string =>
   template.replace(new RegExp(`<!-- ${name}_START -->[\\s\\S]*?<!-- ${name}_END -->`, "g"), "");
 
-/** Fills the placeholders in this order, so that a value can hold those that come after its own. */
+/** Replaces the placeholders in this order, since a value may contain later placeholders. */
 async function fill(template: string, key: PromptKey, context: PromptContext): Promise<string> {
   const { projectPath, settings = {}, additionalContext = {} } = context;
   const { platform, pathSep, userSkillsDir, commandsDir, vantreDocsDir, vantreDocsIndexContent } =
@@ -99,14 +99,14 @@ const describeGit = async (context: PromptContext): Promise<string> =>
     context.settings?.autoCommitEnabled === true,
   );
 
-/** The project's git status. The window has it only for the project that it shows. */
+/** The project's git status. The window stores it only for the project that it shows. */
 async function gitStatusOf({ projectPath }: PromptContext): Promise<ProjectGitStatus | null | undefined> {
   const shown = () => {
     const project = getProjectStoreState();
     return isSameProjectPath(project?.currentProjectPath, projectPath) ? project : null;
   };
   const known = shown()?.gitStatus;
-  // The prompt asks for a repository where there is none, so the status is read again once there is one.
+  // The stored status may be older than the project's repository, so it's read again if it knows none.
   if (!known || (!known.hasGitFolder && (await hasRepository(projectPath)))) await shown()?.fetchGitStatus();
   return shown()?.gitStatus;
 }

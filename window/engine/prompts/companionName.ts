@@ -2,7 +2,7 @@ import { COMPANION_NAME_SLOT, companionNameOrDefault, firstValidCompanionName } 
 
 let name: Promise<string> | undefined;
 
-/** The name that the user gave the assistant. A new one takes effect in the next window. */
+/** The name that the user gave the assistant. It's read once and then kept. */
 export function loadCompanionName(): Promise<string> {
   name ??= readCompanionName().then(companionNameOrDefault);
   return name;

@@ -12,20 +12,20 @@ import { commandsByRank, readSlashCommands, skillsOf } from "../../extensions";
 import type { UserTurnRequest } from "../orchestration/types";
 import { stageSkills } from "./stageSkills";
 
-/** A command that a message begins with, and its instructions. */
+/** The slash command at the beginning of a message, with its instructions. */
 export interface InvokedCommand {
   name: string;
   content: string;
 }
 
-/** The message as the model reads it, with the instructions of the command and the skills that it names. */
+/** Adds the instructions of the command and skills that the message names, for the model to read. */
 export async function expandPrompt(
   chatId: string,
   project: string | undefined,
   text: string,
   command?: InvokedCommand,
 ): Promise<{ text: string; activations?: InlineSkillActivation[] }> {
-  // The name at the beginning belongs to the command, even if a skill has the same one.
+  // The name at the beginning means the command, even if a skill has the same name.
   const skills = await stageSkills(chatId, project, text, command ? 1 : 0);
   const message = skills?.finalPrompt ?? text;
   return {
@@ -37,8 +37,8 @@ export async function expandPrompt(
 type PromptOfTurn = Pick<UserTurnRequest, "userText" | "llmTextOverride" | "inlineSkillActivations">;
 
 /**
- * Expands the user's texts that don't come from a composer: the first message of a new chat, a routine's prompt, an
- * edited message. What can't be expanded goes as it was written.
+ * Expands a user's text that doesn't come from a composer, such as a new chat's first message, a routine's prompt or
+ * an edited message. If that fails, the text is sent as it was written.
  */
 export async function readPrompt(
   chatId: string,
@@ -67,7 +67,9 @@ export async function readPrompt(
   }
 }
 
-/** A built-in command does nothing here, and an MCP server's prompt needs the user at hand. */
+/**
+ * Finds the command that the text begins with. Built-in commands and prompts of MCP servers only work in a composer.
+ */
 async function findCommand(text: string, project: string | undefined): Promise<InvokedCommand | undefined> {
   if (!text.startsWith("/")) return undefined;
   await readSlashCommands();

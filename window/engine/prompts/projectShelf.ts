@@ -14,13 +14,12 @@ const WHERE_TO_WRITE =
 const A_GLANCE = `This listing is a glance at the beginning of the chat: top-level documents only, nothing inside subfolders. To find anything else, glob the workspace folder, grep for a phrase you remember, or read a listed path; chat attachments are under "${CHATS_FOLDER}/<chat-id>/media/".`;
 const IS_CUT = `Each group is cut at the ${MOST_SHOWN} most recent; the counts tell what was left out.`;
 
-/** by chat */
+/** the listing of each chat's project */
 const shelves = new Map<string, string>();
 
 /**
- * Lists what a project holds for its user: documents, attachments, and what agents have made. A chat keeps the
- * list that it began with, since a new one would end the provider's cache; reminders tell what the user has
- * changed since.
+ * Lists a project's documents, attachments and files made by agents. A chat keeps its first listing, since a changed
+ * prompt would invalidate the provider's cache. Reminders mention what the user has changed since.
  */
 export async function buildProjectShelf(projectPath: string | undefined, chatId?: string): Promise<string> {
   if (!projectPath) return UNKNOWN;

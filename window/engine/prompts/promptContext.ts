@@ -1,6 +1,6 @@
 import type { AgentContext } from "../agents/types";
 
-/** What a system prompt is made from. Without a chat it is the coding agent's. */
+/** The values from which a system prompt is built. Without a chat, it's the coding agent's prompt. */
 export type PromptContext = Partial<
   Pick<AgentContext, "sessionId" | "projectPath" | "settings" | "additionalContext">
 >;

@@ -13,16 +13,16 @@ import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { skillsOf } from "../../extensions";
 import { i18n } from "../../i18n";
 
-/** Why a message can't be sent, in the user's words. */
+/** Explains to the user why a message can't be sent. */
 export class SendRefusal extends Error {}
 
 interface StagedSkills {
-  /** the skills' instructions and the message */
+  /** the skills' instructions, followed by the message */
   finalPrompt: string;
   activations: InlineSkillActivation[];
 }
 
-/** Loads the skills that a message names from a place on; null when it names none. */
+/** Loads the skills that a message names after position `from`. Returns null if there are none. */
 export async function stageSkills(
   chatId: string,
   project: string | undefined,
@@ -40,7 +40,7 @@ export async function stageSkills(
   for (const name of names) {
     const skill = await loadSkill(name, chatId, project);
     const wrappedBlock = fillSkillArguments(skill.wrappedBlock, argumentsOf(name, prompt, mentions));
-    // With other arguments the skill's instructions differ from the loaded ones, so they are sent again.
+    // With other arguments, the skill's instructions differ from those already in the chat, so they are sent again.
     if (wrappedBlock !== skill.wrappedBlock) loaded.delete(name);
     activations.push({ ...skill, wrappedBlock });
   }
@@ -53,8 +53,8 @@ export async function stageSkills(
     names.join(", "),
   );
   const words = stripInlineSkillMentions(prompt, mentions);
-  // A single skill at the beginning is left out of the text. Elsewhere its name is part of a sentence, and
-  // several names tell which words are meant for which skill.
+  // The name of a single skill at the beginning is removed from the text. Elsewhere it's part of a sentence, and with
+  // several skills the names show which words belong to which.
   const isOnlyCalled = names.length === 1 && prompt.slice(0, mentions.at(-1)?.start).trim() === "";
   const body = words && !isOnlyCalled ? prompt.trim() : words || buildSkillPlaceholderText(names);
   return { finalPrompt: [...blocks, body].join("\n\n"), activations };
@@ -78,7 +78,9 @@ async function loadSkill(
   return { name, version: answer.skillContent.version, wrappedBlock: answer.wrappedBlock };
 }
 
-/** The skills whose instructions the next prompt holds already: not those of other branches or summarised ones. */
+/**
+ * The skills whose instructions the next prompt already contains. Other branches and summarised messages don't count.
+ */
 function collectLoadedSkillNames(chatId: string): Set<string> {
   const { getMessages, getBranchSelections } = chatStore.getState();
   const sent = PromptBuilder.getEffectiveChatHistoryForTokenCounting(

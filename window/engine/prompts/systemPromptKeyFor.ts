@@ -5,10 +5,10 @@ import type { PromptKey } from "./systemPromptTable";
 
 const STUDIO_KEYS: Record<StudioMode, PromptKey> = { chat: "studio_chat", coworker: "studio_coworker" };
 
-/** Turns of the studio run without task graphs. */
+/** Whether this is a prompt of the studio, where task graphs are turned off. */
 export const isStudioPromptKey = (key: PromptKey): boolean => Object.values(STUDIO_KEYS).includes(key);
 
-/** Which agent a turn needs: by its part in a task graph, else by where its chat is. */
+/** Chooses the agent's prompt by its role in a task graph, or else by the chat's workspace. */
 export function systemPromptKeyFor({ sessionId, additionalContext }: PromptContext): PromptKey {
   const role = additionalContext?.agentRole;
   if (role === "discovery") return "discovery_agent";
@@ -17,7 +17,7 @@ export function systemPromptKeyFor({ sessionId, additionalContext }: PromptConte
     if (!sessionId) return "coding_agent";
     const { hasInput, turnModesOf } = promptInputStore.getState();
     const { workspaceMode, studioMode } = turnModesOf(sessionId);
-    // A chat before its first turn has no workspace mode yet, so that of its composer's window counts.
+    // Before its first turn, a chat has no workspace mode yet, so the window's current one is used.
     const home = workspaceMode ?? (hasInput(sessionId) ? useGlobalStore.getState().workspaceMode : "code");
     return home === "studio" ? STUDIO_KEYS[studioMode] : "coding_agent";
   } catch (error) {

@@ -1,4 +1,4 @@
-/** The templates are loaded one by one, since a window mostly needs a single one. */
+/** Each template is loaded separately, since a window usually needs only one. */
 const templates = {
   coding_agent: () => import("./templates/codingAgent.md?raw"),
   discovery_agent: () => import("./templates/discoveryAgent.md?raw"),

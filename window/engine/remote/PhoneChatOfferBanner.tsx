@@ -6,7 +6,7 @@ import { openPhoneChat, pinRemoteMirror } from "./openPhoneChat";
 import styles from "./PhoneChatOfferBanner.module.css";
 import { usePhoneChatOfferStore } from "./phoneChatOffers";
 
-/** How long the project gets to open its tabs before the chat's tab is added. */
+/** How long to wait for the project's tabs to open before the chat's tab is added. */
 const PROJECT_OPENS_MS = 700;
 
 function openWithProject(offer: PhoneChatOpenRequest): void {
@@ -16,7 +16,7 @@ function openWithProject(offer: PhoneChatOpenRequest): void {
   setTimeout(openPhoneChat, PROJECT_OPENS_MS, offer);
 }
 
-/** Offers to open a chat that was started on the phone in another project. */
+/** Offers to open a chat that was started on a phone in another project. */
 export function PhoneChatOfferBanner() {
   const { t } = useTranslation();
   const offer = usePhoneChatOfferStore(({ offers }) => offers.at(0));

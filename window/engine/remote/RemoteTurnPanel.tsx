@@ -7,7 +7,7 @@ import { failureText } from "../stream/readFailure";
 import styles from "./RemoteTurnPanel.module.css";
 import { permissionDetailLine, readQuestions, settlementText } from "./remoteTexts";
 
-/** Below a chat: that another device drives its turn, and what that turn asks or has come to. */
+/** Shows below a chat that another device runs its turn, with the turn's requests and its outcome. */
 export function RemoteTurnPanel({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const turn: RemoteSessionState | undefined = useRemoteSessionStore(({ bySession }) => bySession[sessionId]);
@@ -28,7 +28,8 @@ export function RemoteTurnPanel({ sessionId }: { sessionId: string }) {
         (permission.permissionInfo?.type === "question" ? (
           <RemoteQuestion chatId={sessionId} request={permission} />
         ) : (
-          // With buttons of its own, a request can't be answered by a key that was meant for the one before.
+          // A `key` gives each request its own buttons, so a key press meant for the previous request can't answer
+          // this one.
           <RemotePermission key={permission.requestId} chatId={sessionId} request={permission} />
         ))}
       {settlement && <p className={styles.note}>{settlementText(settlement)}</p>}

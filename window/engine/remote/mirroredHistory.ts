@@ -8,10 +8,10 @@ import { createSchedules } from "./schedules";
 
 const MOST_ATTEMPTS = 3;
 
-/** Reads the chat again a moment later, when the host has written what happened elsewhere. */
+/** Reads the chat again after a short delay, so that the host has stored the changes made on another device. */
 export const reloadLater = createSchedules((chatId) => void reload(chatId));
 
-/** Reads a project's list of chats again a moment later, if anybody shows it. */
+/** Reads a project's list of chats again after a short delay, if the window uses that list. */
 export const refreshChatListLater = createSchedules(
   (projectPath) => void peekChatRegistryStore(projectPath)?.getState().refreshChats(),
 );
@@ -33,15 +33,15 @@ async function reload(chatId: string): Promise<void> {
   }
 }
 
-/** Shows the reply that another device's turn is still writing, which the host's history doesn't hold yet. */
+/** Shows the reply that another device's turn is still writing, since the host's history doesn't contain it yet. */
 function showLiveReply(chatId: string): void {
   if (useRemoteSessionStore.getState().bySession[chatId]?.isActive) mirrorReply(chatId);
 }
 
-/** by chat: the revision that was announced last, while the chat is being fetched */
+/** the latest announced revision of each chat that is being fetched */
 const wanted = new Map<string, number>();
 
-/** Fetches the chat until it is as new as the host has announced. */
+/** Fetches the chat until it has at least the announced revision. */
 export async function hydrateTo(chatId: string, revision: number): Promise<void> {
   const { getChatStateBySession, getSessionProject } = chatStore.getState();
   if ((getChatStateBySession(chatId)?.historyRevision ?? -1) >= revision) return;
@@ -72,7 +72,7 @@ function accept(chatId: string, snapshot: ConversationSnapshot): void {
   const path = getChatStateBySession(chatId)?.activeBranchPath ?? [];
   const newest = path.findLast((id) => !isMirroredId(id));
   acceptConversationSnapshot(chatId, snapshot);
-  // Only messages that the host knows tell of another branch. Any other was just written here, or taken away.
+  // A message that isn't in the host's history was just written here or deleted, so it doesn't mean another branch.
   const isOnOtherBranch = ({ id }: ChatMessage) => id === newest && !snapshot.activeBranchPath.includes(id);
   if (snapshot.messages.some(isOnOtherBranch)) useRemoteSessionStore.getState().noteBranchMoved(chatId);
   showLiveReply(chatId);

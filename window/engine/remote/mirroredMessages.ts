@@ -8,10 +8,7 @@ import type {
 import { chatStore, computeActiveBranchPath } from "../../chat";
 import { type RemoteSegment, type RemoteSessionState, useRemoteSessionStore } from "../../context";
 
-/**
- * The messages of a turn that another device drives, as long as the host hasn't stored them. They live in
- * this window only.
- */
+/** Messages of a turn that another device runs, until the host has stored them. They exist only in this window. */
 
 const MIRRORED = "mirrored-";
 export const isMirroredId = (id: string): boolean => id.startsWith(MIRRORED);
@@ -50,7 +47,7 @@ const messageWith = (id: string, isUser: boolean, messageData: ChatMessage["mess
   messageData,
 });
 
-/** Puts the message at the end of the shown branch. */
+/** Adds the message to the end of the shown branch. */
 function append(chatId: string, message: ChatMessage): void {
   const { _messagesBySession, getChatStateBySession, setMessages, updateActiveBranchPath } =
     chatStore.getState();
@@ -101,14 +98,14 @@ export function mirrorPrompt(
   );
 }
 
-/** Brings the reply up to what the other device's turn has said so far. */
+/** Updates the reply with what the other device's turn has written so far. */
 export function mirrorReply(chatId: string, { hasEnded = false } = {}): void {
   const turn: RemoteSessionState | undefined = useRemoteSessionStore.getState().bySession[chatId];
   if (!turn?.turnId || turn.isOwnTurn || turn.segments.length === 0) return;
   const held = chatStore
     .getState()
     .getMessage(chatId, turn.assistantMessageId ?? `${MIRRORED}turn-${turn.turnId}`);
-  // If the host has begun the reply itself, it comes with the chat's next history.
+  // If the host has already created the reply, it comes with the chat's next history.
   if (!held && (hasEnded || turn.assistantMessageId)) return;
   const messageData: AssistantMessageData = {
     ...(held?.messageData as AssistantMessageData | undefined),

@@ -7,7 +7,7 @@ type Opening = "unavailable" | "other-project" | "already-open" | "opened-active
 
 const watched = new Set<string>();
 
-/** Follows the chat for as long as the window is open, whether a view shows it or not. */
+/** Follows the chat until the window closes, whether or not a view shows it. */
 export function pinRemoteMirror(chatId: string): void {
   if (watched.has(chatId)) return;
   watched.add(chatId);
@@ -19,7 +19,7 @@ const comparable = (path: string): string => {
   return plain.length > 1 ? plain.replace(/\/+$/, "") : plain;
 };
 
-/** Opens a tab for a chat that was started on the phone, or offers to when its project isn't open here. */
+/** Opens a tab for a chat that was started on a phone, or offers to if its project isn't open in this window. */
 export function openPhoneChat(request: PhoneChatOpenRequest): Opening {
   const { chatId, projectPath, title } = request;
   const tabs = getCurrentTabStoreActions();
@@ -36,7 +36,7 @@ export function openPhoneChat(request: PhoneChatOpenRequest): Opening {
   pinRemoteMirror(chatId);
   if (openTabs.some((tab) => (tab.chatId ?? tab.id) === chatId)) return "already-open";
 
-  // While any chat is at work, the new tab opens in the background.
+  // While any chat is busy, the new tab opens in the background.
   const isActive = chatStore.getState().generatingSessionIds.length === 0;
   const now = Date.now();
   tabs.addTab({

@@ -4,13 +4,13 @@ import type { PhoneChatOpenRequest } from "../../../contract";
 const MOST_OFFERS = 5;
 
 interface PhoneChatOffers {
-  /** newest first, one for each chat */
+  /** newest first, at most one for each chat */
   offers: PhoneChatOpenRequest[];
   offer(request: PhoneChatOpenRequest): void;
   dismiss(chatId: string): void;
 }
 
-/** Chats that were started on the phone and can't be shown at once. */
+/** Chats that were started on a phone and couldn't be opened automatically. */
 export const usePhoneChatOfferStore = create<PhoneChatOffers>()((set) => ({
   offers: [],
   offer: (request) => {

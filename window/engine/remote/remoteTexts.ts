@@ -5,7 +5,7 @@ import { i18n } from "../../i18n";
 const TELLING_ARGUMENTS = ["cmd", "command", "file_path", "path", "pattern", "url"];
 const LONGEST_DETAIL = 220;
 
-/** The tool and what it is about to work on. */
+/** Names the tool and the file, command or other argument that it will use. */
 export function permissionDetailLine({ toolCall }: PermissionRequest): string {
   if (!toolCall) return "";
   const { name, args } = toolCall;
@@ -30,7 +30,7 @@ export function settlementText({
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
 
-/** The questions that can be shown. They come from another program, so nothing about them is certain. */
+/** Returns the valid questions. They come from another program, so their form isn't guaranteed. */
 export function readQuestions(info: Extract<PermissionInfo, { type: "question" }>): QuestionItem[] {
   const questions = Array.isArray(info.questions) ? info.questions : [];
   const valid = questions

@@ -1,4 +1,4 @@
-/** Runs work for a key after each of the delays. A new schedule takes the place of the key's old one. */
+/** Calls `work` for a key after each of the delays. A new schedule replaces the key's old one. */
 export function createSchedules(work: (key: string) => void): (key: string, delays: number[]) => void {
   const timers = new Map<string, ReturnType<typeof setTimeout>[]>();
   return (key, delays) => {

@@ -8,7 +8,7 @@ import { openPhoneChat } from "./openPhoneChat";
 
 let isSubscribed = false;
 
-/** Shows in this window what other devices do in its chats. Once for each window; later calls do nothing. */
+/** Shows what other devices do in this window's chats. Only the first call has an effect. */
 export function subscribeRemoteSessionMirror(): void {
   const remote = window.hostAPI?.remoteSession;
   if (isSubscribed || !remote) return;

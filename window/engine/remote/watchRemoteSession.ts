@@ -4,7 +4,7 @@ import { subscribeRemoteSessionMirror } from "./subscribeRemoteSessionMirror";
 /** how many views show each chat */
 const views = new Map<string, number>();
 
-/** For a view that shows the chat: its turns on other devices appear until the returned function is called. */
+/** Shows the chat's turns on other devices until the returned function is called. Each view of the chat calls this. */
 export function watchRemoteSession(chatId: string): () => void {
   const remote = window.hostAPI.remoteSession;
   subscribeRemoteSessionMirror();

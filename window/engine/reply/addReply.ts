@@ -6,13 +6,13 @@ import {
   noteRemindersTold,
 } from "../../context";
 
-/** The empty reply that the turn will write, with the skills that its message names. */
+/** Adds the turn's empty reply, with the skills that the user's message names. */
 export async function addReply(
   chatId: string,
   reply: Omit<NewAssistantStub, "streamJobId" | "modelLabel">,
   skills: InlineSkillActivation[] = [],
 ): Promise<string> {
-  // The chat keeps the model it runs on, since the default that it followed can change to one elsewhere.
+  // Stores the chat's model, since a chat must keep its model when the default changes.
   const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
   const model = getChatStateBySession(chatId)?.mainModelPreset;
   if (model) void setSessionModelPresets(chatId, model);

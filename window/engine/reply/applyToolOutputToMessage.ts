@@ -2,8 +2,8 @@ import type { ToolPayload } from "../../../contract";
 import { chatStore } from "../../chat";
 
 /**
- * Stores the result of a call that was answered after its turn had ended, and ends the reply that waited for
- * it. False when there is no reply.
+ * Stores the result of a tool call that was answered after its turn had ended, and ends the reply that waited for it.
+ * Returns false if there is no such reply.
  */
 export async function applyToolOutputToMessage(
   chatId: string,

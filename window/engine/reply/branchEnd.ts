@@ -1,8 +1,8 @@
 import { chatStore } from "../../chat";
 
 /**
- * What the next message after a reply follows. More messages and summaries can stand behind the reply, and
- * the user may be looking at another branch meanwhile.
+ * Returns the message that the next one must follow: the last of the shown branch, since messages and summaries can
+ * come after the reply. If the user is looking at another branch, it's the reply itself.
  */
 export function endOfBranchWith(chatId: string, replyId: string): string {
   const path = chatStore.getState().getChatStateBySession(chatId)?.activeBranchPath ?? [];

@@ -1,7 +1,7 @@
 import { chatStore, isUserMessage } from "../../chat";
 import { addReply } from "./addReply";
 
-/** A message whose turn ended without a reply gets a failed one, or the next message would take its place. */
+/** Adds a failed reply to a message whose turn ended without one, or the next message would replace that message. */
 export async function noteUnanswered(chatId: string, turnToken: string): Promise<void> {
   const { getMessage, getActiveBranchLeafMessageId, finalizeAssistantMessage } = chatStore.getState();
   const last = getMessage(chatId, getActiveBranchLeafMessageId(chatId) ?? "");

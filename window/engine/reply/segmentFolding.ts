@@ -1,6 +1,6 @@
 import { normalizedToolName, type ResponseContentItem, type ToolEventContent } from "../../../contract";
 
-/** How the transcript shows a part of a reply: thoughts and steps can be folded away. */
+/** How the transcript shows a part of a reply. Thoughts and steps can be folded. */
 export type SegmentFolding = "reasoning" | "foldable" | "output";
 
 const TOOLS_IN_SIGHT = new Set(["edit", "write", "spawnagent", "askuserquestion"]);
@@ -9,16 +9,16 @@ const TEXT_TYPES = new Set(["raw_text", "code_block", "terminal_command"]);
 export const isFoldBoundaryTool = ({ toolName }: Pick<ToolEventContent, "toolName">): boolean =>
   TOOLS_IN_SIGHT.has(normalizedToolName(toolName));
 
-/** The user asked for a command such as `/rename`, so its outcome is no step of the agent. */
+/** Whether the segment is the outcome of a user's command such as `/rename`, which is no step of the agent. */
 export const isCommandOutcome = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && String(segment.content.toolCallId).startsWith("builtin-");
 
-/** Notes stay in sight with the answer, though the agent didn't write them, as on an automatic commit. */
+/** Whether the segment is a note, for example about an automatic commit. Notes stay visible with the answer. */
 const isNote = (segment: ResponseContentItem): boolean =>
   isCommandOutcome(segment) ||
   (segment.type === "tool_event" && /^auto-(commit|push)-/.test(String(segment.content.toolCallId)));
 
-/** Whether a call ended otherwise than the agent meant, which the user has to see. */
+/** Whether a tool call was denied or stopped, which the user has to see. */
 const wasEnded = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && segment.content.payload?.ending !== undefined;
 
@@ -29,7 +29,7 @@ function foldingOf(segment: ResponseContentItem): SegmentFolding {
   return segment.type === "tool_event" && !isFoldBoundaryTool(segment.content) ? "foldable" : "output";
 }
 
-/** With `foldInterimOutput`, only the final answer's text stays in sight. */
+/** With `foldInterimOutput`, only the final answer's text stays visible. */
 export function classifySegmentFolding(
   segments: readonly ResponseContentItem[],
   { foldInterimOutput = false } = {},

@@ -1,15 +1,15 @@
-/** Tags of thoughts, with what they enclose, and code, in which such tags are only talked about. */
+/** Matches tagged thoughts, and also code, since a tag inside code is only an example. */
 const CODE_OR_THOUGHT =
   /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[\s\S]*?(?:\n[ \t]*\1|(?![\s\S]))|`[^`\n]*(?:`|$)|<think>(?:[\s\S]*?<\/think>|[\s\S]*)|<\/think>/gim;
 
-/** The answer without the thoughts that some models write into it. */
+/** Removes the thoughts that some models write into their answer. */
 export function stripThinkTags(text: string): string {
   if (!/<\/?think>/i.test(text)) return text;
   let answer = "";
   let end = 0;
   for (const { 0: found, index } of text.matchAll(CODE_OR_THOUGHT)) {
     if (!found.startsWith("<")) continue;
-    // A closing tag without an opening one ends thoughts that began with the text.
+    // A closing tag without an opening one means that the text began with thoughts.
     answer = found.startsWith("</") ? "" : answer + text.slice(end, index);
     end = index + found.length;
     if (answer.endsWith(" ")) while (text[end] === " ") end++;

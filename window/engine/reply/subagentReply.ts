@@ -1,6 +1,6 @@
 import type { AssistantMessageData, ResponseContentItem } from "../../../contract";
 
-/** The reply in which a running agent's chat shows its work. */
+/** The id of the reply that shows a running agent's work in the agent's chat. */
 export const subagentAssistantId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
 
 export function buildResponseContent(

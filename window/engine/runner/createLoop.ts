@@ -9,8 +9,8 @@ import { TurnCall } from "./turnCall";
 import type { LoopConfig, LoopRequest, LoopResult } from "./types";
 
 /**
- * Makes the function that carries a turn from its prompt to a finished reply. It throws when the turn has
- * failed; the reply and the chat then say why. A turn that was stopped answers what it had.
+ * Creates the function that runs a turn from its prompt to the finished reply. It throws if the turn failed; the
+ * reply and the chat then show the error. For a stopped turn, it returns the answer so far.
  */
 export const createLoop =
   (config: LoopConfig) =>
@@ -20,7 +20,7 @@ export const createLoop =
       await sendRequest(call, call.preset);
       for (const resend of config.isSingleRequest ? [] : [retryWithoutImages, retryLostConnection])
         if (call.failure && !call.isStopped) await resend(call);
-      // A loop that brings its own processor also judges the answer itself.
+      // A loop with its own processor also checks the answer itself.
       if (!call.failure && !call.isStopped && !config.createProcessor) await failUnfinishedAnswer(call);
     } catch (error) {
       call.fail(error);

@@ -1,11 +1,11 @@
 export interface DeliveryQueue {
-  /** Runs the step at once, unless an earlier one is still being waited for. */
+  /** Runs the step at once, or after the earlier ones if they haven't finished. */
   push(step: () => unknown): void;
   /** resolves when no step is left */
   settled(): Promise<void>;
 }
 
-/** Keeps the events of a request in their order, although some of them take time. */
+/** Handles a request's events in their order, although some of them take time. */
 export function createDeliveryQueue(onFailure: (error: unknown) => void): DeliveryQueue {
   const waiting: (() => unknown)[] = [];
   let isRunning = false;

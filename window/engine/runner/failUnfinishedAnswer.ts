@@ -3,10 +3,10 @@ import { chatStore, isUserMessage } from "../../chat";
 import { isExplorationToolName } from "../../context";
 import type { TurnCall } from "./turnCall";
 
-/** Requests that ended in order can still leave the user without an answer. */
+/** Fails a turn whose requests succeeded but left the user without an answer. */
 export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
   await call.processor.flushPartial();
-  // With "tool_calls" a tool or the user has ended the turn, so no answer is missing.
+  // With "tool_calls", a tool or the user has ended the turn, so no answer is missing.
   if (call.result?.finish_reason === "tool_calls" || !answersUser(call)) return;
   const { segments } = call;
   if (!segments.some((segment) => !isBlank(segment))) call.fail(new Error(ANSWER_EMPTY));
@@ -16,7 +16,7 @@ export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
 const isBlank = (segment: ResponseContentItem): boolean =>
   segment.type === "raw_text" && !segment.content.trim();
 
-/** If the reply ends with the model looking something up, the text before that is no answer. */
+/** Whether the reply ends with an answer. Text before a final lookup, such as a search, doesn't count. */
 function hasAnswer(segments: readonly ResponseContentItem[]): boolean {
   const shown = segments.filter((segment) => !isBlank(segment) && segment.type !== "reasoning_block");
   const names = toolNamesIn(shown.at(-1));
@@ -29,7 +29,7 @@ function toolNamesIn(segment: ResponseContentItem | undefined): unknown[] | unde
   return segment?.type === "tool_group" ? segment.content.tools.map(({ data }) => data?.toolName) : undefined;
 }
 
-/** Whether the turn answers the user. A chat that was only told some news may have nothing to say to it. */
+/** Whether the turn answers a user's message. A hidden message with news may need no answer. */
 function answersUser({ chatId, replyId }: TurnCall): boolean {
   const { getMessage } = chatStore.getState();
   const question = getMessage(chatId, getMessage(chatId, replyId)?.parent_id ?? "");

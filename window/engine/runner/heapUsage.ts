@@ -16,7 +16,7 @@ let lastLineAt = Number.NEGATIVE_INFINITY;
 let highestStep = 0;
 let hasHinted = false;
 
-/** Writes the window's use of memory into the log: when it grew, when it is nearly full, and now and then. */
+/** Logs the window's memory use when it has grown, when it's nearly full, and from time to time. */
 export function logHeapUsage(label: string, fields: Record<string, unknown> = {}): void {
   const { memory } = performance as Performance & { memory?: HeapStatistics };
   if (!memory?.jsHeapSizeLimit) return;

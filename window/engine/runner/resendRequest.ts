@@ -7,7 +7,7 @@ import { failureText } from "../stream/readFailure";
 import { sendRequest } from "./sendRequest";
 import type { TurnCall } from "./turnCall";
 
-/** A request that failed before the model said or did anything is sent once more. */
+/** Sends a failed request again, if the model hasn't said or done anything yet. */
 
 const FIRST_WAIT_MS = 400;
 const MOST_RETRIES = 2;
@@ -25,7 +25,7 @@ export async function retryLostConnection(call: TurnCall): Promise<void> {
 const holdsImage = ({ content }: ProviderMessage): boolean =>
   Array.isArray(content) && content.some(({ type }) => type === "image");
 
-/** For a provider that refused pictures, when it wasn't known whether the model takes any. */
+/** Sends the request without images, if the provider rejected them and the model's support was unknown. */
 export async function retryWithoutImages(call: TurnCall): Promise<void> {
   const { failure, hasActed, preset, messages } = call;
   if (!failure || hasActed || !messages.some(holdsImage)) return;

@@ -16,8 +16,8 @@ import { splitReply } from "./splitReply";
 import type { TurnCall } from "./turnCall";
 
 /**
- * Sends the turn's request and writes what comes into the reply, until the request has ended. Nothing is sent
- * once the turn was stopped.
+ * Sends the turn's request and writes the answer into the reply until the request has ended. Does nothing if the turn
+ * was stopped.
  */
 export async function sendRequest(call: TurnCall, modelPreset: ModelPreset): Promise<void> {
   if (call.isStopped) return;
@@ -48,7 +48,7 @@ export async function sendRequest(call: TurnCall, modelPreset: ModelPreset): Pro
   } catch (error) {
     call.failure ??= { error };
   }
-  // Until the next request runs, no model would take a message that the user sends into the turn.
+  // Until the next request runs, no model would receive a message that the user sends into the turn.
   const meta = streamRegistry.get(requestId)?.meta;
   streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
   releaseUnappliedSteers(requestId);
@@ -74,7 +74,7 @@ function payloadOf(call: TurnCall) {
   };
 }
 
-/** Answers a function that ends what outlives the request. */
+/** Returns a function that removes the listeners which would outlive the request. */
 function follow(call: TurnCall, handle: LLMStreamHandle): () => void {
   const { chatId, replyId, requestId, delivery } = call;
   const store = chatStore.getState();

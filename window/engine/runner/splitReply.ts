@@ -9,8 +9,8 @@ import { endOfBranchWith } from "../reply/branchEnd";
 import type { TurnCall } from "./turnCall";
 
 /**
- * The model has taken messages that the user sent into the running turn: they follow the reply so far, and
- * the turn goes on in a new one. When that can't be done, it goes on in the old one.
+ * Called when the model has received messages that the user sent into the running turn. They are added after the
+ * reply so far, and the turn continues in a new reply. If that fails, it continues in the old one.
  */
 export async function splitReply(call: TurnCall, taken: readonly SteeredMessage[]): Promise<void> {
   const { chatId, replyId, requestId, turnToken } = call;

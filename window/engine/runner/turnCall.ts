@@ -14,31 +14,31 @@ import { createDeliveryQueue } from "./deliveryQueue";
 import type { LoopConfig, LoopRequest } from "./types";
 import { UsageTotals } from "./usageTotals";
 
-/** One turn on its way through its requests: what they share, and how far they have come. */
+/** The state of one turn, which all of its requests share. */
 export class TurnCall {
   readonly requestId: string;
   readonly chatId: string;
   readonly turnToken: string | undefined;
 
-  /** a message steered into the turn ends the reply and begins another one */
+  /** all replies of the turn; a message that the user sends into it ends one reply and begins another */
   readonly replyIds: string[];
   processor: BaseStreamProcessor;
-  /** the model has said or done something, so the request can't be sent again */
+  /** whether the model has said or done something, so that the request can't be sent again */
   hasActed = false;
   readonly usage = new UsageTotals();
   readonly delivery = createDeliveryQueue((error) =>
     logger.error(LogCategory.CHAT, `[${this.config.name}] {}`, failureText(error, "delivery failed")),
   );
 
-  /** of the last request */
+  /** the result of the last request */
   result: LLMResult | undefined;
-  /** what ends the turn, unless the request is sent again */
+  /** the error that ends the turn, unless the request is sent again */
   failure: { error: unknown } | undefined;
 
   constructor(
     readonly config: LoopConfig,
     readonly request: LoopRequest,
-    /** the model as the turn began with it; a refusal switches its images off */
+    /** the turn's model; its image support is turned off if the provider rejects images */
     public preset: ModelPreset,
     readonly messages: ProviderMessage[],
   ) {
@@ -54,7 +54,7 @@ export class TurnCall {
     this.processor.seedFromMessageContent(this.segments);
   }
 
-  /** the reply that is being written */
+  /** the id of the reply that is being written */
   get replyId(): string {
     return this.replyIds.at(-1) as string;
   }
@@ -69,7 +69,7 @@ export class TurnCall {
     return this.replyData?.responseContent ?? [];
   }
 
-  /** The user stopped the turn, or something else has ended it. */
+  /** Whether the user stopped the turn, or something else has ended it. */
   get isStopped(): boolean {
     const current = chatStore.getState().getChatStateBySession(this.chatId)?.turnToken;
     return (
@@ -90,7 +90,7 @@ export class TurnCall {
     this.failure = { error };
   }
 
-  /** in the host's log too */
+  /** writes to the host's log as well */
   log(text: string): void {
     logChatDiagnostic(`[${this.config.name}] ${text}`);
   }

@@ -5,28 +5,28 @@ import type { BaseStreamProcessor } from "../stream/baseStreamProcessor";
 import type { StreamProcessorContext } from "../stream/types";
 
 export interface LoopConfig {
-  /** begins each line in the log and the requests' ids */
+  /** the beginning of the log lines and of the requests' ids */
   name: string;
   promptBuilder(request: LoopRequest): Promise<ProviderMessage[]>;
   getModelPreset(): ModelPreset | null;
   projectDir: string;
-  /** a failure ends the turn, and an answer is taken as it is */
+  /** whether to send only one request, without retries */
   isSingleRequest?: boolean;
-  /** writes the reply in place of the one that shows an agent's work */
+  /** creates the processor that writes the reply, by default the one for an agent's work */
   createProcessor?(context: StreamProcessorContext): BaseStreamProcessor;
-  /** what the reply says of a failure, in place of the failure's own text */
+  /** returns the text that the reply shows for an error */
   explainFailure?(text: string): string;
 }
 
 export interface LoopRequest {
   sessionId: string;
-  /** the empty reply that the turn writes */
+  /** the id of the empty reply that the turn writes */
   messageId: string;
   additionalContext: TurnContext;
-  /** goes to the host as it is */
+  /** passed to the host unchanged */
   toolContext?: LLMRequestPayload["toolContext"];
   benchmarkMode?: boolean;
-  /** the model may make a task graph */
+  /** whether the model may create a task graph */
   mayPlan?: boolean;
   disableTools?: boolean;
 }
@@ -34,6 +34,6 @@ export interface LoopRequest {
 export interface LoopResult {
   requestId: string;
   messageId: string;
-  /** of the last request */
+  /** the result of the last request */
   response: LLMResult;
 }

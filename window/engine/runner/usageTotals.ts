@@ -1,7 +1,7 @@
 import type { LLMResult } from "../../context";
 import type { CompletionStats } from "../stream/types";
 
-/** What the requests of one turn cost together. */
+/** Adds up the tokens and costs of a turn's requests. */
 export class UsageTotals {
   private promptTokens = 0;
   private completionTokens = 0;
@@ -13,7 +13,7 @@ export class UsageTotals {
     this.cost += cost;
   }
 
-  /** The sums, with what only the last request tells. */
+  /** Returns the sums, with the values that only the last request has. */
   statsWith(last: LLMResult | undefined): CompletionStats {
     const { promptTokens, completionTokens, cost } = this;
     const { promptCutAt, last_round_prompt_tokens, last_round_completion_tokens } = last ?? {};
@@ -21,7 +21,7 @@ export class UsageTotals {
       cost: cost || last?.cost,
       cacheMetrics: last?.cacheMetrics,
       usageIsEstimated: last?.usageIsEstimated,
-      // A request that failed early has no counts to report.
+      // A request that failed early has no token counts.
       ...(promptTokens + completionTokens > 0 && {
         usage: {
           promptTokens,

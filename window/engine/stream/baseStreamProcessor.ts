@@ -12,33 +12,33 @@ export interface StreamDelta {
 const PAUSE_MS = 120;
 
 /**
- * Writes the events of a model request into one reply. It takes events in order and at once; only what ends the
- * reply has to be waited for.
+ * Writes the events of a model request into one reply. Events must come in order. Only the methods that end the reply
+ * have to be awaited.
  */
 export abstract class BaseStreamProcessor {
-  /** deaf to everything that still comes */
+  /** whether to ignore all further events */
   protected isStopped = false;
   private readonly flushLater = throttleTrailing(() => void this.flushPartial(), PAUSE_MS);
 
   constructor(protected readonly context: StreamProcessorContext) {}
 
-  /** Brings the reply up to date. It never rejects. */
+  /** Writes the latest text into the reply. It never rejects. */
   abstract flushPartial(): Promise<void>;
   protected abstract handleDelta(delta: StreamDelta): void;
   protected abstract finalizeSuccess(stats: CompletionStats): Promise<void>;
   protected abstract handleError(error: unknown, stats?: CompletionStats): Promise<void>;
   protected abstract handleAbort(stats?: CompletionStats): Promise<void>;
 
-  /** Goes on after what the reply already holds. */
+  /** Continues a reply that already has content. */
   seedFromMessageContent(_segments: readonly ResponseContentItem[]): void {}
 
-  /** The model is asked again. What continues a cut text joins it without a seam. */
+  /** Called when the model is asked to continue. With `_isSameText`, its next words join the cut text directly. */
   goOn(_isSameText: boolean): void {}
 
-  /** Takes the end off the last words. */
+  /** Removes `_end` from the end of the latest text. */
   takeBack(_end: string): void {}
 
-  /** Ends this reply while its turn goes on in another. */
+  /** Ends this reply while its turn continues in another one. */
   async handOver(): Promise<void> {
     this.dispose();
   }
@@ -92,12 +92,12 @@ export abstract class BaseStreamProcessor {
     }
   }
 
-  /** Ends the chat's turn, which then shows the failure. */
+  /** Ends the chat's turn and shows the error. */
   protected recordErrorState(message: string): void {
     this.endTurn({ hasError: true, lastErrorMessage: message });
   }
 
-  /** A timeout doesn't count as an error, which would keep the chat from waking up. */
+  /** Ends the turn without marking it as failed, since an error would keep background tasks from waking the chat. */
   protected recordTimeoutState(message: string): void {
     this.endTurn({ lastErrorMessage: message });
   }

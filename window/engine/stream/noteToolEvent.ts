@@ -1,6 +1,6 @@
 import { streamRegistry, type ToolEvent } from "../../chat";
 
-/** Tells the registry of running requests that a tool waits for its result, or for the user. */
+/** Records in the stream registry whether a tool waits for its result or for the user. */
 export function noteToolEvent(requestId: string, { type, payload }: ToolEvent): void {
   const entry = streamRegistry.get(requestId);
   if (!entry) return;

@@ -1,7 +1,7 @@
 const textOf = (value: unknown): string | undefined =>
   typeof value === "string" && value ? value : undefined;
 
-/** What a failure says, whatever form it came in. */
+/** Returns an error's text, whatever form the error has. */
 export function failureText(error: unknown, fallback: string): string {
   if (typeof error === "string" && error) return error;
   if (typeof error !== "object" || error === null) return fallback;

@@ -1,5 +1,5 @@
 export interface TrailingThrottle {
-  /** runs the work once, after the pause; further calls meanwhile do nothing */
+  /** runs the work once after a pause; more calls during the pause have no effect */
   schedule(): void;
   cancel(): void;
 }

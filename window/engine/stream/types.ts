@@ -1,8 +1,8 @@
 import type { CacheMetrics, MessageUsage } from "../../../contract";
 
-/** The model request whose events a processor writes, and the reply that it writes them into. */
+/** Identifies the model request and the reply into which its events are written. */
 export interface StreamProcessorContext {
-  /** the request's id, by which the host can end it */
+  /** the request's id, which the host needs to end it */
   streamJobId: string;
   chatId: string;
   assistantMsgId: string;
@@ -10,7 +10,7 @@ export interface StreamProcessorContext {
   turnToken?: string;
 }
 
-/** What a finished request cost. */
+/** The cost and token counts of a finished request. */
 export interface CompletionStats {
   cost?: number;
   cacheMetrics?: CacheMetrics;

@@ -16,7 +16,7 @@ connectEngine.some({ clearQuestionDraft: () => {} });
 
 const PROJECT = "/work/app";
 
-/** A new chat of a project, on a host that a test plays. */
+/** Opens a new chat with a simulated host. */
 export function openChat() {
   const transport = createFakeTransport();
   const host = answerChats(transport);

@@ -2,7 +2,7 @@ import type { AssistantMessageData, ResponseContentItem } from "../../../contrac
 import { chatStore } from "../../chat";
 import { openChat } from "./openChat";
 
-/** A chat whose turn has begun, with an empty reply. */
+/** Opens a chat whose turn has begun, with an empty reply. */
 export async function openTurn() {
   const chat = openChat();
   const { chatId, host } = chat;

@@ -2,10 +2,10 @@ import type { LLMRequestPayload, LLMResponseEvent, RequestUsage } from "../../..
 import type { FakeTransport } from "../../bridge/fakeTransport";
 
 type Event = Omit<LLMResponseEvent, "id">;
-/** Texts are said; a request that names neither its end nor an error ends well. */
+/** What the model sends: strings are text. Without an end or an error, the request succeeds. */
 type Script = (string | Event)[];
 
-/** What the model reads last. */
+/** The last text that the model receives. */
 export const lastWords = ({ messages }: LLMRequestPayload): string => {
   const content = messages.at(-1)?.content ?? "";
   return typeof content === "string"
@@ -13,7 +13,7 @@ export const lastWords = ({ messages }: LLMRequestPayload): string => {
     : content.map((block) => (block.type === "text" ? block.text : "")).join("\n");
 };
 
-/** Answers each request of a turn with the next script, and tells what was asked. Titles come by themselves. */
+/** Answers each request of a turn with the next script, and records the requests. Titles are answered automatically. */
 export function playModel(transport: FakeTransport, ...scripts: Script[]) {
   const requests: LLMRequestPayload[] = [];
   transport.answer("llm:request", (request: LLMRequestPayload) => {
@@ -38,7 +38,7 @@ export const ended = (usage: RequestUsage = {}): Event => ({
   usage: { prompt_tokens: 100, completion_tokens: 10, cost: 0.01, finish_reason: "stop", ...usage },
 });
 
-/** A tool call with its result. */
+/** The events of a tool call with its result. */
 export const called = (toolCallId: string, name = "Bash", raw = `result of ${toolCallId}`): Event[] => [
   { toolCallStart: { toolCallId, name } },
   { toolCall: { toolCallId, name, args: {} } },

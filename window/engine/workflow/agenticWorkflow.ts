@@ -9,23 +9,23 @@ import { endOfBranchWith } from "../reply/branchEnd";
 export type WorkflowStatus = "idle" | "running" | "paused" | "completed" | "failed" | "cancelled";
 
 export type WorkflowResult =
-  /** the usual end of a turn: the run waits for the user */
+  /** the usual end of a turn, after which the run waits for the user */
   | { status: "paused"; userPrompt: string }
   | { status: "completed"; data: unknown }
   | { status: "failed"; error: string };
 
-/** How many replies a chat may add by itself, when perhaps nobody is there to see what they cost. */
+/** How many replies a chat may add by itself, since nobody may be there to notice the costs. */
 const MOST_REPLIES_ALONE = 100;
-/** the one phase of a run */
+/** a run has only this phase */
 export const CODING_PHASE = "coding";
 
-/** A run: the agent's work on a chat's task, which can take many turns. */
+/** A run is the agent's work on a task. It can take many turns. */
 export class AgenticWorkflow {
   status: WorkflowStatus = "idle";
 
   constructor(
     readonly runId: string,
-    /** of the present turn */
+    /** the context of the current turn */
     public context: AgentContext,
     public turnToken: string | undefined,
     private readonly isResumed = false,
@@ -43,17 +43,17 @@ export class AgenticWorkflow {
     );
   }
 
-  /** The turn's context must be in place. `answer` is what the user typed. */
+  /** Continues with the user's text. `context` must already belong to the new turn. */
   continue(answer: string): Promise<WorkflowResult> {
     return this.work((agent) => agent.resume(answer, this.context));
   }
 
-  /** Takes effect before the agent's next call; the running one is ended by whoever stops the chat. */
+  /** Prevents further replies. The current request is ended by the code that stops the chat. */
   cancel(): void {
     this.status = "cancelled";
   }
 
-  /** The form in which runs are stored. */
+  /** The run's state in the form in which it's stored. */
   createSnapshot(status: WorkflowStatus = this.status): PersistedWorkflowState["snapshot"] {
     const now = Date.now();
     return {
@@ -90,7 +90,7 @@ export class AgenticWorkflow {
   /** How many replies the agent has added since it answered the user's last message. */
   private get repliesAlone(): number {
     const branch = chatStore.getState().getBranchMessages(this.chatId);
-    // The answer to an agent's question is a hidden message, but the user's all the same.
+    // The answer to an agent's question is a hidden message, but it also comes from the user.
     const asked = branch.findLastIndex(
       (message) =>
         isUserMessage(message) &&
@@ -109,11 +109,11 @@ export class AgenticWorkflow {
     return chatStore.getState().getChatStateBySession(this.chatId)?.approvedPlan?.tasks ?? [];
   }
 
-  /** With tasks left, the agent goes on by itself, unless its last reply was broken off or said nothing. */
+  /** Whether the agent continues by itself: tasks are left, and its last reply is complete and not empty. */
   private goesOnAfter({ status }: AgentResult): boolean {
     if (status !== "needs_input" || this.isCancelled || !this.planTasks.some(isWaiting)) return false;
     const { getBranchMessages, getMessage } = chatStore.getState();
-    // an empty reply was removed, and the one before it doesn't tell how this turn ended
+    // an empty reply was removed, and the one before it doesn't show how this turn ended
     if (!getMessage(this.chatId, this.context.assistantMessageId ?? "")) return false;
     const last = getBranchMessages(this.chatId).findLast((message) => !isCompactMessage(message));
     return (

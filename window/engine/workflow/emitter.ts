@@ -3,7 +3,7 @@ import { LogCategory, logger } from "../../core";
 export interface Emitter<Events> {
   on<Name extends keyof Events>(event: Name, listener: (payload: Events[Name]) => void): void;
   off<Name extends keyof Events>(event: Name, listener: (payload: Events[Name]) => void): void;
-  /** calls the listeners before it returns, in the order in which they came */
+  /** calls the listeners in the order in which they were added, before it returns */
   emit<Name extends keyof Events>(event: Name, payload: Events[Name]): void;
 }
 

@@ -6,11 +6,11 @@ interface TurnEvent extends RunEvent {
   turnToken?: string;
 }
 
-/** What the workflow engine tells of its runs. */
+/** The events of workflow runs. */
 export interface WorkflowEvents {
   workflow_started: RunEvent;
   phase_changed: RunEvent & { phase: string };
-  /** the usual end of a turn: the run waits for the user's next message */
+  /** the usual end of a turn, after which the run waits for the user's next message */
   workflow_paused: TurnEvent & { userPrompt: string };
   workflow_completed: TurnEvent & { result: unknown };
   workflow_failed: TurnEvent & { error: string };

@@ -8,7 +8,7 @@ import type { WorkflowEvents } from "./events";
 import { forgetWorkflowState, recordWorkflowState } from "./workflowState";
 
 export interface NewRun {
-  /** a new id, or that of an earlier run, which then goes on */
+  /** a new id, or the id of an earlier run to continue */
   runId: string;
   context: AgentContext;
   turnToken: string | undefined;
@@ -20,7 +20,7 @@ export interface RunOutcome {
   result: WorkflowResult;
 }
 
-/** The live runs, which can outlast their turns. */
+/** Runs that are working or paused. A run can last longer than one turn. */
 const runs = new Map<string, AgenticWorkflow>();
 const { on, off, emit } = createEmitter<WorkflowEvents>();
 
@@ -29,7 +29,7 @@ const log = (text: string, ...values: unknown[]): void =>
 
 const eventOf = ({ runId, chatId, turnToken }: AgenticWorkflow) => ({ runId, sessionId: chatId, turnToken });
 
-/** The chat needs one run at a time. The state of its paused ones is stored with their messages. */
+/** Removes the chat's other paused runs, since it needs only one. Their state is stored with their messages. */
 function forgetPausedRunsBeside(run: AgenticWorkflow): void {
   for (const other of [...runs.values()])
     if (other !== run && other.chatId === run.chatId && other.status === "paused") {
@@ -43,7 +43,7 @@ function pointChatTo({ chatId, runId }: AgenticWorkflow): void {
   chatStore.getState().updateChatState(pointer, chatId);
 }
 
-/** The chat is free again as soon as this returns; the host hears of it when all is written. */
+/** The chat can begin another turn as soon as this returns. The host is informed once everything is stored. */
 function endTurn({ chatId, turnToken }: AgenticWorkflow, error?: string): void {
   chatStore.getState().endTurn(chatId, turnToken ?? null, {
     activeWorkflowRunId: null,
@@ -52,7 +52,7 @@ function endTurn({ chatId, turnToken }: AgenticWorkflow, error?: string): void {
   });
 }
 
-/** Waits until the run pauses or ends, then ends its turn and tells the listeners. */
+/** Waits until the run pauses or ends, then ends its turn and informs the listeners. */
 async function follow(run: AgenticWorkflow, work: Promise<WorkflowResult>): Promise<RunOutcome> {
   const { runId } = run;
   if (run.turnToken) registerTurnReleaseHold(run.turnToken, work);
@@ -61,7 +61,7 @@ async function follow(run: AgenticWorkflow, work: Promise<WorkflowResult>): Prom
     logger.error(LogCategory.CHAT, "[OrchestratorEngine] ❌ Workflow {} threw: {}", runId, text);
     return { status: "failed", error: text };
   });
-  // Whoever cancelled the run has already told the listeners.
+  // `cancelWorkflow` informs the listeners itself.
   if (run.status === "cancelled") return { runId, result };
   emit("phase_changed", { runId, sessionId: run.chatId, phase: CODING_PHASE });
   if (result.status === "paused") {
@@ -84,7 +84,7 @@ async function follow(run: AgenticWorkflow, work: Promise<WorkflowResult>): Prom
   return { runId, result };
 }
 
-/** A turn that failed before its first request has left an empty reply behind. */
+/** Ends the empty reply of a turn that failed before its first request. */
 async function endReplyWithError({ chatId, context }: AgenticWorkflow, error: string): Promise<void> {
   const { getMessage, finalizeAssistantMessage } = chatStore.getState();
   const reply = getMessage(chatId, context.assistantMessageId ?? "");
@@ -96,7 +96,7 @@ export const orchestratorEngine = {
   on,
   off,
 
-  /** Answers when the run pauses or ends. */
+  /** Resolves when the run pauses or ends. */
   async runWorkflow({ runId, context, turnToken, isResumed }: NewRun): Promise<RunOutcome> {
     const run = new AgenticWorkflow(runId, context, turnToken, isResumed);
     log("🚀 Starting workflow (runId: {}, session: {})", runId, run.chatId);
@@ -109,14 +109,14 @@ export const orchestratorEngine = {
     return follow(run, run.start());
   },
 
-  /** Gives the run another turn, whose messages must be in the chat. */
+  /** Continues the run with another turn, whose messages must already be in the chat. */
   async continueWorkflow(run: AgenticWorkflow, answer: string): Promise<RunOutcome> {
     pointChatTo(run);
     await recordWorkflowState(run, run.context.parentUserMessageId);
     return follow(run, run.continue(answer));
   },
 
-  /** First half of a cancellation: the run begins nothing more, and its turn is over. */
+  /** First half of a cancellation: ends the turn and prevents further replies. */
   cancelWorkflowSync(runId: string): boolean {
     const run = runs.get(runId);
     if (!run) return false;
@@ -125,7 +125,7 @@ export const orchestratorEngine = {
     return true;
   },
 
-  /** Second half: the chat's next message takes the run up again. */
+  /** Second half: stores the run as paused, so that the chat's next message can continue it. */
   async cancelWorkflow(runId: string): Promise<void> {
     const run = runs.get(runId);
     if (!run) return;

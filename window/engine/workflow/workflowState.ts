@@ -3,9 +3,9 @@ import { chatPersistence, chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { type AgenticWorkflow, CODING_PHASE, type WorkflowStatus } from "./agenticWorkflow";
 
-/** Where a run stands, kept with its messages, so that the chat's next message can take it up again. */
+/** Stores a run's state with its messages, so that the chat's next message can continue the run. */
 
-/** Records it with one message: in memory at once, and on disk for the next window. */
+/** Stores the state with one message, in memory and on disk. */
 export async function recordWorkflowState(
   run: AgenticWorkflow,
   messageId: string | undefined,
@@ -30,7 +30,7 @@ export async function recordWorkflowState(
   await store(run.chatId, messageId, state);
 }
 
-/** A finished run isn't taken up by a later window. */
+/** Deletes a finished run's state, so that no later message continues it. */
 export async function forgetWorkflowState({ chatId, context }: AgenticWorkflow): Promise<void> {
   const ids = [context.assistantMessageId, context.parentUserMessageId].filter((id) => id !== undefined);
   await Promise.all(ids.map((id) => store(chatId, id, null)));

@@ -1,6 +1,6 @@
 import type { ApprovedPlan, PlanTask } from "../../../chat";
 
-/** What the model reads of a plan while it works it off. */
+/** Texts that describe a plan to the model that carries it out. */
 
 interface Noted {
   notes?: string;
@@ -96,7 +96,7 @@ export function buildTaskContextPrefix(plan: ApprovedPlan, task: DetailedTask): 
   ].join("\n");
 }
 
-/** What stands in for the user's message when the agent goes on by itself. */
+/** The text that replaces the user's message when the agent continues by itself. */
 export function buildAutoContinuationMessage({ tasks }: ApprovedPlan): string {
   if (tasks.length === 0) return "Continue with the implementation based on the conversation history.";
   return tasks.some(({ status }) => status === "in_progress")

@@ -1,6 +1,6 @@
 import type { ApprovedPlan, PlanTask } from "../../../chat";
 
-/** The plan that a chat's agent works off, if there is one. */
+/** Helpers for the plan that a chat's agent carries out. */
 
 export const EMPTY_PLAN: ApprovedPlan = {
   approval: true,
@@ -14,7 +14,7 @@ export const EMPTY_PLAN: ApprovedPlan = {
 export const isDone = ({ status }: PlanTask): boolean => status === "completed" || status === "skipped";
 export const isWaiting = ({ status }: PlanTask): boolean => status === "pending" || status === "in_progress";
 
-/** The task that the plan itself names, else the one asked for. */
+/** The plan's current task, or else the requested one. */
 export const pickTaskFromPlan = (
   { tasks, currentTaskIndex }: ApprovedPlan,
   requestedTaskId: string | null,
@@ -27,7 +27,7 @@ const APPROVALS = new Set(
   "yes,approve,approved,lgtm,look good,looks good,perfect,great,proceed,next,continue".split(","),
 );
 
-/** Whether the user's answer lets the agent go on with the next task. */
+/** Whether the user's answer approves the work, so that the agent can begin the next task. */
 export function seemsLikeApproval(text: string): boolean {
   const answer = text.trim().toLowerCase();
   if (APPROVALS.has(answer)) return true;

@@ -6,7 +6,7 @@ import type { CompletionStats, StreamProcessorContext } from "../../stream/types
 import { readSelectedFiles } from "./readSelectedFiles";
 import { ThoughtSegments } from "./thoughtSegments";
 
-/** Shows the helper model's thoughts in the reply, then selects the files it names. The answer itself follows. */
+/** Shows the helper model's thoughts in the reply, then selects the files that it names. */
 export class FileSelectionStreamProcessor extends BaseStreamProcessor {
   private text = "";
   private readonly thoughts = new ThoughtSegments();

@@ -4,13 +4,13 @@ const LIST_MARK = /^\s*(?:[-*>•●○▪▫➣➤]|\d+[.)])\s*/;
 const QUOTES = /^["'`]+|["'`]+$/g;
 const NEVER_IN_PATHS = /[<>"|?*]/;
 
-/** The path that a line names, without list marks and quotes; empty when it can't be a path. */
+/** Reads the path in a line, without list marks and quotes. Returns "" if the line can't be a path. */
 export function readPathLine(line: string): string {
   const path = line.trim().replace(LIST_MARK, "").replace(QUOTES, "").trim();
   return NEVER_IN_PATHS.test(path) ? "" : path;
 }
 
-/** The thoughts without the list of files that they end in. */
+/** Removes the lines that are only a path. */
 export const withoutPathLines = (text: string): string =>
   text
     .split(/\r?\n/)

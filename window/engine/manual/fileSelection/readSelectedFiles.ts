@@ -6,7 +6,7 @@ import { readPathLine } from "./pathLines";
 const LONGEST_PATH_LINE = 150;
 const SENTENCE = /^\p{Lu}.*\.$/u;
 
-/** The files that an answer chose, as absolute paths. */
+/** Reads the files that the helper model's answer names, as absolute paths. */
 export function readSelectedFiles(answer: string, projectPath: string): string[] {
   const separator = getPathSeparator();
   const relative = (path: string) => toRelativePath(path, projectPath, separator);
@@ -16,7 +16,7 @@ export function readSelectedFiles(answer: string, projectPath: string): string[]
   return chosen.map((path) => projectPath + (path.startsWith(separator) ? "" : separator) + path);
 }
 
-/** The bare paths at the answer's end, below whatever else it says. */
+/** Reads the bare paths in the answer's last lines. */
 function closingPaths(answer: string): string[] {
   const lines = answer.split(/\r?\n/).filter((line) => line.trim());
   if (lines.length < 2) return [];

@@ -4,7 +4,7 @@ import { withoutPathLines } from "./pathLines";
 const HEADER = /(?:^|\n)\s*\*\*([^*]+)\*\*(?:\s*(?=\n))?[^\S\n]*/;
 const SEGMENT_LENGTH = 600;
 
-/** Cuts streamed thoughts at their bold headings, and long ones at a line's or sentence's end. */
+/** Splits streamed thoughts at their bold headings, and long ones at the end of a line or sentence. */
 export class ThoughtSegments {
   private readonly finished: ReasoningPart[] = [];
   private header: string | undefined;
@@ -15,7 +15,7 @@ export class ThoughtSegments {
     while (this.cut());
   }
 
-  /** with the one that is still being written */
+  /** all segments, including the one that is still being written */
   get all(): ReasoningPart[] {
     return this.header || this.body ? [...this.finished, this.segment(this.body)] : [...this.finished];
   }

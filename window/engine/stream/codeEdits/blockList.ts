@@ -3,7 +3,7 @@ import type { StreamBlock } from "../../../chat";
 type WithoutOrder<Block> = Block extends StreamBlock ? Omit<Block, "order"> : never;
 export type NewBlock = WithoutOrder<StreamBlock>;
 
-/** The pieces of a reply in the order in which they first appeared. A block is replaced, never changed. */
+/** The blocks of a reply in the order in which they first appeared. Blocks are replaced, never changed. */
 export class BlockList {
   private blocks: StreamBlock[] = [];
   private nextOrder = 0;

@@ -31,7 +31,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   private readonly text: TextTrack;
   private readonly reasoning: ReasoningTrack;
   private readonly tools: ToolTrack;
-  /** The answer was cut within its text and is to go on. Thoughts before its next words don't split the text. */
+  /** Whether the model continues a text that was cut. Thoughts that come first then don't split the text. */
   private isWithinText = false;
 
   constructor(context: StreamProcessorContext) {
@@ -42,7 +42,6 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     this.tools = new ToolTrack(this.blocks, context.modelType);
   }
 
-  /** Goes on after what the reply already holds. */
   override seedFromMessageContent(segments: readonly ResponseContentItem[]): void {
     const stored = readStoredBlocks(segments, this.context.modelType);
     if (stored.length === 0) return;
@@ -51,7 +50,6 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     this.text.markTurnStart();
   }
 
-  /** The model is asked again. What continues a cut text joins it without a seam. */
   override goOn(isSameText: boolean): void {
     if (this.isStopped) return;
     this.reasoning.end();
@@ -114,7 +112,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     else void this.storeNow();
   }
 
-  /** Stores the reply at once, as when a call begins or ends. Mere words may be collected for a while. */
+  /** Stores the reply at once, for example when a tool call begins or ends. */
   private async storeNow(): Promise<void> {
     await this.flushPartial();
     await chatPersistence.settleWrites(this.context.chatId);
@@ -125,7 +123,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     if (typeof chunk === "string") this.tools.addOutput(id, chunk);
   }
 
-  /** The store must drop the calls before the next write, which would keep announced edits. */
+  /** The store must drop the calls before the next write, which would otherwise keep their announced edits. */
   private discardCalls(toolCallIds: unknown): void {
     const ids = Array.isArray(toolCallIds) ? toolCallIds.filter((id) => typeof id === "string") : [];
     if (ids.length === 0) return;
@@ -151,7 +149,6 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     }
   }
 
-  /** Ends this reply while its turn goes on in another. */
   override async handOver(): Promise<void> {
     this.dispose();
     this.endParts();

@@ -7,7 +7,7 @@ const isGroupable = (block: StreamBlock): block is ToolBlock => {
   return !isFoldBoundaryTool({ toolName: toolName || payload?.name || payload?.displayName || "" });
 };
 
-/** Joins tool calls that follow one another, so that a finished reply shows them as one. */
+/** Joins consecutive tool calls, so that a finished reply shows them as one group. */
 export function groupToolBlocks(blocks: readonly StreamBlock[]): StreamBlock[] {
   const grouped: StreamBlock[] = [];
   let run: ToolBlock[] = [];

@@ -2,7 +2,7 @@ const CUT_MARKER = "… [live output truncated; showing recent output] …\n";
 const MOST_CHARS = 65_536;
 const MOST_LINES = 50;
 
-/** The end of what a running tool has printed so far, together with the new piece. */
+/** Adds a new piece to a running tool's output, and keeps only the end of a long output. */
 export function appendLiveOutput(existing: string | undefined, chunk: string): string {
   const output =
     (existing?.startsWith(CUT_MARKER) ? existing.slice(CUT_MARKER.length) : (existing ?? "")) + chunk;

@@ -8,15 +8,15 @@ import {
 import { fileStateStore } from "../../../edits";
 import type { StreamProcessorContext } from "../types";
 
-/** Files that the answer's own text proposes. Each becomes a diff that the user can take or leave. */
+/** Files that the answer's text proposes. Each becomes a diff that the user can accept or reject. */
 export class ProposedFiles {
   private count = 0;
-  /** by the edit's id: the text that its diff was made from */
+  /** the text from which each edit's diff was made, by the edit's id */
   private readonly merged = new Map<string, string>();
 
   constructor(private readonly context: StreamProcessorContext) {}
 
-  /** Answers the edit's id. */
+  /** Returns the edit's id. */
   begin({ filepath, description }: FileBlockData): string | undefined {
     if (!filepath) return undefined;
     const id = this.nextId(filepath);
@@ -41,7 +41,7 @@ export class ProposedFiles {
     );
   }
 
-  /** A file whose end never came is proposed as far as it goes. */
+  /** Proposes files that are still incomplete, with the text received so far. */
   endAll(blocks: readonly StreamBlock[]): void {
     for (const block of blocks) {
       if (block.type !== "file" || !isLegacyToolCallId(block.data.toolCallId)) continue;
@@ -50,7 +50,7 @@ export class ProposedFiles {
     }
   }
 
-  /** Takes over the files that an earlier request has proposed. They have their diffs already. */
+  /** Adds the files that an earlier request proposed. They already have their diffs. */
   takeOver(blocks: readonly StreamBlock[]): void {
     for (const block of blocks) {
       if (block.type !== "file") continue;

@@ -7,10 +7,10 @@ const LATE_WORDS_LIMIT = 200;
 const LATE_WORDS_WINDOW = 512;
 const GOES_ON = /^(\p{Ll}|[.,;:)\]}…]|$)/u;
 
-/** The model's thoughts among the blocks of a reply. */
+/** The model's thoughts among a reply's blocks. */
 export class ReasoningTrack {
   private open: { block: StreamBlock; startedAt: number } | undefined;
-  /** the thought before the present text, which late words still join */
+  /** the thought before the current text, which late words can still join */
   private closed: { block: StreamBlock; lateChars: number; textSince: number } | undefined;
 
   constructor(
@@ -18,7 +18,7 @@ export class ReasoningTrack {
     private readonly modelType: string | undefined,
   ) {}
 
-  /** Whether the words belonged to a thought that had ended already. */
+  /** Adds the text to a thought that has already ended, if it belongs there. Returns whether it did. */
   joinLateWords(text: string): boolean {
     const { closed } = this;
     if (this.open || !closed || closed.lateChars + text.length >= LATE_WORDS_LIMIT) return false;
@@ -44,7 +44,7 @@ export class ReasoningTrack {
     this.open = { block, startedAt: Date.now() };
   }
 
-  /** Text of the answer ends a thought; late words may still join it. */
+  /** The answer's text ends a thought, but late words can still join it. */
   endByText(length: number): void {
     if (this.open) this.closed = { block: this.close(this.open), lateChars: 0, textSince: 0 };
     else if (this.closed) this.closed.textSince += length;

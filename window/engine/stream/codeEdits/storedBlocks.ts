@@ -1,7 +1,7 @@
 import type { ResponseContentItem } from "../../../../contract";
 import type { NewBlock } from "./blockList";
 
-/** The blocks from which a reply's segments were made. What the window noted itself stays in the store. */
+/** Turns a stored reply's segments back into blocks. Events that the window added itself are left out. */
 export const readStoredBlocks = (
   segments: readonly ResponseContentItem[],
   modelType: string | undefined,

@@ -3,10 +3,10 @@ import { StreamedText, type TextPiece } from "../text/streamedText";
 import type { BlockList, NewBlock } from "./blockList";
 import type { ProposedFiles } from "./proposedFiles";
 
-/** The answer's text among the blocks of a reply: plain text, commands and proposed files. */
+/** The answer's text among a reply's blocks: plain text, commands and proposed files. */
 export class TextTrack {
   private text = new StreamedText();
-  /** how many of the text's pieces have a block */
+  /** how many pieces of the text already have a block */
   private placed = 0;
   private last: { block: StreamBlock; piece: TextPiece } | undefined;
   private startsTurn = false;
@@ -16,7 +16,7 @@ export class TextTrack {
     private readonly files: ProposedFiles,
   ) {}
 
-  /** The next text is the first one after a tool's result. */
+  /** Marks the next text as the first one after a tool's result. */
   markTurnStart(): void {
     this.startsTurn = true;
   }
@@ -30,7 +30,7 @@ export class TextTrack {
     this.placed = Math.max(this.placed, pieces.length);
   }
 
-  /** Lets the next text begin a piece of its own, unless a file is still being written, which is never cut. */
+  /** Begins a new piece with the next text. A file that is still being written is never split. */
   split(): void {
     if (this.text.isEmpty || isOpenFile(this.last?.piece)) return;
     this.text = new StreamedText();

@@ -14,8 +14,8 @@ function changedFile({ args, meta, permissionInfo }: ToolPayload): string {
 }
 
 /**
- * Records what a tool call makes of a file, and answers the block that shows it; nothing for calls that
- * change no file.
+ * Records the change that a tool call makes to a file, and returns the block that shows it. Returns undefined if the
+ * call changes no file.
  */
 export function recordToolFileDiff(
   { chatId, assistantMsgId: messageId }: StreamProcessorContext,

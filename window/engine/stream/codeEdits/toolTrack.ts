@@ -8,7 +8,7 @@ import { appendLiveOutput } from "./liveOutput";
 const isTool = (block: StreamBlock): block is ToolBlock => block.type === "tool";
 const isAnnounced = (block: StreamBlock): boolean => isTool(block) && block.data.eventType === "start";
 
-/** The tool calls among the blocks of a reply: one block for each, from its announcement to its result. */
+/** The tool calls among a reply's blocks. Each call has one block, from its announcement to its result. */
 export class ToolTrack {
   constructor(
     private readonly blocks: BlockList,
@@ -33,7 +33,7 @@ export class ToolTrack {
     else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
-  /** An argument never replaces a field of the call, since it can be called "name" too. */
+  /** Arguments are stored apart from the call's own fields, since an argument can also be called "name". */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
     const block = this.find(id);
     if (block) {
@@ -61,7 +61,7 @@ export class ToolTrack {
     this.put("result", id, { ...payload, ...result, eventType: "result" });
   }
 
-  /** Takes back calls that were announced and never made: those with these ids, or all. */
+  /** Removes calls that were announced but never made: those with these ids, or all. */
   discard(ids?: readonly string[]): void {
     this.blocks.remove(
       (block) => isAnnounced(block) && (!ids || ids.includes(toolCallIdOf((block as ToolBlock).data) ?? "")),

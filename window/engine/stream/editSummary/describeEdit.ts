@@ -14,9 +14,9 @@ export interface EditToDescribe {
 }
 
 export interface EditDescription {
-  /** a short phrase */
+  /** a short phrase that says what the edit does */
   what: string;
-  /** a sentence, or nothing */
+  /** a sentence that gives the reason, or "" */
   why: string;
 }
 
@@ -25,7 +25,7 @@ const PATIENCE_MS = 5000;
 
 const baseName = (path: string): string => path.split(/[\\/]/).at(-1) ?? path;
 
-/** Has the helper model say what an edit does and why. Without its answer the file's name has to do. */
+/** Asks the helper model what an edit does and why. If it fails, the description only names the file. */
 export async function describeEdit(edit: EditToDescribe): Promise<EditDescription> {
   const modelPreset = getHelperModel(edit.sessionId);
   if (!modelPreset) return plainDescription(edit);

@@ -1,6 +1,6 @@
 import { diffLines } from "diff";
 
-/** Counted from 1; both ends belong to it. */
+/** A range of lines, counted from 1 and including `end`. */
 export interface LineRange {
   start: number;
   end: number;
@@ -11,7 +11,7 @@ const LONGEST_EXCERPT = 100;
 
 const omitted = (count: number): string => `\n... (${count} lines omitted) ...\n`;
 
-/** What an edit changed, in both texts, with some lines around it. */
+/** Extracts the changed lines from both texts, with some lines around them. */
 export function extractOldNewSnippets(
   oldText: string,
   newText: string,
@@ -33,7 +33,7 @@ export function extractOldNewSnippets(
 function changedRanges(oldText: string, newText: string): { old: LineRange[]; new: LineRange[] } {
   const ranges = { old: [] as LineRange[], new: [] as LineRange[] };
   const next = { old: 1, new: 1 };
-  // A comparison that takes longer is given up, and excerpts of the whole texts are used.
+  // If the comparison takes longer than 20 ms, the excerpts are cut from the whole texts.
   const parts = diffLines(oldText, newText, { timeout: 20 }) ?? [];
   for (const { added, removed, count } of parts)
     for (const side of ["old", "new"] as const) {
@@ -44,7 +44,7 @@ function changedRanges(oldText: string, newText: string): { old: LineRange[]; ne
   return ranges;
 }
 
-/** Widens the ranges and joins those that then touch. */
+/** Widens the ranges and joins those that then overlap or touch. */
 export function mergeLineRanges(ranges: readonly LineRange[], context: number): LineRange[] {
   const widened = ranges
     .map(({ start, end }) => ({ start: Math.max(1, start - context), end: end + context }))

@@ -1,7 +1,7 @@
 import type { FileBlockData } from "../../../chat";
 import { FILE_CLOSER, FILE_OPENER, readFileTag } from "./fileTags";
 
-/** A file that a streamed text proposes, with its place in the text. An open one runs to the end. */
+/** A file that a streamed text proposes, with its position. An unfinished file extends to the end of the text. */
 export interface FileSpan {
   type: "file";
   start: number;
@@ -11,7 +11,7 @@ export interface FileSpan {
   data: FileBlockData;
 }
 
-/** Tags pair like brackets, and only the outermost pair makes a block. */
+/** Tags are paired like brackets, and only the outermost pair makes a block. */
 export function findFileSpans(text: string): FileSpan[] {
   const openers = new Set(text.matchAll(FILE_OPENER));
   const tags = [...openers, ...text.matchAll(FILE_CLOSER)].sort((a, b) => a.index - b.index);

@@ -1,13 +1,13 @@
 import type { FileBlockData, StreamBlock } from "../../../chat";
 
 /**
- * The tags by which a model proposes a file in its answer: `<file name="a.ts" desc="…">`, the text and
- * `</file>`. The tag stands on a line of its own, at most behind the fence that opens a code block.
+ * The tags with which a model proposes a file in its answer: `<file name="a.ts" desc="…">`, the file's text and
+ * `</file>`. Each tag is on its own line. Only the start of a code block may come before it on that line.
  */
 
 export type FileBlock = Extract<StreamBlock, { type: "file" }>;
 
-/** Blanks before a tag. Blank lines don't belong to it: with many of them the search would take very long. */
+/** Spaces and tabs before a tag. Line breaks are excluded, since a search over many blank lines would be very slow. */
 const INDENT = String.raw`^[^\S\n]*`;
 const ATTRIBUTES = `(?:[^>"']|"[^"]*"|'[^']*')*`;
 export const FILE_OPENER = new RegExp(
@@ -15,10 +15,10 @@ export const FILE_OPENER = new RegExp(
   "gm",
 );
 export const FILE_CLOSER = new RegExp(`${INDENT}</file>`, "gm");
-/** Case and the attributes' order don't matter in stored text. */
+/** Matches tags in stored text, in any letter case and with the attributes in any order. */
 export const LOOSE_FILE_TAG = new RegExp(String.raw`^\s*<file\s+(${ATTRIBUTES})>`, "i");
 
-/** Nothing when the tag names no file. */
+/** Returns undefined if the tag names no file. */
 export function readFileTag(attributes: string): FileBlockData | undefined {
   const values = new Map<string, string>();
   for (const [, name, quoted, single] of attributes.matchAll(/([\w-]+)=(?:"([^"]*)"|'([^']*)')/g))

@@ -8,11 +8,11 @@ const COMMAND_LANGUAGES = new Set(["terminal", "bash", "sh", "zsh", "shell"]);
 
 type OpenBlock = Extract<StreamBlock, { type: "file" | "code" | "terminal" }>;
 
-/** Cuts a reply that was stored as plain text into text, code, commands and files. */
+/** Splits a reply that was stored as plain text into text, code, commands and files. */
 export function parseResponseText(text: string): StreamBlock[] {
   const blocks: StreamBlock[] = [];
   let open: OpenBlock | undefined;
-  /** the code block that held the file has yet to end */
+  /** whether to skip the end of the code block that contained the last file */
   let skipsFence = false;
 
   const begin = (block: OpenBlock): OpenBlock => {

@@ -4,20 +4,20 @@ import { findFileSpans } from "./fileSpans";
 export type TextPiece =
   { type: "raw"; content: string } | { type: "file"; content: string; isOpen: boolean; data: FileBlockData };
 
-/** A growing text, cut into plain text and the files that it proposes. */
+/** Splits a growing text into plain text and the files that it proposes. */
 export class StreamedText {
   private text = "";
-  /** the last letters, since a mark can arrive in two parts */
+  /** the last characters, since a tag can arrive in two parts */
   private seam = "";
   private isBlank = true;
-  /** no tag has come yet, so the text needn't be searched for files */
+  /** whether no file tag has come yet, so that the text needn't be searched for files */
   private isPlain = true;
 
   get isEmpty(): boolean {
     return this.text === "";
   }
 
-  /** Only the last piece can change with later text, or be cut into several. */
+  /** Returns all pieces. Later text can only change or split the last one. */
   append(text: string): TextPiece[] {
     const end = this.seam + text;
     this.seam = end.slice(-4);
