@@ -1,7 +1,7 @@
 import type { ChatNeeds } from "../chat";
 import { extractImagesFromToolResult, stubMediaInToolResult } from "./tools/resultImages";
 
-/** Reads tool results for `window/chat`, which lies below and can't import this room. */
+/** Functions for `window/chat`, which can't import this folder. `window/shell/connect.ts` passes them on. */
 export const contextForChat = {
   extractImagesFromToolResult,
   stubMediaInToolResult,

@@ -3,7 +3,7 @@ import { isLocalPreset, resolveEffectiveMainPreset } from "../catalogue";
 import { chatStore } from "../chat";
 import { getActiveMergePreset, useGlobalStore } from "../core";
 
-/** The model for side work on a chat's words. */
+/** The model for small tasks that involve a chat's content. */
 export const getHelperModel = (
   chatId: string | null | undefined,
   helper = getActiveMergePreset(),
@@ -14,8 +14,8 @@ export const getHelperModel = (
   );
 
 /**
- * The helper for a chat with this main model. What is said to a model on this machine stays here, so the main
- * model does a helper's work when the helper runs elsewhere.
+ * The helper model for a chat with this main model. If the main model runs on this machine and the helper doesn't,
+ * the main model is used, since the chat's content must stay on the machine.
  */
 export function getHelperBeside(
   main: ModelPreset | null | undefined,

@@ -1,11 +1,11 @@
 /**
- * Makes requests of a chat, and sends them (`client/`). `PromptBuilder` writes the shown branch in the neutral
- * form that the host takes. It keeps what it made of a message for as long as the message is the same object,
- * so a long chat costs what changed in it: give it the store's own messages, never copies.
+ * Builds a chat's requests to models and sends them (`client/`). `PromptBuilder` writes the shown branch in a format
+ * that doesn't depend on the provider. It stores what it built for each message object, so only changed messages cost
+ * time. Therefore always pass the store's own messages, never copies.
  *
- * When a chat outgrows its model, `compaction/` writes summaries: of older turns as a message of its own, or
- * of the older part of one long reply. What a summary covers stays in the chat and is only left out of
- * requests. During a run the host makes room; what it summarises is kept here.
+ * When a chat becomes too long for its model, `compaction/` writes summaries: of older turns as a separate message,
+ * or of the older part of one long reply. The summarised messages stay in the chat and are only left out of requests.
+ * During a run, the host writes the summaries, and they are stored here.
  */
 
 export { formatTokenCount } from "../catalogue";

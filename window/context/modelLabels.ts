@@ -3,7 +3,7 @@ import { buildPreset, getCondensedDisplayName } from "../catalogue";
 import { useChatStore } from "../chat";
 import { useGlobalStore } from "../core";
 
-/** How messages name the model that wrote them: "Provider · Model". */
+/** The label by which messages name their model: "Provider · Model". */
 function modelLabelForPreset(
   preset: ModelPreset | null | undefined,
   providers: readonly ModelProvider[],
@@ -13,7 +13,7 @@ function modelLabelForPreset(
   return parts.filter(Boolean).join(" · ") || undefined;
 }
 
-/** What a message's label names, as far as that is still listed. */
+/** Finds a label's provider and model, if they are still listed. */
 export function findLabelledModel(
   label: string,
   providers: readonly ModelProvider[],
@@ -28,7 +28,7 @@ export function findLabelledModel(
   return { provider: named[0] };
 }
 
-/** The label of the model that the chat has chosen. */
+/** The label of the chat's selected model. */
 export const modelLabelForSession = (chatId: string): string | undefined =>
   modelLabelForPreset(
     useChatStore.getState().getChatStateBySession(chatId)?.mainModelPreset,

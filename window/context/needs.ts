@@ -4,13 +4,13 @@ import { createNeeds } from "../core";
 export type EditOutcome = "made" | "madeInPart" | "proposed" | "failed";
 
 export interface ContextNeeds {
-  /** From the edits: what became of an edit that a reply proposed as text. */
+  /** From `window/edits`: what the user did with an edit that a reply proposed as text. */
   editOutcome(messageId: string, filepath: string): EditOutcome | undefined;
-  /** From the engine: a sample of the window's memory in the log. */
+  /** From `window/engine`: logs the window's memory use. */
   logHeapUsage(label: string, fields: Record<string, unknown>): void;
-  /** From the composer: stops the chat's running turn. */
+  /** From `window/composer`: stops the chat's running turn. */
   abortSessionWorkflow(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void>;
-  /** From the models room: throws when an installed model's engine doesn't run, and else clears the way for it. */
+  /** From `window/models`: prepares the local engine for a request, and throws if the model's engine isn't running. */
   prepareLocalEngine(preset: ModelPreset): void;
 }
 

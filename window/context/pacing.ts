@@ -1,9 +1,9 @@
 import { nextTask } from "../bridge";
 
-/** Longest time that work on a long chat holds the thread, so that typing and drawing go on. */
+/** How long work on a long chat may block the window, so that typing and drawing stay smooth. */
 const SLICE_MS = 8;
 
-/** Await it between steps: it lets other work in when enough time has passed. */
+/** Await this between steps. It lets other work run if enough time has passed. */
 export type Pause = () => Promise<void> | undefined;
 
 export function createPacer(): Pause {
@@ -16,7 +16,7 @@ export function createPacer(): Pause {
   };
 }
 
-/** Does the work for each item without holding the thread for long. */
+/** Calls `work` for each item, with pauses so that the window stays responsive. */
 export async function mapInSlices<Item, Result>(
   items: readonly Item[],
   work: (item: Item) => Result,

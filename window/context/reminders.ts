@@ -8,18 +8,17 @@ import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/he
 import { callsOfReply } from "./prompt/history/toolEvents";
 
 /**
- * The message's text with what the model must know before it: what the project's memory holds and what the
- * chat's mode forbids, unless `earlier` messages say so, how its last turn ended if not as it should, and which of its
- * changes the user took back.
+ * Adds reminders before a message's text: the project's memory and what the permission mode forbids, unless `earlier`
+ * messages already contain them, whether the last turn ended early, and which changes the user reverted.
  */
 export async function withReminders(
   { chatId, turnToken }: { chatId: string; turnToken: string },
   projectPath: string,
   text: string,
   earlier: readonly ChatMessage[],
-  /** unless the turn has no tools anyway */
+  /** undefined if the turn has no tools */
   mode?: PermissionMode,
-  /** reminders of an earlier answer to the same message that it still needs */
+  /** reminders from an earlier answer to the same message that the model still needs */
   kept: readonly string[] = [],
 ): Promise<string> {
   const selections = chatStore.getState().getBranchSelections(chatId);
@@ -44,14 +43,14 @@ export async function withReminders(
   return [...reminders.filter(Boolean), text].join("\n\n");
 }
 
-/** Joins several messages into one, with all their reminders before the words. */
+/** Joins several messages into one, with all reminders at the beginning. */
 export function joinWithReminders(messages: readonly { words: string; modelText: string }[]): string {
   const reminders = messages.map(({ words, modelText }) => remindersBefore(words, modelText));
   const texts = messages.map(({ modelText }, index) => modelText.slice(reminders[index].length));
   return [...new Set(reminders), texts.filter(Boolean).join("\n---\n")].join("");
 }
 
-/** Tells the model that its last turn was cut short, since such an answer can look like a whole one. */
+/** Tells the model that its last turn ended early, since an incomplete answer can look complete. */
 function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
   const data = earlier.findLast(isAssistantMessage)?.messageData;
   const { stopReason = "response_finish" } = data ?? {};
@@ -62,14 +61,14 @@ function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
   return `<system-reminder>\nYour last turn ${ending} before you had finished it.\n</system-reminder>`;
 }
 
-/** Tells the model what the chat's permission mode forbids, so that it can say what the user can do about it. */
+/** Tells the model what the chat's permission mode forbids, so that it can explain to the user how to change that. */
 const rulesOf = (mode: PermissionMode): string =>
   describeMode(mode === PermissionMode.ReadOnly, i18n.t("common:permissionMode.labels.0"));
 
 /**
- * What a chat's first message tells of its beginning. Instructions that change with time would end the provider's
- * cache for every chat. "Tomorrow at nine" means nothing to a model that doesn't know the day, and the agent must tell
- * the user's work from its own.
+ * Tells the model the time, the time zone and the git status when the chat began. It needs the date for requests such
+ * as "tomorrow at nine", and the git status to tell the user's changes from its own. This isn't in the system prompt,
+ * since a changed prompt would invalidate the provider's cache for every chat.
  */
 async function describeBeginning(projectPath: string): Promise<string> {
   const project = getProjectStoreState();
@@ -78,7 +77,7 @@ async function describeBeginning(projectPath: string): Promise<string> {
   const now = new Date();
   const zone = now.toString().replace(/.* (?=GMT)/, "");
   const isShown = isSameProjectPath(project.currentProjectPath, projectPath);
-  // Much may have been committed since the window last looked.
+  // There may have been commits since the window last read the status.
   if (isShown) await lookUp(project.fetchGitStatus);
   const { dirtyFileCount = 0, untrackedFileCount = 0 } = (isShown && getProjectStoreState()?.gitStatus) || {};
   return [
@@ -91,16 +90,16 @@ async function describeBeginning(projectPath: string): Promise<string> {
   ].join("\n");
 }
 
-/** the turns whose message tells the model about reviewed changes */
+/** the tokens of turns whose message tells the model about reverted changes */
 const tellingTurns = new Set<string>();
 
-/** Notes that the message with the reminders is in the chat, so the model counts as told. */
+/** Call this once the message with the reminders is in the chat. The host then knows that the model has been told. */
 export function noteRemindersTold(chatId: string, turnToken: string | undefined): void {
   if (turnToken && tellingTurns.delete(turnToken))
     void lookUp(() => window.hostAPI.fileChangeSnapshots.noteTold({ chatId, turnToken }));
 }
 
-/** Looks something up for a reminder. If that fails, the turn goes on without it. */
+/** Reads something for a reminder. If that fails, the turn continues without it. */
 async function lookUp<Found>(look: () => Promise<Found> | undefined): Promise<Found | undefined> {
   try {
     return await look();

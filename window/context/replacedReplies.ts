@@ -4,8 +4,8 @@ import { filesWrittenBy } from "./compaction/registry/mergeArtifactRegistry";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
 
 /**
- * The files that were written by replies without which the chat goes on when this message is answered anew. They stay
- * as they are, unless the user takes them back.
+ * The files written by replies that leave the chat when this message is answered again. The files keep their changes
+ * unless the user reverts them.
  */
 export function filesOfReplacedReplies(
   chatId: string,
@@ -21,7 +21,7 @@ export function filesOfReplacedReplies(
   return [...new Set(files.map(({ path }) => toRegistryPath(path, projectRoot)))];
 }
 
-/** The model doesn't see the replaced replies, so it's told which files they wrote. */
+/** Tells the model which files the replaced replies wrote, since it doesn't see those replies. */
 export const describeReplacedReplies = (paths: readonly string[]): string =>
   paths.length
     ? [

@@ -1,6 +1,9 @@
 import type { ToolEventContent } from "../../../contract";
 
-/** The name under which the engine notes what it did about a full window. It is no call of the model. */
+/**
+ * The tool name of notes about a full context window. The engine writes these notes itself; the model calls no such
+ * tool.
+ */
 export const CONTEXT_RECOVERY_TOOL = "context_recovery";
 
 export const isContextRecoveryEvent = ({ toolName, payload }: Partial<ToolEventContent>): boolean =>

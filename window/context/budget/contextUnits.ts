@@ -11,8 +11,8 @@ import { tokensOfLength } from "./textEstimates";
 import type { ContextUnit, ContextUnitDetails } from "./types";
 
 /**
- * A reply as a list of units. Cuts of a summary are places in this list, and they are stored: the rules for
- * what is a unit can't change.
+ * Splits a reply into units, which are texts and tool results. Stored summaries refer to units by their position, so
+ * the rules for splitting can't change.
  */
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -38,7 +38,7 @@ function estimateSegmentTokens(segment: ResponseContentItem): number {
 
 const PATH_FIELDS = ["path", "file_path", "filepath", "target_notebook"];
 
-/** What the call takes in a prompt: its arguments, and its result or the line that stands for it. */
+/** Estimates a call's size in a prompt: its arguments, and its result or the short note that replaces the result. */
 export function estimateToolCallTokens(
   name: string,
   args: unknown,
@@ -55,7 +55,7 @@ export function estimateToolCallTokens(
   return tokensOfLength(argsLength + 1 + (resultLength || "[No result]".length));
 }
 
-/** Events are never changed in place, so each is measured once. */
+/** The size of each event. Events are never changed in place, so a known size stays right. */
 const eventSizes = new WeakMap<ToolEventContent, number>();
 
 function sizeOfResult(event: ToolEventContent): number {
@@ -72,7 +72,7 @@ function sizeOfResult(event: ToolEventContent): number {
   return size;
 }
 
-/** A unit of tool results, whose size is worked out only when someone asks for it. */
+/** A unit of tool results. Its size is calculated only when it's read. */
 const toolUnit = (toolEvents: ToolEventContent[]): ContextUnitDetails => ({
   toolEvents,
   toolCallIds: toolEvents.map(({ toolCallId }) => toolCallId),
@@ -88,7 +88,7 @@ const toolUnit = (toolEvents: ToolEventContent[]): ContextUnitDetails => ({
 const isCountedResult = (event: ToolEventContent | undefined): event is ToolEventContent =>
   event?.eventType === "result" && Boolean(event.toolCallId) && !isContextRecoveryEvent(event);
 
-/** Made on demand: who stops early doesn't look at the rest. */
+/** Creates the units one at a time, so that a caller that stops early saves the rest of the work. */
 export function* iterateContextUnits(data: AssistantMessageData): Generator<ContextUnitDetails> {
   const grouped = new Set<string>();
   for (const segment of data.responseContent ?? []) {
@@ -120,7 +120,7 @@ export const toolUsesById = ({ rawContentBlocks }: AssistantMessageData): Map<st
 
 const recordedEvents = new WeakMap<object, ToolEventContent>();
 
-/** The tool results that were stored in the provider's own form, as events. */
+/** Reads tool results that were stored in the provider's own format, as events. */
 function* recordedResults(data: AssistantMessageData): Generator<ToolEventContent> {
   if (!data.toolResults?.length) return;
   const calls = toolUsesById(data);
@@ -174,7 +174,7 @@ export const toolCallIdsBeforeUnit = (data: AssistantMessageData, index: number)
 const isNonReasoningSegment = ({ type }: Pick<ResponseContentItem, "type">): boolean =>
   type !== "reasoning_block";
 
-/** The tool calls since the assistant last said something; thoughts between them don't count as that. */
+/** The ids of the tool calls since the assistant's last text. Thoughts between the calls don't count as text. */
 export function latestToolRunIds(data: AssistantMessageData): string[] {
   let current: string[] = [];
   let previous: string[] = [];

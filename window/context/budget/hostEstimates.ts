@@ -3,10 +3,10 @@ import { estimateTokensLocally } from "./textEstimates";
 const MOST_ENTRIES = 1000;
 const HASHED_CHARS = 1000;
 
-/** What the host counted before, the longest unused first. */
+/** Token counts from the host, the longest unused first. */
 const counts = new Map<string, number>();
 
-/** Names a text in `counts`, as quickly for a long text as for a short one. */
+/** Creates the key of a text in `counts`. It takes no longer for a long text than for a short one. */
 function keyOf(text: string, family: string): string {
   let hash = 0;
   for (let index = 0; index < Math.min(text.length, HASHED_CHARS); index++)
@@ -20,7 +20,7 @@ function remember(key: string, count: number): void {
   counts.set(key, count);
 }
 
-/** The host's count of the text's tokens; an estimate while the host can't be asked. */
+/** The host's token count of a text, or an estimate if the host can't be reached. */
 export async function estimateTokensForTextCached(
   text: string | null | undefined,
   family = "anthropic",

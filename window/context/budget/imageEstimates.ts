@@ -1,6 +1,6 @@
 import type { ModelPreset } from "../../../contract";
 
-/** What a picture takes in a model's window. Each provider family counts it by a rule of its own. */
+/** Estimates how many tokens an image takes. Each family of providers has its own rule. */
 
 interface Size {
   width: number;
@@ -16,7 +16,7 @@ const GOOGLE_TILE = 384;
 const estimateGoogleImageTokens = (width: number, height: number): number =>
   258 * Math.ceil(Math.max(width, 1) / GOOGLE_TILE) * Math.ceil(Math.max(height, 1) / GOOGLE_TILE);
 
-/** Models that count a picture in patches of 32 pixels, each with the tokens that a patch takes. */
+/** Models that count an image in patches of 32 × 32 pixels, with the tokens for each patch. */
 const PATCH_MODELS: readonly [name: string, factor: number][] = [
   ["4.1-mini", 1.62],
   ["4.1-nano", 2.46],
@@ -24,7 +24,7 @@ const PATCH_MODELS: readonly [name: string, factor: number][] = [
 ];
 const MOST_PATCHES = 1536;
 
-/** The others count tiles of 512 pixels. */
+/** Models that count an image in tiles of 512 × 512 pixels. */
 const TILE_PRICES: readonly [name: string, base: number, tile: number][] = [
   ["4o-mini", 2833, 5667],
   ["o1", 75, 150],
@@ -57,7 +57,7 @@ function countTiles(width: number, height: number): number {
 const scaled = (size: Size, factor: number): Size =>
   factor < 1 ? { width: Math.floor(size.width * factor), height: Math.floor(size.height * factor) } : size;
 
-/** Only a data URL tells the picture's size; any other reference counts as a picture of usual size. */
+/** Only a data URL contains the image's size. Any other reference counts as an image of average size. */
 export async function estimateImageTokens(
   image: string,
   { provider, name }: Pick<ModelPreset, "provider" | "name">,

@@ -2,12 +2,12 @@ import type { AssistantMessageData, IntraTurnSummary } from "../../../contract";
 import { listContextUnits } from "./contextUnits";
 import type { ContentSplit, ContextUnit } from "./types";
 
-/** Where a reply that outgrows the model's context window is cut: a summary takes the place of what comes before. */
+/** Finds the place where a long reply is cut. A summary replaces the part before the cut. */
 
 export const DEFAULT_COVER_FRACTION = 0.8;
 export const MAX_COVER_FRACTION = 0.95;
 const MIN_COVER_FRACTION = 0.05;
-/** a text of this size begins something new; it's good to cut before it */
+/** a text of at least this many tokens probably begins something new, so a cut before it is preferred */
 const LARGE_TEXT = 400;
 const TOLERANCE = 0.02;
 
@@ -16,7 +16,7 @@ const isText = ({ toolCallIds }: ContextUnit): boolean => toolCallIds.length ===
 const within = (value: number | undefined, most: number): number =>
   Number.isFinite(value) ? Math.min(most, Math.max(0, Math.floor(value as number))) : 0;
 
-/** Finds the stored cut again although the reply may have changed since. */
+/** Finds the place of a stored summary's cut, although the reply may have changed since. */
 export function resolveIntraTurnCutIndex(
   data: AssistantMessageData,
   { cutSegmentIndex: stored, coveredToolCallIds, cutTextSegmentCount }: IntraTurnSummary,
@@ -51,13 +51,13 @@ function lastUnitWithNewCall(units: readonly ContextUnit[], covered: ReadonlySet
 
 interface Candidate {
   cut: number;
-  /** the size of all that comes before the cut */
+  /** the size of everything before the cut */
   size: number;
   distance: number;
   score: number;
 }
 
-/** Chooses a cut that covers about this share of what no summary covers yet. */
+/** Chooses a cut that covers about this share of the content that has no summary yet. */
 export function selectIntraTurnContentSplit(
   data: AssistantMessageData,
   coverFraction = DEFAULT_COVER_FRACTION,

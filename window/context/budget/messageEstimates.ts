@@ -2,10 +2,10 @@ import type { ContentBlock, ProviderMessage } from "../../../contract";
 import { jsonLength } from "../tools/jsonLength";
 import { tokensOfLength } from "./textEstimates";
 
-/** About what a picture or a page takes; the length of its data says nothing about that. */
+/** The rough size of an image or a document, since the length of its data doesn't tell how many tokens it takes. */
 const MEDIA_TOKENS = 1500;
 
-/** Messages are never changed once they are built, so each is measured once. */
+/** The size of each message. Messages never change once they are built, so a known size stays right. */
 const sizes = new WeakMap<ProviderMessage, number>();
 
 export const estimateMessagesTokens = (messages: readonly ProviderMessage[]): number =>

@@ -11,7 +11,10 @@ const LATEST_CALLS = 4;
 export const tailFloorBudget = (usableWindow: number | null | undefined): TailFloor | undefined =>
   usableWindow && usableWindow > 0 ? { budgetTokens: Math.floor(SHARE_OF_WINDOW * usableWindow) } : undefined;
 
-/** The newest results that fit into the floor. They are never shortened, since the model is at work with them. */
+/**
+ * Selects the newest tool results, up to the given size. No summary may cover them, since the model is still using
+ * them.
+ */
 export function selectTailFloorToolCallIds(
   data: AssistantMessageData,
   floor?: TailFloor | null,

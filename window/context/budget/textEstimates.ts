@@ -1,4 +1,4 @@
-/** How much of a model's window a text takes, judged by its length alone. Estimates keep their fractions. */
+/** Estimates a text's tokens from its length alone. The estimates aren't rounded. */
 
 const CHARS_PER_TOKEN = 3.5;
 const OTHER_PROVIDERS = 4.3;

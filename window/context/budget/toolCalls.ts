@@ -9,7 +9,7 @@ interface AnsweredCall {
   evicted: boolean;
 }
 
-/** The reply's tool calls that have a result, in the order in which they stand there. */
+/** The reply's tool calls that have a result, in their order. */
 export function collectToolCallsOfMessage(data: AssistantMessageData): AnsweredCall[] {
   const uses = toolUsesById(data);
   const calls = new Map<string, AnsweredCall>();

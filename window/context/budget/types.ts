@@ -1,15 +1,15 @@
 import type { ResponseContentItem, ToolEventContent } from "../../../contract";
 
-/** The newest tool results of a running turn stay whole up to this size. */
+/** The newest tool results of a running turn, up to this size, are never summarised. */
 export interface TailFloor {
   budgetTokens: number;
 }
 
-/** A piece of a reply as budgets count it: one text, or tool results that stand together. */
+/** A part of a reply whose size is counted: one text, or a group of tool results. */
 export interface ContextUnit {
   /** estimated tokens */
   size: number;
-  /** none for a text */
+  /** empty for a text */
   toolCallIds: string[];
   endsOnToolResult: boolean;
 }
@@ -18,10 +18,10 @@ export type ContextUnitDetails =
   | (ContextUnit & { endsOnToolResult: false; segment: ResponseContentItem })
   | (ContextUnit & { endsOnToolResult: true; toolEvents: ToolEventContent[] });
 
-/** Where a reply is cut in two for a summary of its older part. */
+/** The place where a reply is cut, and what a summary of the part before it covers. */
 export interface ContentSplit {
   coveredToolCallIds: string[];
-  /** counts units */
+  /** the number of units before the cut */
   cutSegmentIndex: number;
   totalSize: number;
   coveredSize: number;

@@ -1,14 +1,17 @@
 import { useChatStore } from "../../chat";
 
-/** A skill that the user loaded into a message. */
+/** A skill that the user named in a message. */
 export interface InlineSkillActivation {
   name: string;
   version?: string;
-  /** its instructions, as they stand in the prompt */
+  /** the skill's instructions as the prompt contains them */
   wrappedBlock: string;
 }
 
-/** Notes the skills on the reply as if the model had called them, so that all that follows treats them alike. */
+/**
+ * Records the skills in the reply as if the model had called them, so that no other code has to treat them
+ * differently.
+ */
 export async function appendInlineSkillActivationEvents(
   chatId: string,
   assistantMessageId: string,

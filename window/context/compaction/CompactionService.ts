@@ -6,7 +6,7 @@ import { compactIntraTurn } from "./intraTurn/compactIntraTurn";
 import { buildMechanicalIntraTurnSummary } from "./intraTurn/mechanicalIntraTurnSummary";
 import { resolveCompactTarget } from "./intraTurn/resolveCompactTarget";
 
-/** Makes summaries. It stores none: that is for its callers, who know what the chat looked like before. */
+/** Creates summaries. The callers store them, since only they know what the chat looked like before. */
 export const CompactionService = {
   getCompactableRangeDetailed,
   formatMessagesForSummary,

@@ -7,7 +7,7 @@ import type {
   IntraTurnRun,
 } from "./types";
 
-// Most chats never outgrow their model, so what makes summaries is loaded with the first one.
+// Most chats never need a summary, so the code for it is loaded with the first one.
 
 export const runHousekeepingCompaction = async (run: HousekeepingRun): Promise<HousekeepingOutcome> =>
   (await import("./runners/runHousekeepingCompaction")).runHousekeepingCompaction(run);

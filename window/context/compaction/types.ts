@@ -5,9 +5,9 @@ import type { BranchSelections } from "../prompt/types";
 interface CompactableRange {
   fromMessageId: string;
   toMessageId: string;
-  /** in the order of the branch */
+  /** in the branch's order */
   messages: ChatMessage[];
-  /** the newest summary of the whole branch */
+  /** the newest summary in the whole branch */
   previousCompact: ChatMessage | null;
   estimatedTokens: number;
 }
@@ -31,7 +31,7 @@ export type OnProgress = (text: string) => void;
 export interface CompactRequest {
   sessionId?: string;
   projectPath?: string;
-  /** the messages to be summarised */
+  /** the messages to summarise */
   messages: ChatMessage[];
   branchSelections: BranchSelections;
   compactionModelPreset: ModelPreset;
@@ -40,17 +40,17 @@ export interface CompactRequest {
   signal?: AbortSignal;
 }
 
-/** What an intra-turn compaction begins with; the "prior" fields come from the reply's summary so far. */
+/** What a summary of one reply begins with. The "prior" fields come from the reply's previous summary. */
 export interface IntraTurnStart {
   message: ChatMessage;
   priorSummaryText?: string;
   priorCondensedTranscript?: CondensedTranscriptEntry[];
   priorCutSegmentIndex?: number;
-  /** rules of the chat that a first summary takes over */
+  /** the chat's rules, for a reply's first summary */
   seedWorkingRulesText?: string;
   projectPath?: string;
   protectedToolCallIds?: ReadonlySet<string>;
-  /** the share of what isn't covered yet; 0.8 by default */
+  /** how much of the content without a summary to cover; 0.8 by default */
   coverFraction?: number;
 }
 
@@ -69,7 +69,7 @@ export interface IntraTurnSummaryText {
   cutSegmentIndex: number;
   cutTextSegmentCount: number;
   condensedTranscript: CondensedTranscriptEntry[];
-  /** made without a model */
+  /** whether the summary was written without a model */
   mechanical: boolean;
 }
 
@@ -85,11 +85,11 @@ export interface IntraTurnGateVerdict {
   newlyCoveredSize: number;
   sizeToJudge: number;
   cutSegmentIndex: number;
-  /** a summary must save more than it takes itself */
+  /** the size of the summary itself, which it must at least save */
   summaryCostFloor: number;
 }
 
-/** What "summarise" would shorten now. */
+/** What the "summarise" command would shorten now. */
 export type CompactTarget =
   | { kind: "inter-turn"; range: CompactableRange }
   | { kind: "intra-turn"; messageId: string; covered: string[] }
@@ -125,7 +125,7 @@ export type IntraTurnOutcome =
 export interface InterTurnRun {
   sessionId: string;
   projectPath?: string;
-  /** begins each line in the log */
+  /** the beginning of each log line */
   label: string;
   branchSelections?: BranchSelections;
   compactionPreset: ModelPreset;
@@ -133,7 +133,7 @@ export interface InterTurnRun {
   reasonPrefix?: string;
 }
 
-/** How full the model's window was; more is covered the fuller it was. */
+/** How full the model's context window was. The fuller it was, the more a summary covers. */
 export interface PromptPressure {
   lastRoundPromptTokens?: number | null;
   usableWindow?: number;
@@ -161,6 +161,6 @@ export interface HousekeepingRun extends PromptPressure {
 
 export interface HousekeepingOutcome {
   applied: boolean;
-  /** why the reply's own older part wasn't summarised */
+  /** why the reply's older part wasn't summarised */
   gateStatus?: IntraTurnSkip;
 }

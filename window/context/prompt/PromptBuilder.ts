@@ -11,7 +11,7 @@ import { buildFileSelectionMessages, buildFileSelectionSystemMessage } from "./u
 import { buildGroupNameMessages } from "./utility/groupName";
 import { buildMermaidFixMessages } from "./utility/mermaidFix";
 
-/** Makes what models read: the messages of chats, and the small requests beside them. */
+/** Builds prompts for models, for chats and for small tasks. */
 export const PromptBuilder = {
   buildChatHistory,
   buildMessagesArray,

@@ -6,7 +6,7 @@ import { imageDataUrlToBlock } from "./attachments/imageBlocks";
 import { getCheckedFilesContents } from "./attachments/selectedFiles";
 import type { ManualTurn } from "./types";
 
-/** The message of a turn without tools: the ticked files, what the user wrote, and what is attached. */
+/** Builds the user's message of a turn without tools, from the selected files, the user's text and the attachments. */
 export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]> {
   const {
     currentPath,
@@ -38,7 +38,7 @@ export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]>
   ];
 }
 
-/** Puts a line before a picture that names it as later turns will. */
+/** Adds a line before an image with the name that later turns use for it. */
 function withStub(block: ContentBlock): ContentBlock[] {
   const text = mediaBlockStubText(block);
   return text ? [{ type: "text", text }, block] : [block];

@@ -10,7 +10,7 @@ export interface DbConnectionSettings {
   port: string;
   database: string;
   schema: string;
-  /** null until the user chooses */
+  /** null until the user chooses a mode */
   sslMode: "require" | "disable" | null;
   useSSHTunnel: boolean;
   sshUser: string;
@@ -24,15 +24,18 @@ export type DbState =
 
 interface DbSettingsStore {
   currentPath: string | null;
-  /** grows with each change of project: an answer asked for before that is dropped */
+  /** increases whenever the project changes, so that answers for the previous project can be recognised and ignored */
   visit: number;
   dbSettings: DbConnectionSettings;
   dbState: DbState;
-  /** the statement that creates each table of the connected database */
+  /** the SQL statement that creates each table, by the table's name */
   dbStructure: Record<string, string>;
-  /** the tables whose definitions go to the model, in the order in which they were ticked */
+  /** the tables whose definitions are sent to the model, in the order in which the user selected them */
   selectedTables: Set<string>;
-  /** `opened` settles when the host knows the project. Before that it gives out none of its secrets. */
+  /**
+   * `opened` settles when the host has opened the project. Until then, the host refuses to return the project's
+   * secrets.
+   */
   setCurrentPath(path: string | null, opened?: Promise<unknown>): void;
   setDbSettings(settings: DbConnectionSettings): void;
   setDbState(state: DbState): void;
@@ -61,7 +64,9 @@ const STORAGE_KEY = "dbSettings";
 const reportFailure = (error: unknown) =>
   logger.warn(LogCategory.DATABASE, "The database's passwords can't be reached: {}", error);
 
-/** The connection to the user's database. Its settings are stored for each project, the secrets in the host's vault. */
+/**
+ * The connection to the user's database. The settings are stored for each project, and passwords in the host's vault.
+ */
 export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
   currentPath: null,
   visit: 0,
@@ -75,7 +80,7 @@ export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
       ? getProjectStorageItem<Partial<DbConnectionSettings>>(currentPath, STORAGE_KEY)
       : null;
     const dbSettings = { ...createDbConnectionSettings(), ...stored };
-    // One project's tables must not reach another's prompts.
+    // The tables of one project must not appear in another project's prompts.
     set({
       currentPath,
       visit: get().visit + 1,

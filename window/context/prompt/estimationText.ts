@@ -18,9 +18,9 @@ import { coveredIdsOf } from "./history/readBranch";
 import { getChatTextContent } from "./text/messageText";
 import type { BranchSelections } from "./types";
 
-/** What the composer measures while the user types: for each message a text of about the size it will have. */
+/** Texts from which the composer estimates the chat's size while the user types. */
 
-/** The shown branch without what its summaries stand for; the summaries themselves count. */
+/** The messages of the shown branch, without those that a summary replaces. */
 export function getEffectiveChatHistoryForTokenCounting(
   messages: readonly ChatMessage[] | null | undefined,
   branchSelections?: BranchSelections | null,

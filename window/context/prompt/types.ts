@@ -2,28 +2,28 @@ import type { ChatMessage } from "../../../contract";
 import type { MediaCapabilities } from "../../catalogue";
 import type { AttachmentInput } from "./attachments/types";
 
-/** For each message the child that is shown. */
+/** The id of the next shown message, by the id of the message before it. */
 export type BranchSelections = Readonly<Record<string, string>>;
 
 export interface HistoryOptions {
-  /** leaves out all whole tool results */
+  /** leaves out all full tool results */
   stripToolResults?: boolean;
-  /** the reply that the running turn writes */
+  /** the id of the reply that the running turn writes */
   activeAssistantMessageId?: string;
-  /** the user's messages that the running turn works on */
+  /** the ids of the user's messages that the running turn works on */
   requestIds?: ReadonlySet<string>;
 }
 
-/** What a manual turn is made of. Most have no tools. */
+/** The values from which a manual turn's prompt is built. Most manual turns have no tools. */
 export interface ManualTurn {
   currentPath: string | null | undefined;
   appDescription?: string;
   hasTools?: boolean;
-  /** in place of the usual one */
+  /** replaces the usual system prompt */
   systemPrompt?: string;
   chatId: string;
   prompt: string;
-  /** data URLs */
+  /** data URLs of attached images */
   images?: string[];
   files?: AttachmentInput[];
   /** the shown messages before this turn */

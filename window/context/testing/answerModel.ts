@@ -19,7 +19,7 @@ export const testPreset = (fields: Partial<ModelPreset> = {}): ModelPreset => ({
 
 type Answer = string | Omit<LLMResponseEvent, "id">;
 
-/** Answers each model request with a text or an event of the test's choice. Returns the questions asked. */
+/** Answers each model request with a text or an event that the test chooses. Returns the questions. */
 export function answerModel(
   host: ModelHost,
   answer: (question: string, request: LLMRequestPayload) => Answer,

@@ -7,13 +7,13 @@ connectContext.some({
   prepareLocalEngine: () => {},
 });
 
-/** A test's transport, as `createFakeTransport` makes it. */
+/** The simulated connection to the host that `createFakeTransport` creates. */
 interface Answering extends Transport {
   sent: unknown[][];
   answer(channel: string, handler: (...args: never[]) => unknown): void;
 }
 
-/** Puts a host in place that takes every model request; a test answers what else it needs. */
+/** Installs a simulated host that accepts every model request. The test adds the other answers that it needs. */
 export function openFakeHost<Host extends Answering>(host: Host) {
   for (const channel of ["llm:request", "llm:abort"]) host.answer(channel, () => undefined);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));

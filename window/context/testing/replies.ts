@@ -7,7 +7,7 @@ import type {
   ToolPayload,
 } from "../../../contract";
 
-/** Replies and chats with as much as a test needs. */
+/** Builds replies and chats for tests. */
 
 export const said = (content: string): ResponseContentItem => ({ type: "raw_text", content });
 
@@ -38,7 +38,7 @@ export const replyData = (
   more: Partial<AssistantMessageData> = {},
 ): AssistantMessageData => ({ processingTime: 0, isStreaming: false, responseContent, ...more });
 
-/** A text or a tool call (with a name in front) of so many estimated tokens. */
+/** A text, or a tool call with an id, with this many estimated tokens. */
 export const sized = (unit: number | [id: string, size: number]): ResponseContentItem =>
   typeof unit === "number"
     ? said("x".repeat(unit * 3.5))
@@ -49,7 +49,7 @@ export const summaryOf = (fields: Partial<IntraTurnSummary>): IntraTurnSummary =
 
 type Turn = string | ResponseContentItem[] | ChatMessage;
 
-/** A chat in which the user and the assistant speak in turn: texts are the user's, lists are replies. */
+/** Builds a chat in which user and assistant take turns. Texts are the user's messages, lists are replies. */
 export function chatOf(...turns: Turn[]): ChatMessage[] {
   const messages = turns.map((turn, index): ChatMessage => {
     if (!Array.isArray(turn) && typeof turn === "object") return turn;
@@ -73,7 +73,7 @@ export function chatOf(...turns: Turn[]): ChatMessage[] {
   }));
 }
 
-/** A summary in the place of these messages. */
+/** A summary that replaces these messages. */
 export const compactNode = (id: string, compactText: string, compactedMessageIds: string[]): ChatMessage => ({
   id,
   format_ver: "v2",

@@ -8,14 +8,14 @@ interface HistoryToolCall {
   args: Record<string, unknown>;
   result: unknown;
   messageId: string;
-  /** its place among the calls of its message */
+  /** the call's position in its message */
   index: number;
 }
 
 export interface ToolCallClassification {
   toolCallId: string;
   toolName: string;
-  /** it changed something, its findings were used, or it only looked */
+  /** "action" changed something, "resolution" found something that was used, "exploration" only searched or read */
   category: "action" | "resolution" | "exploration";
   relevance: "high" | "low";
   preserveInSummary: boolean;
@@ -40,7 +40,7 @@ const ACTION_TOOL_NAMES = new Set([
 
 type Selections = Readonly<Record<string, string>>;
 
-/** The messages of the active branch, from the first one along the chosen children, or else the first ones. */
+/** The messages of the shown branch: from the first one on, the selected next message, or else the first one. */
 function filterToActiveBranch(messages: readonly ChatMessage[], selections: Selections): ChatMessage[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const visited = new Set<ChatMessage>();
@@ -78,7 +78,7 @@ const PATH_IN_LINE = /(?:^|[\s:])([./]?[\w\-./]+\.[a-zA-Z]+)/;
 const extractFilePathsFromResult = (result: string): string[] =>
   result.split("\n").flatMap((line) => PATH_IN_LINE.exec(line)?.[1] ?? []);
 
-/** The calls whose file, address or findings the assistant's text names. */
+/** The ids of the calls whose file, address or results are mentioned in the assistant's text. */
 function findReferencedTools(
   calls: readonly HistoryToolCall[],
   messages: readonly ChatMessage[],
@@ -98,7 +98,7 @@ function findReferencedTools(
   return new Set(calls.filter(isReferenced).map(({ id }) => id));
 }
 
-/** Text after a tool's result: the assistant has found what it looked for. */
+/** Whether text follows a tool's result, which means that the assistant found what it was looking for. */
 const answersAfterTools = (segments: readonly ResponseContentItem[]): boolean => {
   const firstResult = segments.findIndex(
     (segment) => segment.type === "tool_event" && segment.content.eventType === "result",
@@ -158,7 +158,7 @@ function classifyToolCalls({
   return new Map(calls.map((call) => [call.id, classifyTool(call, referenced, lastExploration)]));
 }
 
-/** Tells the calls that matter to a summary from those that only looked around. */
+/** Separates calls that matter for a summary from calls that only searched or read. */
 export const ToolCallClassifier = {
   classifyToolCalls,
   filterToActiveBranch,

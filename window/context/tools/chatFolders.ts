@@ -1,6 +1,6 @@
 import { chatsDirSegments as chatsDirSegmentsOf } from "../../../contract";
 
-/** Where a project keeps the chats of this window's data profile. */
+/** The folders in which a project stores its chats, for the window's data profile. */
 
 const DATA_PROFILES = ["default", "guest"] as const;
 type DataProfile = (typeof DATA_PROFILES)[number];
@@ -14,10 +14,10 @@ const currentDataProfile = (): DataProfile =>
 const chatsDirSegments = (profile: DataProfile = currentDataProfile()): [string, string] =>
   chatsDirSegmentsOf(profile);
 
-/** The path of a file among a chat's media, relative to the project. */
+/** The path of a chat's media file, relative to the project. */
 export const chatMediaRelPath = (chatId: string, mediaRef: string): string =>
   [...chatsDirSegments(), `chat-${chatId}`, "media", mediaRef].join("/");
 
-/** Where a chat's attached media lies, with slashes. */
+/** The absolute path of a chat's media file, with forward slashes. */
 export const mediaRefPath = (file: { projectPath: string; chatId: string; mediaRef: string }): string =>
   `${file.projectPath}/${chatMediaRelPath(file.chatId, file.mediaRef)}`.replaceAll("\\", "/");

@@ -1,7 +1,7 @@
 import { buildEvictionStubIfShorter, buildReadEvictionStub, isReadTool, isRecord } from "../../../contract";
 import { jsonText } from "./jsonText";
 
-/** Tools that only look; what they found can be looked up again. */
+/** Tools that only search or read. Their results can be read again. */
 const EXPLORATION_TOOL_NAMES = new Set([
   "Glob",
   "Grep",
@@ -44,7 +44,7 @@ export interface CondensableCall {
   result?: unknown;
 }
 
-/** Makes the line that stands for a whole result. */
+/** Builds the line that replaces a whole result. */
 export function createCondensedRepresentation({ name, args, result }: CondensableCall): string {
   const { pattern = "unknown", url = "unknown" } = isRecord(args) ? args : {};
   const text =

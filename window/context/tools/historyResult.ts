@@ -11,11 +11,11 @@ import { stringifyStrippedPayload, toolResultPayloadToString } from "./payloadTe
 import { extractImagesFromToolResult, stubMediaInToolResult } from "./resultImages";
 import { toolErrorMessage } from "./toolErrors";
 
-/** How the result of a call goes to the model in later requests: as it went the first time, or as a short note. */
+/** Prepares a call's result for later requests, either in full or as a short note. */
 
 const SHORT_RESULT = 500;
 
-/** A result in the words in which the model read it. In older chats only the call's record can give them. */
+/** The result's text as the model first read it. Older chats didn't store this text, so it's rebuilt from the call. */
 export function toldResult(payload: ToolPayload | undefined): string {
   if (payload?.told) return payload.told;
   const error = toolErrorMessage(payload);
@@ -24,7 +24,7 @@ export function toldResult(payload: ToolPayload | undefined): string {
   return storedResultText(result) || "(no output)";
 }
 
-/** Pictures give way to texts that say where they are. */
+/** Replaces images with texts that say where they are. */
 function storedResultText(result: unknown): string {
   const isPicture = typeof result === "object" && extractImagesFromToolResult(result).length > 0;
   if (!isPicture) return toolResultPayloadToString(result);
@@ -36,14 +36,14 @@ function storedResultText(result: unknown): string {
 interface ReadResult {
   toolName: string;
   args: unknown;
-  /** as the model read it */
+  /** the text that the model first read */
   text: string;
-  /** the call's record, which can name a file with the whole result */
+  /** the stored call, which may name a file with the whole result */
   payload?: unknown;
   isError?: boolean;
 }
 
-/** If a result can be had again, a note says how. Of any other the beginning and the end stay. */
+/** If the result can be read again, a note says how. Otherwise, only its beginning and end are kept. */
 export function shortResult({ toolName, args, text, payload, isError }: ReadResult): string {
   if (isSkillTool(toolName)) return text;
   const [result, news] = splitNews(text);

@@ -1,9 +1,9 @@
 import { jsonText } from "./jsonText";
 
-/** Arguments and results are never changed in place, so each is written out once. */
+/** The length of each object. Arguments and results never change in place, so each is converted only once. */
 const lengths = new WeakMap<object, number>();
 
-/** How long the value is as JSON. */
+/** The length of a value as JSON. */
 export function jsonLength(value: unknown): number {
   if (typeof value !== "object" || value === null) return jsonText(value).length;
   const known = lengths.get(value);

@@ -1,4 +1,4 @@
-/** The value as JSON, or in its plain text form where that can't be. */
+/** Converts a value to JSON, or to plain text if that isn't possible. */
 export function jsonText(value: unknown): string {
   try {
     return JSON.stringify(value) ?? String(value);

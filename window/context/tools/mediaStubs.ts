@@ -1,7 +1,7 @@
 import type { ContentBlock } from "../../../contract";
 import { mediaRefPath } from "./chatFolders";
 
-/** Texts that stand for pictures, videos and files where those themselves aren't sent. */
+/** Texts that replace images, videos and files which aren't sent. */
 
 export const base64SizeKb = (length: number): number => Math.round((0.75 * length) / 1024);
 
@@ -35,7 +35,7 @@ export function buildAttachmentStubText(stub: AttachmentStub): string {
 const UNNAMED = { image: "image", video: "video", file: "attachment" };
 const UNKNOWN_TYPE = { image: "image/unknown", video: "video/unknown", file: "application/octet-stream" };
 
-/** Empty for a text, which needs no stand-in. */
+/** Returns "" for a text block, which needs no replacement. */
 export function mediaBlockStubText(block: ContentBlock): string {
   if (block.type === "text") return "";
   if (block.type !== "image" && block.type !== "video" && block.type !== "file")

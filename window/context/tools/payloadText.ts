@@ -2,7 +2,7 @@ import { isRecord } from "../../../contract";
 import { jsonText } from "./jsonText";
 import { toolErrorMessage, toolErrorResultJson } from "./toolErrors";
 
-/** Stored results as text. */
+/** Converts stored tool results to text. */
 
 const itemText = (item: unknown): string =>
   isRecord(item) && typeof item.text === "string" ? item.text : jsonText(item);
@@ -15,7 +15,7 @@ export function toolResultPayloadToString(payload: unknown): string {
 
 const RESULT_FIELDS = ["raw", "result", "summary", "output"] as const;
 
-/** The result without the record around it, for judging its size. */
+/** The result's text without the object around it, for estimating its size. */
 export function toolResultPayloadToText(payload: unknown): string {
   if (!isRecord(payload)) return toolResultPayloadToString(payload);
   const error = toolErrorMessage(payload);
@@ -28,7 +28,7 @@ export function toolResultPayloadToText(payload: unknown): string {
   return result === undefined ? "" : jsonText(result);
 }
 
-/** Writes out a payload whose media have given way to texts. */
+/** Converts a result to text after its media have been replaced by texts. */
 export function stringifyStrippedPayload(payload: unknown): string {
   if (Array.isArray(payload)) return payload.map(stringifyStrippedPayload).join("\n");
   if (isRecord(payload))

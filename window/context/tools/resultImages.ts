@@ -1,10 +1,10 @@
 import { isRecord } from "../../../contract";
 import { base64SizeKb, buildAttachmentStubText } from "./mediaStubs";
 
-/** Pictures and documents inside tool results. */
+/** Finds images and documents in tool results. */
 
 export interface ExtractedImage {
-  /** without a data URL's head */
+  /** the data without the beginning of a data URL */
   base64Data: string;
   filePath?: string;
   fileName?: string;
@@ -24,7 +24,7 @@ interface Base64Source extends Record<string, unknown> {
 const isBase64Source = (source: unknown): source is Base64Source =>
   isRecord(source) && source.type === "base64" && typeof source.data === "string";
 
-/** Where a screenshot was saved. */
+/** The path where a screenshot was saved. */
 function pathOf({ metadata, filePath }: Record<string, unknown>): string | undefined {
   const { imagePath, absolutePath } = isRecord(metadata) ? metadata : {};
   return textOf(imagePath) ?? textOf(absolutePath) ?? textOf(filePath);
@@ -70,7 +70,7 @@ function readImage(payload: Record<string, unknown>): ExtractedImage | undefined
   return undefined;
 }
 
-/** Puts a text in the place of each picture's or document's data. The payload itself stays as it is. */
+/** Returns a copy of a result in which texts replace the data of images and documents. */
 export function stubMediaInToolResult(payload: unknown): unknown {
   if (!isRecord(payload)) return payload;
   const results = batchResults(payload);

@@ -22,7 +22,7 @@ export const isToolResultError = (payload: unknown): boolean =>
   isRecord(payload) &&
   (payload.isError === true || payload.is_error === true || toolErrorMessage(payload) !== undefined);
 
-/** A failed call as the model reads it. */
+/** The result of a failed call, as the model reads it. */
 export const toolErrorResultJson = (error: string, printed?: string): string =>
   JSON.stringify({
     error: error || "tool_error",

@@ -10,14 +10,14 @@ const MOST_FILES = 5;
 
 export const isFileWriteToolName = (name: unknown): boolean => FILE_WRITE_TOOLS.has(normalizedToolName(name));
 
-/** The file that a call names as its target. */
+/** The path of the file that a call's arguments name. */
 export function toolInputFilePath(args: unknown): string | undefined {
   if (!isRecord(args)) return undefined;
   const named = args.file_path ?? args.path ?? args.filepath ?? args.target_notebook;
   return String(named ?? "").trim() || undefined;
 }
 
-/** The files that a call wrote; none for tools that write no files. */
+/** The files that a call wrote. Empty for tools that write no files. */
 export function touchedPathsOfWriteTools(name: unknown, args: unknown, resultText?: string): TouchedPath[] {
   if (!isFileWriteToolName(name) || !isRecord(args)) return [];
   for (const list of [args.files, args.operations]) {

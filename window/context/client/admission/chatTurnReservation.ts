@@ -2,7 +2,7 @@ import type { ConversationSnapshot, TurnReservation } from "../../../../contract
 import { DesktopSubmissionError } from "./submissionErrors";
 import type { AdmissionBridge, ChatTurnReservation } from "./types";
 
-/** Waits for the turn. A message that was taken back meanwhile has an error of its own kind. */
+/** Waits for the chat's turn. Throws a `DesktopSubmissionError` if the user takes the message back meanwhile. */
 export async function prepareChatTurnChecked(
   bridge: Pick<AdmissionBridge, "prepareChatTurn">,
   reservation: TurnReservation,
@@ -22,14 +22,14 @@ export async function prepareChatTurnChecked(
   }
 }
 
-/** Takes a place in the chat's queue at once, while the message is still being prepared. */
+/** Reserves a place in the chat's queue at once, while the message is still being prepared. */
 export function createChatTurnReservation(
   turn: Omit<TurnReservation, "token"> & Partial<Pick<TurnReservation, "token">>,
   bridge: AdmissionBridge,
 ): ChatTurnReservation {
   const { chatId, token = crypto.randomUUID() } = turn;
   const snapshot = prepareChatTurnChecked(bridge, { ...turn, token });
-  // Keeps a failure from being reported as unhandled. Whoever claims the reservation still gets it.
+  // Prevents a failure from being reported as unhandled. The caller that claims the reservation still receives it.
   snapshot.catch(() => {});
   let state: "pending" | "claimed" | "cancelled" = "pending";
 

@@ -1,4 +1,4 @@
-/** Why a message didn't get its turn. */
+/** Explains why a message didn't get its turn. */
 export class DesktopSubmissionError extends Error {
   override name = "DesktopSubmissionError";
   constructor(
@@ -10,7 +10,7 @@ export class DesktopSubmissionError extends Error {
   }
 }
 
-/** The user took the message back, or it reached the model in another way. */
+/** Whether the user took the message back, or it reached the model in another way. */
 export const isDesktopSubmissionCancelled = (error: unknown): boolean =>
   error instanceof DesktopSubmissionError &&
   ["DESKTOP_SUBMISSION_CANCELLED", "DESKTOP_SUBMISSION_WITHDRAWN"].includes(error.code);

@@ -1,19 +1,19 @@
 import type { ConversationSnapshot, TurnReservation } from "../../../../contract";
 
-/** The part of the host that admits turns. */
+/** The host functions that admit turns. */
 export interface AdmissionBridge {
   prepareChatTurn(reservation: TurnReservation): Promise<ConversationSnapshot>;
   releaseChatTurn(chatId: string, token: string): Promise<void>;
 }
 
-/** A place in the chat's queue, taken the moment the user sends. */
+/** A place in the chat's queue, reserved as soon as the user sends a message. */
 export interface ChatTurnReservation {
-  /** names the turn towards the host, and the message while it waits */
+  /** identifies the turn to the host, and the message while it waits */
   token: string;
   readonly isClaimed: boolean;
-  /** the chat's history at the moment when the turn may begin */
+  /** the chat's history at the time when the turn may begin */
   snapshot: Promise<ConversationSnapshot>;
-  /** for whoever runs the turn; call it before the first wait, or the reservation may be given back */
+  /** marks the reservation as used; call it before the first `await`, or the reservation may be cancelled */
   claim(): { token: string; snapshot: Promise<ConversationSnapshot> };
   cancelIfUnclaimed(): Promise<void>;
 }

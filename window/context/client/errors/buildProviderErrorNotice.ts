@@ -40,10 +40,10 @@ import { windowNotice } from "./windowNotice";
 const OVERLOADED = new Set(["503", "529", "520", "521", "522", "523", "524"]);
 const SERVER_ERROR = new Set(["500", "502"]);
 const TIMEOUT = new Set(["408", "504"]);
-/** With these status codes the provider's own words tell what to change. */
+/** For these status codes, the provider's own message says what to change. */
 const EXPLAINED_BY_PROVIDER = new Set(["400", "402", "403", "404", "413", "422"]);
 
-/** Says in one sentence why a request failed and what helps. The first rule that fits decides. */
+/** Explains in one sentence why a request failed and what helps. The first matching rule decides. */
 export function buildProviderErrorNotice(
   errorText: string | null | undefined,
   options: ProviderNoticeOptions = {},
@@ -123,7 +123,7 @@ function noticeOfConversation(
   { streamedPartialResponse }: ProviderNoticeOptions,
 ): string | undefined {
   if (isPreviousResponseMissingText(message)) return i18n.t("chat:errors.notice.previousResponseMissing");
-  // Waiting doesn't help an account that has no credit left.
+  // Waiting doesn't help if the account has no credit left.
   if (status === "429" && message.includes("insufficient_quota"))
     return extractProviderErrorMessage(errorText) || i18n.t("chat:errors.notice.balanceAction");
   const wait = status === "429" && Number(/\[retry in (\d+)s\]/.exec(message)?.[1]);
@@ -212,7 +212,7 @@ function noticeOfStatus(
   if (TIMEOUT.has(status)) return i18n.t("chat:errors.notice.timeout", { status });
   switch (status) {
     case "401":
-      // Its card has no field for a key.
+      // The settings have no field for a key of the local provider.
       if (provider === LOCAL_PROVIDER.name) return i18n.t("chat:errors.notice.localNeedsKey");
       return provider
         ? i18n.t("chat:errors.notice.unauthenticatedWithProvider", { provider })

@@ -2,7 +2,7 @@ import { isRecord, tellsOfFullWindow } from "../../../../contract";
 import { getErrorMessage } from "../../../core";
 import { overflowText, providerErrorText } from "./errorText";
 
-/** What kind of failure it is, told by status, type or the wording that providers use. */
+/** Recognises kinds of errors by their status, their type or the usual wording of providers. */
 
 const matchesAny = (text: string, patterns: readonly RegExp[]): boolean =>
   patterns.some((pattern) => pattern.test(text));
@@ -101,14 +101,14 @@ const CONNECTION = [
 
 export const isConnectionErrorText = (text: string): boolean => matchesAny(text, CONNECTION);
 
-/** The window's own words about a stopped request, which are shown as they stand. */
+/** Whether the window wrote this error text itself. Such a text is shown unchanged. */
 export const isOwnErrorText = (text: string): boolean =>
   text.startsWith("Response timed out") || text.startsWith("API key invalid for");
 
 export const isVerbatimErrorText = (text: string): boolean =>
   isOwnErrorText(text) || /model preset/i.test(text);
 
-/** What the hosted service says of the account. */
+/** Recognises what the hosted service reports about the account. */
 export function classifySubscriptionError(
   text: string | null | undefined,
 ): "no_subscription" | "signed_out" | null {

@@ -8,20 +8,23 @@ const json = (value: unknown): string => {
   }
 };
 
-/** What a failure's record says in words, wherever it has them. */
+/** Returns the message of an error object, in whichever field it is. */
 function wordsOf({ message, error }: Record<string, unknown>): string | undefined {
   if (typeof message === "string") return message;
   if (typeof error === "string") return error;
   return isRecord(error) && typeof error.message === "string" ? error.message : undefined;
 }
 
-/** The text of a provider's or the host's failure; of a record without words its JSON, which may still tell the kind. */
+/** Returns an error's text. An object without a message becomes JSON, which may still show the kind of error. */
 export function providerErrorText(value: unknown): string {
   if (typeof value === "string") return value;
   return isRecord(value) ? (wordsOf(value) ?? json(value)) : "";
 }
 
-/** A nested error without words says nothing of a full context window, whatever else it holds. */
+/**
+ * Like `providerErrorText`, but a nested error without a message gives "". Its JSON could look like a full context
+ * window.
+ */
 export function overflowText(value: unknown): string {
   if (!isRecord(value) || !isRecord(value.error)) return providerErrorText(value);
   return wordsOf(value) ?? "";

@@ -2,7 +2,7 @@ import { isRecord, truncateWithEllipsis } from "../../../../contract";
 
 const LONGEST = 240;
 
-/** Takes "(after 3 attempts)" off the end of a text. */
+/** Removes "(after 3 attempts)" from the end of a text. */
 export function splitAttemptsSuffix(text: string): { message: string; attempts: number | null } {
   const suffix = /\s*\(after (\d+) attempts?\)\s*$/.exec(text);
   if (!suffix) return { message: text, attempts: null };
@@ -13,7 +13,7 @@ export const statusCodeInText = (text: string): string | null => /\b[45]\d\d\b/.
 
 export const startsWithStatus = (text: string): boolean => /^Error\s+\d{3}\b/i.test(text);
 
-/** Without the status and the technical remarks around the provider's own words, and not too long. */
+/** Removes the status code and technical details around the provider's own message, and shortens a long one. */
 export const withoutStatus = (text: string): string =>
   text
     .replace(/^Error\s+\d{3}\s*/i, "")
@@ -24,7 +24,7 @@ export const withoutStatus = (text: string): string =>
 
 export const shorten = (text: string): string => truncateWithEllipsis(text, LONGEST);
 
-/** Phrases that say no more than the status code does. */
+/** Phrases that say no more than the status code. */
 const GENERIC_PHRASES = new Set([
   "bad request",
   "unauthorized",
@@ -57,7 +57,7 @@ const plainWords = (text: string): string =>
     .replace(/\s+/g, " ")
     .trim();
 
-/** What the provider itself says, when that is a sentence worth showing. */
+/** The provider's own message, if it's a sentence worth showing. */
 export function extractProviderErrorMessage(text: string): string | null {
   if (!startsWithStatus(text)) return null;
   const rest = withoutStatus(text)

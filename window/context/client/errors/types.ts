@@ -1,13 +1,13 @@
 export interface ProviderNoticeOptions {
   providerName?: string;
-  /** the provider's name, " · " and the model's */
+  /** the provider's and the model's name, separated by " · " */
   modelLabel?: string;
-  /** the chat runs on a model of this machine */
+  /** whether the chat's model runs on this machine */
   isLocal?: boolean;
-  /** its vendor no longer lists the chat's model */
+  /** whether the provider no longer lists the chat's model */
   isRetired?: boolean;
-  /** the failed reply already shows something */
+  /** whether the failed reply already has visible content */
   streamedPartialResponse?: boolean;
-  /** leaves out the sentence that sends the user to the provider's billing */
+  /** whether to leave out the sentence that sends the user to the provider's billing page */
   omitBillingAction?: boolean;
 }

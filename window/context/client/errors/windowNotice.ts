@@ -6,10 +6,10 @@ import {
 } from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 
-/** Once instructions and tools take this share of the window, a shorter message doesn't help. */
+/** If instructions and tools take more than this share of the context window, a shorter message doesn't help. */
 const ALMOST_ALL = 0.85;
 
-/** Says what a window that is too small would have to hold, and why. */
+/** Explains how large a context window the request needs, and why. */
 export function windowNotice(errorText: string): string | undefined {
   if (!errorText.startsWith(WINDOW_TOO_SMALL)) return undefined;
   const needs: WindowNeeds = JSON.parse(errorText.slice(WINDOW_TOO_SMALL.length));
@@ -22,7 +22,9 @@ export function windowNotice(errorText: string): string | undefined {
   return describe(key, needs);
 }
 
-/** Warns of such a window before anything is sent. `fixed` is what instructions and tools take. */
+/**
+ * Warns before the first message that the context window is too small. `fixed` is the size of instructions and tools.
+ */
 export function smallWindowWarning(
   model: TokenBudget,
   { fixed, hasTools }: Pick<WindowNeeds, "fixed" | "hasTools">,

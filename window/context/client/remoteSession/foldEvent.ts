@@ -25,7 +25,7 @@ const SHOWN_FROM_OWN_REQUEST: ReadonlySet<SessionEvent["kind"]> = new Set([
   "permission-request",
 ]);
 
-/** The state after the event; the same object when the event changes nothing. */
+/** Returns the state after the event, or the same object if the event changes nothing. */
 export function foldEvent(state: RemoteSessionState, event: SessionEvent): RemoteSessionState {
   if (state.isOwnTurn && SHOWN_FROM_OWN_REQUEST.has(event.kind)) return state;
   switch (event.kind) {

@@ -4,21 +4,21 @@ import { DEFAULT_REMOTE_SESSION, foldEvent } from "./foldEvent";
 import type { PermissionAnswerOptions, RemoteSessionState } from "./types";
 
 export interface RemoteSessionStore {
-  /** by chat id; a chat's record is replaced with each change */
+  /** by chat id; each change creates a new record */
   bySession: Readonly<Record<string, RemoteSessionState>>;
   applyEnvelope(envelope: SessionEventRecord): void;
-  /** forgets a message that went back into its composer, since a host that has ended can't report that */
+  /** removes a message that was moved back into its composer, since the host may have ended and can't report it */
   dropQueued(chatId: string, queueId: string): void;
   noteBranchMoved(chatId: string): void;
   clearSession(chatId: string): void;
-  /** does nothing while no question or permission request is open */
+  /** does nothing unless a question or permission request is open */
   answerPermission(chatId: string, approved: boolean, options?: PermissionAnswerOptions): void;
 }
 
 /** The number of the last event that was applied to each chat. */
 const lastNumbers = new Map<string, number>();
 
-/** The queues of chats and the turns that run elsewhere, as the host reports them. */
+/** The queues of chats, and the turns that other windows or devices run, as the host reports them. */
 export const useRemoteSessionStore = create<RemoteSessionStore>()((set, get) => {
   function change(chatId: string, next: (state: RemoteSessionState) => RemoteSessionState): void {
     const state = get().bySession[chatId] ?? DEFAULT_REMOTE_SESSION;

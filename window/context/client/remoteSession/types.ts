@@ -9,19 +9,19 @@ export interface RemoteTool {
 
 export type RemoteSegment = { kind: "text"; text: string } | { kind: "tool"; tool: RemoteTool };
 
-/** How the last question or permission request was settled. */
+/** How the last question or permission request was answered. */
 export interface RemoteSettlement {
   requestId: string;
-  /** "timeout" and "cancelled" among others */
+  /** for example "timeout" or "cancelled" */
   resolvedBy: string;
   allowed?: boolean;
   resolvedByDevice?: string;
   answers?: QuestionAnswer[];
 }
 
-/** What the host tells of a chat that is shown: its queue, and a turn that another window or device runs. */
+/** What the host reports about a chat: its queue, and a turn that another window or device runs. */
 export interface RemoteSessionState {
-  /** a turn from elsewhere is running */
+  /** whether another window or device is running a turn */
   isActive: boolean;
   source: string | null;
   turnId: string | null;
@@ -35,9 +35,9 @@ export interface RemoteSessionState {
   queued: QueuedMessage[];
   lastStatus: string | null;
   lastError: unknown;
-  /** this window shows the turn from its own request */
+  /** whether this window runs the turn and shows it from its own request */
   isOwnTurn: boolean;
-  /** when the branch on the screen left the one that is mirrored, in milliseconds */
+  /** when the other device switched to another branch than this window shows, in epoch milliseconds */
   branchMovedAt: number | null;
 }
 

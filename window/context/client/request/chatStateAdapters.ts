@@ -3,7 +3,7 @@ import { type ChatStore, useChatStore } from "../../../chat";
 import { needs } from "../../needs";
 import type { LLMStreamHandle } from "./types";
 
-/** Handlers that show what a chat's request goes through in the chat's state. */
+/** Handlers that show a request's progress in the chat's state. */
 
 export const rateLimitWaitToChatState =
   (
@@ -24,7 +24,7 @@ export const promptSizeToChatState =
       store.updateChatState({ liveLastRoundPromptTokens: tokens, lastApiPromptTokens: tokens }, chatId);
   };
 
-/** Shows that the host shortens the running conversation; the returned function ends that for good. */
+/** Shows while the host shortens the running conversation. The returned function stops that for good. */
 export function trackContextCompacting(
   handle: Partial<Pick<LLMStreamHandle, "onContextCompacting">>,
   chatId: string,

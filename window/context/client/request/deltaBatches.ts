@@ -3,14 +3,14 @@ import type { StreamDelta } from "./types";
 
 const BATCH_MS = 100;
 
-/** Hands pieces of text on at most every 100 ms, so that a view isn't drawn anew for each word. */
+/** Passes on pieces of text at most every 100 ms, so that a view isn't redrawn for each word. */
 export function createDeltaBatches() {
   let consumer: (deltas: StreamDelta[]) => unknown = () => {};
   let pending: StreamDelta[] = [];
   let handedOverAt = Number.NEGATIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Resolves when the consumer is done with them. */
+  /** Resolves when the consumer has finished with the pieces. */
   async function flush(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;

@@ -7,8 +7,8 @@ const logFailure = (how: "threw" | "rejected") => (failure: unknown) =>
   );
 
 /**
- * Keeps the first error until someone listens: a request can fail before its caller has set a handler. A
- * handler that fails itself doesn't keep the request from ending.
+ * Keeps the first error until a handler is set, since a request can fail before its caller has set one. An error in
+ * the handler itself is only logged, so that the request can still end.
  */
 export function createErrorReplay() {
   let handler: ((error: unknown) => unknown) | undefined;

@@ -20,11 +20,11 @@ const FOLLOW_TEXT = [
   "userInjectionApplied",
 ] as const;
 
-/** Whether an event has to wait until the text before it was handed on. */
+/** Whether the text before an event must be passed on before the event itself. */
 export const followsText = (event: LLMResponseEvent): boolean =>
   FOLLOW_TEXT.some((field) => event[field] !== undefined);
 
-/** Reads the host's events and calls the handlers that want them, without waiting for any. */
+/** Reads the host's events and calls their handlers, without waiting for them. */
 export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"]) {
   const handlers: Handlers = {};
   let rateLimit: RateLimitSnapshot | undefined;

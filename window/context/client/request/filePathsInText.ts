@@ -4,7 +4,7 @@ const LIST_ITEM = String.raw`^[ \t]*(?:[-*]|\d+[.)])[^\S\n]+`;
 const PLAIN_PATHS = new RegExp(String.raw`${LIST_ITEM}([\w./-]+\.\w+)`, "gm");
 const QUOTED_PATHS = new RegExp(`${LIST_ITEM}\`([^\`\\n]*?\\.\\w+)\``, "gm");
 
-/** The files that an answer lists, one to a line, plain or between back quotes. */
+/** The file paths that an answer lists, one on each line, plain or in backquotes. */
 export function extractFilePathsFromText(text: string): string[] {
   const found = [PLAIN_PATHS, QUOTED_PATHS].flatMap((pattern) =>
     [...text.matchAll(pattern)].map(([, path]) => path.replace(/[\\/]/g, getPathSeparator())),

@@ -20,7 +20,7 @@ export type RequestExtras = Required<
   >
 >;
 
-/** What a request tells the host of the user's models and settings. */
+/** The user's models and settings that a request sends to the host. */
 export function buildRequestLLMExtras(
   settings: GlobalState,
   preset: ModelPreset,
@@ -50,7 +50,10 @@ export function buildRequestLLMExtras(
   };
 }
 
-/** A hosted model takes the account's key, since one that was stored with the model may be another account's. */
+/**
+ * Whether the hosted service runs the model. Such a model uses the account's key, since its own may be from another
+ * account.
+ */
 const isHosted = ({ isVantreProvider, provider_id }: ModelPreset): boolean =>
   isVantreProvider === true || provider_id?.toLowerCase() === "vantre";
 

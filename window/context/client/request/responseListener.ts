@@ -1,6 +1,6 @@
 import type { LLMResponseEvent } from "../../../../contract";
 
-/** Hears the events of one request until it ends or the returned function is called. */
+/** Listens to the events of one request until it ends or the returned function is called. */
 export function listenToResponse(requestId: string, handle: (event: LLMResponseEvent) => void): () => void {
   const host: Partial<Window["hostAPI"]> | undefined = globalThis.window?.hostAPI;
   if (!host) throw new Error("hostAPI not available");

@@ -2,7 +2,10 @@ import type { ProviderMessage } from "../../../../contract";
 
 const MARKER = "<context>";
 
-/** Instructions before the marker, the question after it; a prompt without it is all question. */
+/**
+ * The text before the marker becomes the system message, the rest the user's. Without a marker, all of it is the
+ * user's.
+ */
 export function splitPrompt(prompt: string): ProviderMessage[] {
   const at = prompt.indexOf(MARKER);
   if (at < 0) return [{ role: "user", content: prompt.trim() }];

@@ -4,7 +4,7 @@ import { chatStore } from "../../../chat";
 import { getActiveMainPreset, getActiveMergePreset, useGlobalStore } from "../../../core";
 import type { LLMRequestOptions } from "./types";
 
-/** The chat's own model does a small task at which the helper fails. A turn's model is never replaced. */
+/** The chat's own model replaces a helper model that fails at a small task. A turn's model is never replaced. */
 export function standInFor({
   modelPreset,
   chatId = modelPreset?.helpsChatId,
@@ -18,8 +18,8 @@ export function standInFor({
   const chats = chatStore.getState();
   const ownerId = chatId ?? chats._activeSessionId;
   const own = (ownerId && chats.getChatStateBySession(ownerId)?.mainModelPreset) || getActiveMainPreset();
-  // A task without a chat comes from a click, perhaps in another pane than the active one. So it isn't passed on
-  // from a model on this machine to one elsewhere.
+  // A task without a chat comes from a click, perhaps in another pane than the active one. Such a task isn't passed
+  // on from a model on this machine to one elsewhere.
   const leavesMachine = !chatId && isLocalPreset(modelPreset, providers) && !isLocalPreset(own, providers);
   return leavesMachine || isSamePresetIdentity(modelPreset, own) ? null : own;
 }

@@ -9,8 +9,8 @@ import { createStream } from "./stream";
 import type { LLMRequestOptions, LLMStreamHandle } from "./types";
 
 /**
- * The window's one road to a model. The host calls the model, runs the tools it asks for and calls it
- * again; all of that is one request.
+ * Sends a request to a model. All requests of the window go through here. The host calls the model, runs its tool
+ * calls and calls it again, all within the same request.
  */
 export async function startLLMRequest(options: LLMRequestOptions): Promise<LLMStreamHandle> {
   const { modelPreset, prompt, messages = prompt && splitPrompt(prompt), abortSignal } = options;

@@ -7,7 +7,7 @@ import { extractFilePathsFromText } from "./filePathsInText";
 import { listenToResponse } from "./responseListener";
 import type { AbortReason, LLMRequestOptions, LLMResult, LLMStreamHandle } from "./types";
 
-/** How long to wait for the host to end a stopped request, which takes it moments. */
+/** How long to wait for the host to end a stopped request. It usually takes only moments. */
 const END_WAIT_MS = 3000;
 
 interface StreamOptions extends Omit<LLMRequestOptions, "messages"> {
@@ -15,7 +15,7 @@ interface StreamOptions extends Omit<LLMRequestOptions, "messages"> {
   messages: ProviderMessage[];
 }
 
-/** Follows one request from before it is sent until it has ended, and then lets go of all it held. */
+/** Follows a request from before it's sent until it has ended, then removes its listeners and timers. */
 export function createStream(options: StreamOptions) {
   const { id, abortSignal } = options;
   const errors = createErrorReplay();
@@ -55,7 +55,7 @@ export function createStream(options: StreamOptions) {
     });
   }
 
-  /** Stops the request. Without a reason it was stopped by the user, which is no error. */
+  /** Stops the request. Without a reason, the user stopped it, which isn't reported as an error. */
   function abort(reason?: AbortReason): void {
     if (isAborting || isComplete) return;
     isAborting = true;
@@ -68,7 +68,7 @@ export function createStream(options: StreamOptions) {
     if (event.id !== id || isComplete) return;
     const { delta, usageUpdate, usage } = event;
     if (isAborting && !event.done && !event.error) {
-      // Tools that ran before the host heard of the stop have done their work, so their calls are still reported.
+      // Tools that ran before the host received the stop have done their work, so their calls are still reported.
       const { toolCall, toolResult } = event;
       return reader.readActivity({ id, toolCall, toolResult });
     }
@@ -118,7 +118,7 @@ export function createStream(options: StreamOptions) {
   return {
     handle,
     complete,
-    /** lets go of a request that the host never took; nobody waits for its answer */
+    /** removes the listeners of a request that couldn't be sent; its response never resolves */
     dispose: (): void => {
       letGo();
       void batches.flush();

@@ -26,12 +26,12 @@ type PassedOn =
 
 export interface LLMRequestOptions extends Partial<Pick<LLMRequestPayload, PassedOn>> {
   modelPreset: ModelPreset | null | undefined;
-  /** wins over `prompt` */
+  /** replaces `prompt` */
   messages?: ProviderMessage[];
-  /** one text; what stands before its first "<context>" goes as the system message */
+  /** a single text; the part before its first "<context>" becomes the system message */
   prompt?: string;
   requestId?: string;
-  /** stops the request, which then reports the reason "ABORTED" */
+  /** stops the request, and reports the reason "ABORTED" */
   abortSignal?: AbortSignal;
   /** called at once, after all text that came before the event */
   onToolEvent?(event: ToolEvent): void;
@@ -51,40 +51,43 @@ interface TransientRetryNotice extends Omit<TransientRetry, "retryInMs"> {
   retryIn: number;
 }
 
-/** What `onError` gets when the window itself ended the request. */
+/** The error that `onError` receives if the window itself stopped the request. */
 export interface AbortReason {
   code: "ABORTED";
 }
 
 /**
- * A running request. Set the handlers right after `startLLMRequest` has answered; each setter replaces the
- * handler before it. Handlers aren't waited for: who needs text and tool events in one strict order queues them.
+ * A running request. Set the handlers right after `startLLMRequest` returns. Each setter replaces the previous
+ * handler. Handlers aren't awaited, so a caller that needs text and tool events in strict order must queue them.
  */
 export interface LLMStreamHandle {
-  /** gets what came in the last 100 ms, neighbours of one kind joined */
+  /** receives the text of the last 100 ms, with consecutive pieces of the same kind joined */
   onDelta(consumer: (deltas: StreamDelta[]) => unknown): void;
   /**
-   * The whole answer, once the request has ended. It never rejects: without an error handler a failed call
-   * looks like an empty answer.
+   * Resolves with the whole answer once the request has ended. It never rejects, so without an error handler a failed
+   * request looks like an empty answer.
    */
   response(): Promise<LLMResult>;
-  /** an error that came before is handed over at once */
+  /** an error that came earlier is passed on at once */
   onError(handler: (error: unknown) => unknown): void;
-  /** the user's stop; it is no error */
+  /** stops the request for the user, without an error */
   stopHandler(): void;
   onRateLimitWait(handler: (wait: RateLimitSnapshot, isCountdown: boolean) => void): void;
   onTransientRetry(handler: (retry: TransientRetryNotice) => void): void;
-  /** the tokens of the prompt that was answered last */
+  /** receives the size in tokens of the last prompt */
   onPromptSize(handler: (tokens: number) => void): void;
-  /** answers a function that takes the handler away again */
+  /** returns a function that removes the handler */
   onContextCompacting(handler: (isActive: boolean) => void): () => void;
   onContextSummarised(handler: (summary: RunSummary) => void): void;
-  /** gets whether the next text continues the last one, which was cut off, or is another */
+  /** receives whether the next text continues the last one, which was cut off, or begins a new one */
   onTextGoesOn(handler: (isSameText: boolean) => void): void;
-  /** gets the end of the last words, which means nothing to anybody */
+  /** receives the end of the last text, which must be removed because it has no meaning */
   onTextTakenBack(handler: (end: string) => void): void;
   onToolResultsEvicted(handler: (evicted: { toolCallIds: string[] }) => void): void;
   onToolCallDiscard(handler: (discarded: { toolCallIds: string[] }) => void): void;
-  /** the ids of the messages that the model took; none given means all that were sent into the request */
+  /**
+   * receives the ids of the messages that the model has read; without ids, it has read all that were sent into the
+   * request
+   */
   onUserInjectionApplied(handler: (injectionIds?: string[]) => void): void;
 }

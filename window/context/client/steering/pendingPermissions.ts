@@ -1,4 +1,6 @@
-/** The permission requests of each chat that wait for the user. Nothing is sent into a turn meanwhile. */
+/**
+ * Each chat's permission requests that wait for the user. Until they are answered, no message is sent into the turn.
+ */
 function createPendingPermissions() {
   const byChat = new Map<string, Set<string>>();
   return {

@@ -2,27 +2,27 @@ import type { FileAttachment, QueuedMessage } from "../../../../contract";
 import { LIVE_STREAM_STATUSES, streamRegistry } from "../../../chat";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
 
-/** What the running turn can be given of a message. */
+/** The parts of a message that can be sent into a running turn. */
 export interface SteerablePayload {
   text: string;
-  /** data URLs */
+  /** data URLs of attached images */
   images: string[];
   attachments: FileAttachment[];
 }
 
 interface SentMessage {
   chatId: string;
-  /** absent while it's being prepared, and for one that needs a turn of its own */
+  /** missing while the message is being prepared, or if it needs its own turn */
   steerable?: SteerablePayload;
 }
 
-/** This page's waiting messages, by id. Only this page can send them into a running turn. */
+/** This page's waiting messages by id. Only the page that sent a message can send it into a running turn. */
 export const sentMessages = new Map<string, SentMessage>();
 
-/** Marks a request in the stream registry as one that takes messages while it runs. */
+/** Marks a request in the stream registry as one that accepts messages while it runs. */
 export const STEERABLE_STREAM_META = { acceptsUserInjections: true };
 
-/** What waits for its turn, in the host's order. */
+/** The chat's waiting messages, in the host's order. */
 export const getQueuedMessages = (chatId: string | null | undefined): QueuedMessage[] =>
   (chatId ? (useRemoteSessionStore.getState().bySession[chatId]?.queued ?? []) : []).filter(
     ({ status }) => status === "queued",

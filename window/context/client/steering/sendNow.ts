@@ -4,7 +4,7 @@ import { needs } from "../../needs";
 import { getQueuedMessages } from "./queue";
 import { dispatchSteers } from "./steer";
 
-/** The user doesn't want to wait: the messages break into the running turn, or take its place. */
+/** Sends waiting messages at once. They interrupt the running turn, or replace it if it can't take them. */
 export async function sendQueuedNow(chatId: string, queueIds: readonly string[]): Promise<boolean> {
   const [first, ...rest] = queueIds;
   if (!first) return false;

@@ -7,19 +7,22 @@ import { withReminders } from "../../reminders";
 import { pendingPermissions } from "./pendingPermissions";
 import { findSteerableRequestId, getQueuedMessages, type SteerablePayload, sentMessages } from "./queue";
 
-/** A message that a running request was handed. The host says when the model has it. */
+/** A message that was sent into a running request. The host reports when the model has read it. */
 export interface SteeredMessage {
   id: string;
   requestId: string;
   payload: SteerablePayload;
-  /** the text with what the model must know before it */
+  /** the text with the reminders that the model must read before it */
   modelText: string;
   isHandedOver: Promise<boolean>;
 }
 
 const steered = new Map<string, SteeredMessage>();
 
-/** What the model of the request was given now, in that order. A receipt without ids means all. */
+/**
+ * Removes and returns the messages that the model has read, in the order of `ids`. Without ids, these are all of the
+ * request.
+ */
 export function takeAppliedInjections(requestId: string, ids?: readonly string[]): SteeredMessage[] {
   const ofRequest = [...steered.values()].filter((message) => message.requestId === requestId);
   const taken = ids ? ids.flatMap((id) => ofRequest.find((message) => message.id === id) ?? []) : ofRequest;
@@ -27,21 +30,21 @@ export function takeAppliedInjections(requestId: string, ids?: readonly string[]
   return taken;
 }
 
-/** The request has ended. The host has what it didn't take wait for a turn of its own. */
+/** Forgets the messages that the model hasn't read when its request ended. The host gives them their own turn. */
 export const releaseUnappliedSteers = (requestId: string): void => void takeAppliedInjections(requestId);
 
 interface Dispatch {
   requestId?: string;
-  /** the waiting messages that are on their way now */
+  /** the messages that are being sent into the request */
   queueIds: string[];
 }
 
-/** While a question is open no request takes messages: what the user sends may be meant for later. */
+/** While a question is open, no message is sent into the turn, since the user may mean it for later. */
 const findTarget = (chatId: string): string | undefined =>
   pendingPermissions.hasPending(chatId) ? undefined : findSteerableRequestId(chatId);
 
 /**
- * Sends waiting messages into the running request. One that can't go stays in the queue and gets its own turn.
+ * Sends waiting messages into the running request. A message that can't be sent stays in the queue for its own turn.
  */
 export async function dispatchSteers(chatId: string, queueIds: readonly string[]): Promise<Dispatch> {
   const requestId = findTarget(chatId);
@@ -54,7 +57,7 @@ export async function dispatchSteers(chatId: string, queueIds: readonly string[]
 export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
   (await dispatchSteers(chatId, queueIds)).queueIds;
 
-/** Messages keep their order: behind one that needs its own turn, all others wait. */
+/** Sends messages in their order. If one needs its own turn, all later ones wait. */
 export function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
   const waiting = new Set(
     getQueuedMessages(chatId).flatMap(({ queueId, isHeld }) => (isHeld ? [] : queueId)),
@@ -91,12 +94,12 @@ async function handOver(chatId: string, message: SteeredMessage): Promise<boolea
   const blocks = await buildBlocks(chatId, { ...payload, text: message.modelText });
   if (!sentMessages.has(id) || findSteerableRequestId(chatId) !== requestId) return false;
   await window.hostAPI.injectUserMessage(requestId, payload.text, blocks, id);
-  // The user may have taken the message back while it was on its way.
+  // The user may have taken the message back while it was being sent.
   if (!sentMessages.has(id)) await window.hostAPI.cancelUserInjection(requestId, id);
   return true;
 }
 
-/** Adds reminders of what has changed since the turn began, such as files taken back or another mode. */
+/** Adds reminders of changes since the turn began, such as reverted files or another permission mode. */
 function tellNews(chatId: string, turnToken: string, text: string): Promise<string> {
   const { getSessionProject, getBranchMessages, getChatStateBySession } = useChatStore.getState();
   const mode = getChatStateBySession(chatId)?.permissionMode;

@@ -1,11 +1,11 @@
 import type { QueuedMessage } from "../../../../contract";
 import { promptInputStore, soundDraft } from "../../../chat";
 
-/** Takes a waiting message out of the queue. Answers whether it was still waiting. */
+/** Removes a waiting message from the queue. Returns whether it was still waiting. */
 export const withdrawQueuedMessage = async (chatId: string, queueId: string): Promise<boolean> =>
   (await window.hostAPI.remoteSession?.cancelQueued(chatId, queueId)) ?? false;
 
-/** Puts waiting messages back into the composer, before what the user has begun to write. */
+/** Moves waiting messages back into the composer, before the text that the user has begun to write. */
 export async function reclaimQueuedIntoComposer(
   chatId: string,
   entries: readonly QueuedMessage[],

@@ -24,7 +24,7 @@ import { createCompactNode, measureCompaction } from "./createCompactNode";
 import { fitSummaryInput, joinSummaryInput } from "./fitSummaryInput";
 import { formatMessageForSummary } from "./summaryInput";
 
-/** Has a model summarise older turns. It stores nothing; a failure is an answer too. */
+/** Lets a model summarise older turns, and returns the summary or an error. It stores nothing. */
 export async function compact(request: CompactRequest): Promise<CompactResult> {
   try {
     return await summarize(request);
@@ -81,7 +81,7 @@ function withWorkingRules(text: string, messages: readonly ChatMessage[]): strin
   return rules.length > 0 ? replaceWorkingRules(text, rules) : text;
 }
 
-/** A reply can begin with a summary of its own, which lists files too. */
+/** The summary that a message contains, or "". A reply can begin with a summary of its own. */
 function summaryIn(message: ChatMessage): string {
   if (isCompactMessage(message)) return message.messageData.compactText.trim();
   return (isAssistantMessage(message) && message.messageData.intraTurnSummary?.text.trim()) || "";

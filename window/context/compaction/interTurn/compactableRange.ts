@@ -22,7 +22,10 @@ export function activeBranchMessages(
 
 const textLengths = new WeakMap<ChatMessage, number>();
 
-/** Tool calls and results count too. Replies are long and never changed in place, so each is measured once. */
+/**
+ * The length of a message's text with tool calls and results. It's stored for replies, which are long and never
+ * change.
+ */
 export function textLengthOf(message: ChatMessage, selections: BranchSelections): number {
   if (message.isUser) return getChatTextContent(message, selections).length;
   const known = textLengths.get(message);
@@ -58,7 +61,7 @@ function skillsLoadedBy(message: ChatMessage): readonly string[] {
   return names;
 }
 
-/** Finds the newest message with each skill's instructions, which no summary may replace. */
+/** Finds the newest message with each skill's instructions. A summary must not replace it. */
 function findSkillHolders(branch: readonly ChatMessage[]): ReadonlySet<ChatMessage> {
   const holders = new Map(
     branch.flatMap((message) => skillsLoadedBy(message).map((name) => [name, message])),
@@ -66,7 +69,7 @@ function findSkillHolders(branch: readonly ChatMessage[]): ReadonlySet<ChatMessa
   return new Set(holders.values());
 }
 
-/** The last turns aren't summarised: the model is at work with them. */
+/** Finds the end of the part that can be summarised. The last turns aren't, since the model is still using them. */
 function findRangeEnd(branch: readonly ChatMessage[], start: number, preservedTurns: number): number {
   let end = branch.length;
   for (let turns = 0; turns < preservedTurns; turns++) {
@@ -77,7 +80,7 @@ function findRangeEnd(branch: readonly ChatMessage[], start: number, preservedTu
   return end;
 }
 
-/** The older turns of the shown branch that a summary can stand for now. */
+/** Finds the older turns of the shown branch that a summary can replace. */
 export function getCompactableRangeDetailed(
   messages: readonly ChatMessage[],
   selections: BranchSelections,
@@ -86,7 +89,7 @@ export function getCompactableRangeDetailed(
   const branch = activeBranchMessages(messages, selections);
   if (branch.length === 0) return { status: "none" };
   const userCount = branch.filter(({ isUser }) => isUser).length;
-  // The request that began the chat is always sent word for word.
+  // The chat's first message is always sent in full.
   const start = branch[0].isUser ? 1 : 0;
   const end = findRangeEnd(branch, start, preserveTailTurns ?? Math.max(1, Math.floor(userCount / 2) - 1));
   const smallest = userCount === 2 ? 1 : 2;
@@ -116,7 +119,7 @@ export function getCompactableRangeDetailed(
       toMessageId: (candidates.at(-1) as ChatMessage).id,
       messages: candidates,
       previousCompact: branch.findLast(isCompactMessage) ?? null,
-      /** worked out when someone asks: a button that only wants to know whether there is a range doesn't */
+      /** calculated only when it's read, since a button only needs to know whether there is a range */
       get estimatedTokens() {
         return estimateRangeTokens(candidates, selections);
       },

@@ -5,7 +5,7 @@ import type { CompactionMetrics } from "../types";
 
 interface NewCompactNode {
   compactText: string;
-  /** what it stands for */
+  /** the messages that the summary replaces */
   messages: readonly ChatMessage[];
   branchSelections: BranchSelections;
   metrics: CompactionMetrics;
@@ -13,11 +13,11 @@ interface NewCompactNode {
   condensedTranscript: CondensedTranscriptEntry[];
 }
 
-/** The messages that this one stands for: a summary's are those that it covers, and never itself. */
+/** The ids of the messages that a message stands for. For a summary, these are the messages that it covers. */
 const coveredBy = (message: ChatMessage): string[] =>
   isCompactMessage(message) ? message.messageData.compactedRange.compactedMessageIds : [message.id];
 
-/** Makes the message that holds a summary. The store then moves it to the end of the shown branch. */
+/** Creates the message that contains a summary. The store then moves it to the end of the shown branch. */
 export function createCompactNode(node: NewCompactNode): CompactMessage {
   const { messages, branchSelections, condensedTranscript, ...data } = node;
   const ids = messages.flatMap(coveredBy);

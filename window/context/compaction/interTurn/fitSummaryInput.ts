@@ -5,7 +5,7 @@ import { LogCategory, logger } from "../../../core";
 import { checkFitOfLength } from "../summarizer/summarizerFit";
 import { INTER_TURN_SUMMARIZER_PROMPT, OVERVIEW_PROMPT_FRAME } from "../summarizer/summarizerPrompts";
 
-/** A message and what the summariser reads of it. */
+/** A message, and its text for the summarising model. */
 export interface SummaryInput {
   message: ChatMessage;
   text: string;
@@ -18,7 +18,7 @@ const FRAME = INTER_TURN_SUMMARIZER_PROMPT.length + OVERVIEW_PROMPT_FRAME;
 export const joinSummaryInput = (input: readonly SummaryInput[]): string =>
   input.map(({ text }) => text).join(BETWEEN);
 
-/** Leaves the oldest messages out until the summariser can read the rest. They stay in the chat as they are. */
+/** Leaves out the oldest messages until the summarising model can read the rest. They stay in the chat unchanged. */
 export function fitSummaryInput(
   input: readonly SummaryInput[],
   preset: ModelPreset,

@@ -22,7 +22,7 @@ import { createCompactNode, measureCompaction } from "./createCompactNode";
 
 const LONGEST_LINE = 240;
 
-/** A summary without a model, for when none answers: a line for each message. */
+/** Creates a summary without a model, for when none is available. It has one line for each message. */
 export function buildMechanicalCompact({
   messages,
   branchSelections,

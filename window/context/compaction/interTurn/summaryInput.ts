@@ -14,14 +14,14 @@ import {
 } from "../summaryText/segmentSummaryText";
 
 interface SegmentRange {
-  /** where the part begins and ends, counted in context units */
+  /** the part's first and last position, counted in context units */
   segmentStart?: number;
   segmentEnd?: number;
   coveredToolCallIds?: ReadonlySet<string>;
   excludeToolCallIds?: ReadonlySet<string>;
 }
 
-/** A part of a reply: its prose, and a line for each call. */
+/** Formats a part of a reply: its text, and one line for each tool call. */
 export function formatAssistantSegmentsForSummary(
   { messageData: data }: AssistantMessage,
   {
@@ -52,7 +52,7 @@ export function formatAssistantSegmentsForSummary(
   return parts.join("\n\n");
 }
 
-/** One message as the summariser reads it. */
+/** Formats one message for the summarising model. */
 export function formatMessageForSummary(message: ChatMessage, selections: BranchSelections): string {
   if (isCompactMessage(message))
     return `[Previous Summary]:\n${stripArtifactRegistry(message.messageData.compactText)}`;
@@ -70,7 +70,7 @@ function formatReply(message: AssistantMessage): string {
   return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`.trimEnd();
 }
 
-/** Messages in a form for people, in which calls are told by what they were for. */
+/** Formats messages for people. Tool calls are described by their purpose. */
 export function formatMessagesForSummary(
   messages: readonly ChatMessage[],
   selections: BranchSelections,

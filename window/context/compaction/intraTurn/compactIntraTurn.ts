@@ -19,8 +19,8 @@ const isOverflow = (error: unknown): boolean =>
   (error instanceof Error && /SummarizerOverflow|exceeds usable window/i.test(error.message));
 
 /**
- * Has a model summarise the older part of one long reply. Where that is too much to read at once, it covers
- * less; a failure is an answer too.
+ * Lets a model summarise the older part of one long reply, and returns the summary or an error. If that part is too
+ * long for the model, the summary covers less.
  */
 export async function compactIntraTurn(request: IntraTurnRequest): Promise<IntraTurnResult> {
   let fraction = request.coverFraction ?? DEFAULT_COVER_FRACTION;

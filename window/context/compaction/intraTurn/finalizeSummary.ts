@@ -9,7 +9,7 @@ import type { IntraTurnStart, IntraTurnSummaryText } from "../types";
 import { joinParts } from "../workingRules/workingRules";
 import type { TurnPart } from "./splitTurn";
 
-/** Completes a summary's text with what the window knows for certain: the files written and the calls covered. */
+/** Adds to a summary what the window knows for certain: the written files and the covered tool calls. */
 export function finalizeIntraTurnSummary(
   text: string,
   { cut: newCut, coveredIds: expanded }: TurnPart,

@@ -5,7 +5,7 @@ import { estimateMessagesTokens } from "../../budget/messageEstimates";
 import { intraTurnSummaryBlock } from "../summaryText/conversationSummaryBlock";
 import type { IntraTurnGateStatus, IntraTurnGateVerdict } from "../types";
 
-/** About how many tokens a first summary takes itself. */
+/** The approximate size of a first summary, in tokens. */
 const SUMMARY_COST_FLOOR = 2000;
 
 interface GateOptions {
@@ -13,7 +13,7 @@ interface GateOptions {
   protectedToolCallIds?: ReadonlySet<string>;
 }
 
-/** Whether summarising the older part of a reply would save more than the summary takes. */
+/** Whether a summary of the reply's older part would save more tokens than it takes. */
 export function evaluateIntraTurnGate(
   data: AssistantMessageData,
   { coverFraction, protectedToolCallIds }: GateOptions = {},

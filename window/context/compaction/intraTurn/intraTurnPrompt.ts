@@ -19,7 +19,7 @@ interface PromptPart {
   seedWorkingRulesText?: string;
 }
 
-/** The summary so far with its rules in their numbered form, whatever form they were stored in. */
+/** The reply's previous summary. Its rules are rewritten as a numbered list, whatever form they were stored in. */
 function rewritePriorSummary(text: string): string {
   const plain = stripArtifactRegistry(text.trim());
   const withoutRules = readSections(plain, WORKING_RULES, isRuleLine).rest;
@@ -27,7 +27,7 @@ function rewritePriorSummary(text: string): string {
   return joinParts(rest, renderWorkingRules(parseWorkingRules(plain).rules));
 }
 
-/** What the summariser is asked about a part of a reply; nothing when there's nothing to read in it. */
+/** Builds the prompt for summarising a part of a reply. Returns undefined if the part has no text. */
 export function buildIntraTurnSummarizerPrompt(
   message: AssistantMessage,
   { start, cut, priorSummaryText, seedWorkingRulesText }: PromptPart,

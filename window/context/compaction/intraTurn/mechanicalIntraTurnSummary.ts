@@ -6,10 +6,10 @@ import { joinParts } from "../workingRules/workingRules";
 import { finalizeIntraTurnSummary, replyOf } from "./finalizeSummary";
 import { splitTurn } from "./splitTurn";
 
-/** Tool calls and edits, told in brackets. */
+/** Matches a line in brackets, which describes a tool call or an edit. */
 const ONE_LINER = /^\[[^\]]+?:/;
 
-/** A summary without a model, for when none answers: a line for each call. */
+/** Creates a summary without a model, for when none is available. It has one line for each tool call. */
 export function buildMechanicalIntraTurnSummary(request: IntraTurnStart): IntraTurnResult {
   const {
     priorSummaryText = "",

@@ -5,7 +5,7 @@ import { activeBranchMessages, getCompactableRangeDetailed } from "../interTurn/
 import type { CompactTarget } from "../types";
 import { evaluateIntraTurnGate } from "./intraTurnGate";
 
-/** What can be summarised now: older turns, or else the older part of the last reply. */
+/** Finds what can be summarised: older turns, or otherwise the older part of the last reply. */
 export function resolveCompactTarget(
   messages: readonly ChatMessage[],
   selections: BranchSelections,

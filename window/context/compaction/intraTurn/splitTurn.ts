@@ -2,16 +2,16 @@ import type { AssistantMessageData } from "../../../../contract";
 import { toolCallIdsBeforeUnit } from "../../budget/contextUnits";
 import { resolveIntraTurnCutIndex, selectIntraTurnContentSplit } from "../../budget/intraTurnCut";
 
-/** The part of a reply that the next summary is to cover. */
+/** The part of a reply that the next summary will cover. */
 export interface TurnPart {
-  /** where the summary so far ends; both places count units */
+  /** the number of units that the previous summary covers; `cut` is counted in units too */
   start: number;
   cut: number;
-  /** all calls before the cut */
+  /** the ids of all calls before the cut */
   coveredIds: string[];
 }
 
-/** A summary never goes back behind the one before it. */
+/** Chooses the part to summarise. It never ends before the previous summary's end. */
 export function splitTurn(
   data: AssistantMessageData,
   coverFraction: number,

@@ -28,11 +28,11 @@ function callsOf(data: AssistantMessageData): CollectedToolCall[] {
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : jsonText(value ?? ""));
 
-/** Results that stand beside the events, by the id of their call. */
+/** Reads results that were stored outside the events, by the id of their call. */
 function readStoredResults(data: AssistantMessageData) {
   const texts = new Map<string, string>();
   const failed = new Set<string>();
-  // Some providers' answers held results among their own blocks.
+  // Some providers return results among the other blocks of their answer.
   const rawResults = (data.rawContentBlocks ?? []).filter(
     (block) => (block.type as string) === "tool_result",
   );
@@ -73,7 +73,7 @@ const namesFile = (args: Record<string, unknown>): boolean =>
   toolInputFilePath(args) !== undefined ||
   [args.files, args.operations].some((list) => Array.isArray(list) && list.length > 0);
 
-/** An event may hold only part of the arguments. */
+/** An event may contain only some of the arguments. */
 function chooseArgs(ofEvent: unknown, ofUse: unknown): Record<string, unknown> {
   const own = isRecord(ofEvent) ? ofEvent : {};
   const raw = isRecord(ofUse) ? ofUse : {};

@@ -7,14 +7,14 @@ import { createRegistry, type RegistryEntry, toRegistryPath } from "./registryEn
 import { parseArtifactRegistry } from "./registryText";
 import { newsOfCall, readReview } from "./takenBack";
 
-/** A file that the chat wrote. It's "reverted" once the user has taken that back. */
+/** A file that the chat wrote. It's "reverted" once the user has reverted the change. */
 export type WrittenFile = TouchedPath | { path: string; state: "reverted" };
 
-/** What a message to the model says of the user's review. */
+/** The reverted and restored files that a text for the model mentions. */
 const filesReviewedIn = (text = ""): WrittenFile[] =>
   readReview(text).map(({ path, isPutBack }) => ({ path, state: isPutBack ? "modified" : "reverted" }));
 
-/** What a user's message says of the review. Each version of an edited message can tell other news. */
+/** The reverted and restored files that a user's message mentions, in any version of an edited message. */
 const reviewedIn = ({ messageData }: UserMessage): WrittenFile[] =>
   Object.values(messageData.variants).flatMap(({ llmTextOverride }) => filesReviewedIn(llmTextOverride));
 
@@ -23,7 +23,7 @@ interface MergeOptions {
   projectRoot?: string | null;
 }
 
-/** The files that earlier summaries list, and those that were written since. */
+/** Joins the files that earlier summaries list with those written since. */
 export function mergeWrittenFiles(
   files: readonly WrittenFile[],
   { priorText, projectRoot }: MergeOptions = {},
@@ -63,7 +63,7 @@ function filesOfReply(message: AssistantMessage): WrittenFile[] {
 
 const writtenFiles = new WeakMap<ChatMessage, WrittenFile[]>();
 
-/** Messages are never changed in place, so each is looked through once. */
+/** The files that a message wrote. Messages never change in place, so the result is stored. */
 export function filesWrittenBy(message: ChatMessage): readonly WrittenFile[] {
   const known = writtenFiles.get(message);
   if (known) return known;

@@ -1,11 +1,11 @@
 import type { TouchedPath } from "../../tools/touchedPaths";
 
-/** The files that a chat has written, each once, by the path under which it was seen first. */
+/** A file that the chat has written. Each file has one entry, with the path that was used first. */
 export type RegistryEntry = TouchedPath;
 
 const withSlashes = (path: string): string => path.replaceAll("\\", "/").replace(/^\.\//, "");
 
-/** Relative to the project where the file lies in it. */
+/** Files inside the project get a path relative to it. */
 export function toRegistryPath(path: string, projectRoot?: string | null): string {
   const plain = withSlashes(path);
   if (!projectRoot) return plain;
@@ -14,11 +14,11 @@ export function toRegistryPath(path: string, projectRoot?: string | null): strin
   return plain.startsWith(`${root}/`) ? plain.slice(root.length + 1) : plain;
 }
 
-/** Letter case doesn't tell files apart here. */
+/** Paths that differ only in letter case mean the same file here. */
 const registryPathKey = (path: string, projectRoot?: string | null): string =>
   toRegistryPath(path, projectRoot).toLowerCase();
 
-/** Collects written files. One that the chat created counts as created, whatever happened to it later. */
+/** Collects written files. A file that the chat created stays "created" if it's changed later. */
 export function createRegistry(projectRoot?: string | null) {
   const entries = new Map<string, RegistryEntry>();
   return {

@@ -1,6 +1,6 @@
 import { createRegistry, type RegistryEntry } from "./registryEntries";
 
-/** The registry as a section of a summary's text. It is read back from there, so its form can't change. */
+/** Writes the list of files as a section of a summary's text. It's read back from there, so its format can't change. */
 
 const HEADER = "## ARTIFACT REGISTRY";
 const MOST_LINES = 200;
@@ -25,7 +25,7 @@ function readNumber(path: string): NumberedRun | undefined {
   return { prefix, suffix, width: digits.length, first: Number(digits), last: Number(digits) };
 }
 
-/** Writes chapter-07.md to chapter-12.md as chapter-{07..12}.md. */
+/** Combines chapter-07.md to chapter-12.md into chapter-{07..12}.md. */
 function foldNumberedRuns(entries: readonly RegistryEntry[]): RegistryEntry[] {
   const folded: RegistryEntry[] = [];
   let run: NumberedRun | undefined;
@@ -73,7 +73,7 @@ function expandRegistryRange(path: string, state: RegistryEntry["state"]): Regis
   }));
 }
 
-/** The files of every registry in the text. */
+/** Reads the files of all lists in the text. */
 export function parseArtifactRegistry(text: string | null | undefined): RegistryEntry[] {
   const registry = createRegistry();
   for (const section of (text ?? "").split(HEADER).slice(1)) {

@@ -7,7 +7,7 @@ import {
 } from "../../../../contract";
 import { remindersBefore } from "../../prompt/history/heldReminder";
 
-/** What the model reads of the user's review, and what the list of written files learns from it. */
+/** Reads from a message's reminders which changes the user has reverted. */
 
 const splitReminders = (words: string, modelText: string | undefined): string[] =>
   remindersBefore(words, modelText).split(/(?<=<\/system-reminder>)\n\n/);
@@ -17,13 +17,13 @@ const isOfReview = (reminder: string): boolean =>
     reminder.startsWith(`<system-reminder>\n${start}`),
   );
 
-/** The reminders in a message that the host gives only once: of the review, and of background tasks. */
+/** The reminders that the host sends only once: those about reverted changes and about background tasks. */
 export const newsIn = (words: string, modelText?: string): string[] =>
   splitReminders(words, modelText).filter(
     (reminder) => isOfReview(reminder) || reminder.includes("\n<task-notification>\n"),
   );
 
-/** The news that the model was told together with a call's result. */
+/** The news that the model received together with a call's result. */
 export const newsOfCall = ({ payload }: ToolEventContent): string[] =>
   newsIn("", `${splitNews(payload?.told ?? "")[1].trimStart()}\n\n`);
 

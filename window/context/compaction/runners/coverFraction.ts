@@ -1,7 +1,7 @@
 import { DEFAULT_COVER_FRACTION, MAX_COVER_FRACTION } from "../../budget/intraTurnCut";
 import type { PromptPressure } from "../types";
 
-/** Above this share of the window, a summary covers the more the fuller the window is. */
+/** Above this share of the context window, a fuller window means that the summary covers more. */
 const TRIGGER = 0.8;
 const SLOPE = 2;
 

@@ -5,21 +5,21 @@ import { estimateMessagesTokens } from "../../budget/messageEstimates";
 import { buildChatHistory } from "../../prompt/history/buildChatHistory";
 import type { BranchSelections } from "../../prompt/types";
 
-/** The store's own messages: what was built and measured of them before isn't done again. */
+/** Returns the store's own messages, since sizes and texts are stored for these objects. */
 export const messagesOfChat = (chatId: string): readonly ChatMessage[] =>
   useChatStore.getState()._messagesBySession.get(chatId) ?? [];
 
 export interface ReclaimEstimate {
   sessionId: string;
   projectPath?: string;
-  /** begins the line in the log */
+  /** the beginning of the log line */
   label: string;
   branchSelections?: BranchSelections;
   logContext?: string;
   activeAssistantMessageId?: string;
 }
 
-/** What the chat takes in a prompt now, to compare before and after a summary. */
+/** Estimates the chat's size in a prompt, so that it can be compared before and after a summary. */
 export async function estimateHistoryTokensForReclaim(estimate: ReclaimEstimate): Promise<number | null> {
   const { sessionId, projectPath, label, branchSelections, activeAssistantMessageId } = estimate;
   try {

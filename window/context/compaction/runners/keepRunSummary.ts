@@ -8,8 +8,8 @@ import { renderArtifactRegistry } from "../registry/registryText";
 import { joinParts } from "../workingRules/workingRules";
 
 /**
- * Keeps the summary that a run has written of its older messages. Later turns go on from it and needn't have
- * those messages summarised again.
+ * Stores the summary that a run has written of its older messages. Later turns use it, so those messages needn't be
+ * summarised again.
  */
 export async function keepRunSummary(
   chatId: string,
@@ -24,7 +24,7 @@ export async function keepRunSummary(
         callsOfReply(message.messageData).some((call) => call.toolCallId === toolCallId)
       : message.id === messageId,
   );
-  // If the summary ends at a message of the user, it's stored with the reply to that message.
+  // If the summary ends at a user's message, it's stored with the reply to that message.
   const reply = branch.slice(Math.max(0, at)).find(isAssistantMessage);
   if (at < 0 || !reply) return;
   const { messageData: data } = reply;

@@ -5,7 +5,7 @@ import type { HousekeepingOutcome, HousekeepingRun } from "../types";
 import { runInterTurnCompaction } from "./runInterTurnCompaction";
 import { runIntraTurnCompaction } from "./runIntraTurnCompaction";
 
-/** Makes room in a chat before a turn: first among its older turns, and else in one long reply. */
+/** Shortens a chat before a turn, by summarising older turns or otherwise a part of one long reply. */
 export async function runHousekeepingCompaction(run: HousekeepingRun): Promise<HousekeepingOutcome> {
   const { sessionId, projectPath = "", label, reason, preserveTailTurns = 1 } = run;
   const log = (text: string) => logChatDiagnostic(`[${label}] ${text}`);

@@ -6,8 +6,8 @@ import { messagesOfChat } from "./estimatePrompt";
 import { whileCompacting, withReasonPrefix } from "./whileCompacting";
 
 /**
- * Puts a summary in the place of older turns. It rejects when the host doesn't take the summary because the
- * chat went on meanwhile; the turn can be sent all the same.
+ * Replaces older turns with a summary. Rejects if the host refuses the summary because the chat has changed
+ * meanwhile. The next turn can be sent anyway.
  */
 export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTurnOutcome> {
   const { sessionId, projectPath = "", label, branchSelections = {}, compactionPreset, reasonPrefix } = run;

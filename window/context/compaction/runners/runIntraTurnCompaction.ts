@@ -21,10 +21,10 @@ import { whileCompacting, withReasonPrefix } from "./whileCompacting";
 
 type Log = (text: string) => void;
 
-/** A copy that stays as it is when the reply's own summary is replaced. */
+/** A copy isn't affected when the reply's own summary is replaced. */
 const cloneIntraTurnSummary = (summary: IntraTurnSummary): IntraTurnSummary => structuredClone(summary);
 
-/** Summarises the older part of one long reply, and takes the summary back when it saves nothing. */
+/** Summarises the older part of one long reply, and removes the summary again if it saves nothing. */
 export async function runIntraTurnCompaction(run: IntraTurnRun): Promise<IntraTurnOutcome> {
   const { sessionId, label, targetMessageId, logContext = "Intra-turn", reasonPrefix } = run;
   const log: Log = (text) => logChatDiagnostic(`[${label}] ${logContext}: ${text}`);
@@ -76,7 +76,10 @@ function describeRefusal(gate: IntraTurnGateVerdict, summary: IntraTurnSummary |
   }
 }
 
-/** A first summary takes over the rules that the chat's other summaries carry. */
+/**
+ * Collects what a summary continues from: the reply's previous summary, or else the rules in the chat's other
+ * summaries.
+ */
 function beginSummary(run: IntraTurnRun, message: AssistantMessage, log: Log): IntraTurnStart {
   const { sessionId, projectPath, branchSelections = {} } = run;
   const summary = message.messageData.intraTurnSummary;
@@ -113,7 +116,7 @@ const summarize = (run: IntraTurnRun, start: IntraTurnStart, log: Log): Promise<
     return mechanical;
   });
 
-/** Only the prompt itself tells what a summary saves: it is stored, measured and kept or taken back. */
+/** Stores the summary, measures the prompt, and restores the previous state if the prompt hasn't become smaller. */
 async function keepIfSmaller(
   run: IntraTurnRun,
   result: IntraTurnSummaryText,

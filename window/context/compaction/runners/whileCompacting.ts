@@ -3,15 +3,15 @@ import { useChatStore } from "../../../chat";
 export const withReasonPrefix = (prefix: string | undefined, detail: string): string =>
   prefix ? `${prefix}: ${detail}` : detail;
 
-/** by the chat's id */
+/** the running summaries of each chat */
 const running = new Map<string, Set<AbortController>>();
 
-/** Gives up the summaries that are being made for a chat. */
+/** Cancels the summaries that are being written for a chat. */
 export function stopCompacting(chatId: string): void {
   for (const work of running.get(chatId) ?? []) work.abort();
 }
 
-/** Shows the chat as being shortened for as long as the work takes. */
+/** Shows the chat as being shortened while the work runs. */
 export async function whileCompacting<Result>(
   chatId: string,
   work: (signal: AbortSignal) => Promise<Result>,

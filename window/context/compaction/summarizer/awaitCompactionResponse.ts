@@ -1,6 +1,6 @@
 import type { LLMResult, LLMStreamHandle, StreamDelta } from "../../client/request/types";
 
-/** All attempts at one summary together. */
+/** The time limit for all attempts at one summary together. */
 export const COMPACTION_TOTAL_BUDGET_MS = 300_000;
 const FIRST_OUTPUT_MS = 120_000;
 const IDLE_MS = 60_000;
@@ -32,7 +32,7 @@ interface Watch {
   onError?(error: unknown): void;
 }
 
-/** Waits for the answer, and stops the request when nothing comes any more: nobody sees a hidden request hang. */
+/** Waits for the answer, and stops a request that sends nothing any more. The user couldn't see that it hangs. */
 export function awaitCompactionResponse(
   handle: LLMStreamHandle,
   { maxMs, signal, ttftMs = FIRST_OUTPUT_MS, idleMs = IDLE_MS, onDelta, onError }: Watch,
@@ -57,7 +57,7 @@ export function awaitCompactionResponse(
       try {
         handle.stopHandler();
       } catch {
-        // The wait is over even if the request can't be stopped.
+        // The wait ends even if the request can't be stopped.
       }
       reject(error);
     };

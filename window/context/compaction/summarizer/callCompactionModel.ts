@@ -35,7 +35,7 @@ export interface SummaryRequest {
   signal?: AbortSignal;
 }
 
-/** Gets a summary. Lost connections and the like are tried again, within the time that one summary has. */
+/** Requests a summary. Temporary errors, such as a lost connection, are retried within the summary's time limit. */
 export async function callCompactionModel(request: SummaryRequest): Promise<string> {
   const { prompt, systemPrompt, preset, path, budget, onProgress, signal } = request;
   const startedAt = Date.now();
@@ -82,7 +82,7 @@ async function askOnce(
     },
   });
   if (reported) throw toError(reported.error);
-  // A summary without its end would lose what stands there.
+  // A summary that was cut off would lose the information at its end.
   if (CUT_SHORT.has(finish_reason?.toLowerCase() ?? ""))
     throw new Error(`Compaction summary truncated by provider (finish_reason=${finish_reason})`);
   if (!text?.trim()) throw new Error("Invalid or empty response from compaction model");

@@ -12,7 +12,9 @@ type Preset = ModelPreset | null | undefined;
 
 const usableWindow = (preset: Preset): number => (preset ? getUsableInputWindow(preset) : 0);
 
-/** Summaries are the helper's work, unless the main model can read much more or runs on the user's machine. */
+/**
+ * The helper model writes summaries, unless the main model has a larger context window or runs on the user's machine.
+ */
 export function chooseCompactionModel(
   helper: Preset,
   main: Preset,
@@ -36,7 +38,7 @@ export function chooseCompactionModel(
 }
 
 export interface CompactionModels {
-  /** the one that summarises */
+  /** the model that writes summaries */
   preset: ModelPreset | null;
   mainPreset: ModelPreset | null;
 }

@@ -1,4 +1,4 @@
-/** Takes out of a model's summary what says nothing or is kept elsewhere. */
+/** Removes parts of a model's summary that are empty or stored elsewhere. */
 
 interface MarkdownSection {
   header: string;
@@ -7,7 +7,7 @@ interface MarkdownSection {
 
 function splitMarkdownSections(text: string): { preamble: string; sections: MarkdownSection[] } {
   const [preamble, ...rest] = text.split(/^(?=## .)/m);
-  // If the text begins with a section, there are no words before the first one.
+  // If the text begins with a section, there is no text before the first one.
   const parts = /^## ./.test(preamble) ? [preamble, ...rest] : rest;
   return {
     preamble: parts.length > rest.length ? "" : preamble.trim(),
@@ -44,7 +44,7 @@ const isSeparatorRow = (line: string): boolean => /^\s*\|?(?:\s*:?-+:?\s*\|)+\s*
 const namesFiles = (row: string): boolean =>
   /\|[^|]*\b(?:file|path|topic|size|chars|bytes|kb|tokens)\b[^|]*\|/i.test(row) || /`[^`]+\.\w+`/.test(row);
 
-/** The registry above the summary lists the files already. */
+/** Removes tables of changed files, since the file list above the summary already contains them. */
 export function stripCodeChangesTables(text: string): string {
   const { preamble, sections } = splitMarkdownSections(text);
   const isFileTable = ({ header, body }: MarkdownSection): boolean =>

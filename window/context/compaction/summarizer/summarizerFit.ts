@@ -3,9 +3,9 @@ import { getUsableInputWindow } from "../../../catalogue";
 import { tokensOfLength } from "../../budget/textEstimates";
 import { resolveCompactionModels } from "./chooseCompactionModel";
 
-/** Whether a summariser can read what it's given. Only lengths are counted, so asking is cheap. */
+/** Checks whether the summarising model can read a prompt. Only lengths are counted, so the check is fast. */
 
-/** what is summarised: older turns, the older part of one turn, or one message */
+/** what is summarised: older turns, or the older part of one reply */
 export type SummarizerPath = "compact" | "intraTurn";
 
 export interface SummarizerFitVerdict {
@@ -31,7 +31,7 @@ export class SummarizerFitError extends Error {
   }
 }
 
-/** The smaller of two windows; one that isn't known doesn't limit. */
+/** The smaller of two context windows. An unknown one (0) is ignored. */
 const smaller = (a: number, b: number): number => (a > 0 && b > 0 ? Math.min(a, b) : Math.max(a, b, 0));
 
 export function checkFitOfLength(
@@ -79,7 +79,9 @@ export function assertSummarizerFit(
   return verdict;
 }
 
-/** The chat's own model reads the summary later, so it has to fit there too. 0 when nothing is known. */
+/**
+ * The summarising model's limit for input. The chat's own model must be able to read as much. 0 if neither is known.
+ */
 export function summarizerInputBudget(
   compactionPreset: ModelPreset,
   mainPreset?: ModelPreset | null,

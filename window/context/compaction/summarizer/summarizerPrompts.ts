@@ -1,4 +1,7 @@
-/** What a summariser is told. Its sections are read again later, so their names can't change. */
+/**
+ * Instructions for the summarising model. Other code reads the sections of its summaries, so their names can't
+ * change.
+ */
 
 function buildSummarizerSystemPrompt(rulesSection: string, extraRules: readonly string[] = []): string {
   return [
@@ -81,7 +84,7 @@ const OVERVIEW_END = `
 
 Generate the summary using the MANDATORY section format from your instructions:`;
 
-/** How much the words around the conversation take. */
+/** The length of the prompt around the conversation. */
 export const OVERVIEW_PROMPT_FRAME = OVERVIEW_HEAD.length + OVERVIEW_END.length;
 
 export const buildConversationOverviewPrompt = (conversation: string): string =>

@@ -12,11 +12,11 @@ import { isExplorationTool } from "../../tools/explorationTools";
 import { isFileWriteToolName } from "../../tools/touchedPaths";
 import { summarizeToolInput } from "./toolCallSummaries";
 
-/** The record of the tool calls that a summary stands for. */
+/** Records the tool calls that a summary replaces. */
 
 interface RecordedCall {
   entry: CondensedTranscriptEntry;
-  /** prompts already show it in a short form */
+  /** whether prompts already show the call in a short form */
   isCondensed: boolean;
 }
 
@@ -67,7 +67,7 @@ export function buildCondensedTranscript(
   return retained.map(({ entry }) => entry);
 }
 
-/** Joins two records. Of a call that stands in both, the first entry is kept. */
+/** Joins two records. If both contain a call, the first entry is kept. */
 export const mergeTranscriptEntries = (
   first: readonly CondensedTranscriptEntry[] = [],
   second: readonly CondensedTranscriptEntry[] = [],
@@ -80,6 +80,6 @@ export const mergeTranscriptEntries = (
   });
 };
 
-/** The record in the summaries among these messages. */
+/** The records in the summaries among these messages. */
 export const priorTranscript = (messages: readonly ChatMessage[]): CondensedTranscriptEntry[] =>
   messages.filter(isCompactMessage).flatMap(({ messageData }) => messageData.condensedTranscript ?? []);

@@ -6,7 +6,7 @@ import {
 } from "../../../../contract";
 import { describeCallAndResult } from "./toolCallSummaries";
 
-/** A summary as the model reads it, with a line for each of the newest tool calls that it stands for. */
+/** Formats a summary for the model, with one line for each of the newest tool calls that it replaces. */
 
 const MOST_LINES = 100;
 const MOST_CHARACTERS = 4096;
@@ -42,7 +42,7 @@ export function buildConversationSummaryBlock(
   return frameSummary([summaryText, ...record].join("\n\n"));
 }
 
-/** The newest line is shown even when it alone is too long. */
+/** The newest line is included even if it's too long by itself. */
 function newestLines(entries: readonly CondensedTranscriptEntry[]): string[] {
   const lines: string[] = [];
   let length = 0;
@@ -55,7 +55,7 @@ function newestLines(entries: readonly CondensedTranscriptEntry[]): string[] {
   return lines;
 }
 
-/** The summary of the reply's own older part; empty without one. */
+/** The summary of the reply's own older part, or "" if there is none. */
 export function intraTurnSummaryBlock({ intraTurnSummary }: AssistantMessageData): string {
   const text = intraTurnSummary?.text?.trim();
   return text ? buildConversationSummaryBlock(text, intraTurnSummary?.condensedTranscript) : "";

@@ -11,11 +11,11 @@ import { getChatTextContent, renderPlainSegment } from "../../prompt/text/messag
 import type { BranchSelections } from "../../prompt/types";
 import type { ToolCallClassification } from "../../tools/ToolCallClassifier";
 
-/** What a summariser reads of a chat. Of a call it gets what came of it too, or it would guess at what was done. */
+/** Formats a chat for the summarising model. Calls include their results, or the model would guess what was done. */
 
 const LONGEST_PROSE = 4000;
 
-/** Empty for tool calls and what they did to files. */
+/** Returns "" for tool calls and the edits that they made. */
 export function segmentToSummaryText(segment: ResponseContentItem): string {
   const text =
     segment.type === "file_edit"
@@ -24,7 +24,9 @@ export function segmentToSummaryText(segment: ResponseContentItem): string {
   return truncateMiddle(text, LONGEST_PROSE);
 }
 
-/** A call with its result in short. Where only a note stands for the result, the call alone says as much. */
+/**
+ * Describes a call with its short result. If that is only a note, it's left out, since it says no more than the call.
+ */
 export function describeCallWithResult(event: ToolEventContent): string {
   const call = describeCall(event.toolName, event.payload?.args);
   const { short, whole, isError } = readCall(event);
@@ -41,7 +43,7 @@ export const formatUserForSummary = (message: ChatMessage, selections?: BranchSe
 export const formatAssistantForSummary = (message: ChatMessage): string =>
   `[Assistant]: ${getChatTextContent(message)}`;
 
-/** Calls that only looked around are told in their shortest form. */
+/** Formats tool calls. Those that only searched or read get their shortest form. */
 export function formatAssistantToolsForSummary(
   segments: readonly ResponseContentItem[],
   classification: ReadonlyMap<string, ToolCallClassification>,

@@ -1,7 +1,7 @@
 import { baseToolName } from "../../../../contract";
 import { isFileWriteToolName, touchedPathsOfWriteTools } from "../../tools/touchedPaths";
 
-/** What stays on record of a tool call when a summary stands for it. */
+/** Describes tool calls that a summary replaces. */
 
 const LONGEST_ARGUMENT = 512;
 
@@ -20,7 +20,9 @@ export function summarizeToolInput(name: string, args: unknown): string {
   }
 }
 
-/** A call in one line. A note in place of the result begins with the call as well, which isn't repeated. */
+/**
+ * Describes a call in one line. If the result is a note that begins with the call as well, that beginning is removed.
+ */
 export function describeCallAndResult(name: string, args: string, result: string): string {
   const named = `[${baseToolName(name)}: ${args}`;
   const rest = args && result.startsWith(named) ? result.indexOf(" — ", named.length) : -1;

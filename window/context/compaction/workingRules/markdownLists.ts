@@ -1,9 +1,9 @@
-/** Reads and removes sections of a summary's text, and the list items in them. */
+/** Reads and removes sections of a summary's text, and reads the list items in them. */
 
 export interface SectionReading {
-  /** the lines of each section, without its header */
+  /** the lines of each section, without its heading */
   bodies: string[][];
-  /** the text without them */
+  /** the text without these sections */
   rest: string;
 }
 
@@ -19,7 +19,7 @@ export const untilNextSection: LineRule = (line) => !startsSection(line);
 export const constraintItems: LineRule = (line, before) =>
   !startsSection(line) && (isBlank(line) || isListItem(line) || (before !== undefined && !isBlank(before)));
 
-/** Reads all sections with this title. Each goes on for as long as `belongs` accepts its lines. */
+/** Reads all sections with this title. A section continues while `belongs` accepts its lines. */
 export function readSections(text: string, title: string, belongs: LineRule): SectionReading {
   const header = new RegExp(`^##\\s*${title}$`, "i");
   const bodies: string[][] = [];
@@ -44,7 +44,7 @@ export function readSections(text: string, title: string, belongs: LineRule): Se
   };
 }
 
-/** The items of a list, each in one line. Other lines can begin an item too. */
+/** Reads a list's items, each joined into one line. Lines that `startsItem` accepts begin an item too. */
 export function listItems(
   lines: readonly string[],
   startsItem: (line: string) => boolean = () => false,

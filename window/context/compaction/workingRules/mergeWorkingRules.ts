@@ -13,7 +13,7 @@ import {
 const LONGEST_RULES = 24_000;
 
 export interface RuleMergeStats {
-  /** numbers of rules, as the four after it */
+  /** numbers of rules, as in the next four fields */
   carried: number[];
   added: number[];
   retracted: number[];
@@ -29,16 +29,16 @@ const plain = (text: string): string => text.replace(/[*_`~]/g, "").trim();
 
 const RETRACTED = /^RETRACTED:?\s*((?:R\d+(?:[\s,&]|and\b)*)+)/i;
 const RESTATED = /^R(\d+):\s*\S/i;
-/** A line about several rules at once, such as "R1, R2: …", is a remark and no rule. */
+/** Matches a line about several rules, such as "R1, R2: …". It's a remark and not a rule. */
 const SEVERAL_RULES = /^R\d+(?:\s*(?:,|\/|&|and)\s*R\d+)+\s*:/i;
 
-/** Whether a line only talks about the list, without adding a rule to it. */
+/** Whether a line only comments on the list, without adding a rule. */
 const isRemark = (text: string): boolean =>
   (/carried forward/i.test(text) && /R\d+\s*(?:-|–|—|\.\.|to)\s*R?\d+/i.test(text)) ||
   /rules this content adds/i.test(text) ||
   /^\([^()]*\)$/.test(text);
 
-/** Takes "**R3**: " or "NEW: " off the front; emphasis that goes on behind it stays. */
+/** Removes "**R3**: " or "NEW: " from the beginning. Emphasis that continues after the label is kept. */
 function withoutLabel(text: string, label: string): string {
   const [whole, opening, closing, after] =
     new RegExp(`^([*_]*)(?:${label})([*_]*):([*_]*)\\s*`, "i").exec(text) ?? [];
@@ -62,7 +62,7 @@ function readChanges(bodies: readonly string[][]): Changes {
     const retracted = RETRACTED.exec(text);
     const restated = RESTATED.exec(text);
     if (isNone(text) || SEVERAL_RULES.test(text)) continue;
-    // Only the numbers right after "RETRACTED" count, and not those in the reason that follows.
+    // Only the numbers right after "RETRACTED" count, not those in the reason that follows.
     if (retracted) changes.retracted.push(...(retracted[1].match(/\d+/g) ?? []).map(Number));
     else if (isRemark(text)) continue;
     else if (restated)
@@ -73,8 +73,8 @@ function readChanges(bodies: readonly string[][]): Changes {
 }
 
 /**
- * Lays what a new summary adds and retracts over the rules so far. Known rules keep their words, whatever the
- * model made of them, and no number is used twice.
+ * Adds and removes rules as a new summary says. Known rules keep their wording, even if the model changed it, and no
+ * number is used twice.
  */
 export function mergeWorkingRules(
   newText: string,

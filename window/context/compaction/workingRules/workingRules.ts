@@ -3,8 +3,8 @@ import { isAssistantMessage, isCompactMessage } from "../../../chat";
 import { constraintItems, listItems, readSections, untilNextSection } from "./markdownLists";
 
 /**
- * What a chat's work must go by from here on. Summaries carry these rules word for word under numbers that
- * never change, so that none is lost or bent from one summary to the next.
+ * A rule that the chat's work must follow. Summaries repeat these rules word for word, with fixed numbers, so that
+ * none is lost or changed from one summary to the next.
  */
 export interface WorkingRule {
   id: number;
@@ -16,10 +16,10 @@ export const USER_CONSTRAINTS = "USER CONSTRAINTS";
 
 const RULE_LINE = /^R(\d+):\s+(\S.*)$/;
 
-/** A list of rules ends with the first other line. */
+/** The first line that is neither a rule nor empty ends the list. */
 export const isRuleLine = (line: string): boolean => !line.trim() || RULE_LINE.test(line.trim());
 
-/** Emphasis, letter case and blanks don't make another rule. */
+/** Removes differences in emphasis, letter case and spaces, so that equal rules can be recognised. */
 export const comparable = (text: string): string =>
   text
     .replace(/[*_`~]/g, "")
@@ -34,7 +34,10 @@ export const renderWorkingRules = (rules: readonly WorkingRule[]): string =>
     ? [`## ${WORKING_RULES}`, ...rules.map(({ id, text }) => `R${id}: ${text}`)].join("\n")
     : "";
 
-/** A summary from before there were numbers lists the user's constraints; they can begin a list of rules. */
+/**
+ * Reads a summary's rules. Old summaries have no numbered rules; their list of the user's constraints is used
+ * instead.
+ */
 export function parseWorkingRules(text: string): { rules: WorkingRule[]; legacySeed: boolean } {
   const { bodies } = readSections(text, WORKING_RULES, isRuleLine);
   const rules = new Map<number, string>();
@@ -65,7 +68,7 @@ function summaryOf(message: ChatMessage): { text: string; time: number } | undef
   return summary && { text: summary.text, time: timeOf(summary.createdAt) };
 }
 
-/** The rules of the newest summary that has some. */
+/** The rules of the newest summary that contains any. */
 export function latestWorkingRules(messages: readonly ChatMessage[]): WorkingRule[] {
   let latest: { rules: WorkingRule[]; time: number } = { rules: [], time: Number.NEGATIVE_INFINITY };
   for (const message of messages) {
@@ -79,6 +82,6 @@ export function latestWorkingRules(messages: readonly ChatMessage[]): WorkingRul
 
 export const joinParts = (...parts: string[]): string => parts.filter(Boolean).join("\n\n");
 
-/** The text with these rules in place of its own. */
+/** Replaces the text's rules with these. */
 export const replaceWorkingRules = (text: string, rules: readonly WorkingRule[]): string =>
   joinParts(readSections(text, WORKING_RULES, untilNextSection).rest, renderWorkingRules(rules));

@@ -1,12 +1,12 @@
 import { escapeMarkupAttribute } from "../../../../contract";
 
-/** How attached files are named in a prompt. */
+/** Builds the tags that represent attached files in a prompt. */
 
 const attribute = (name: string, value: string | number): string =>
   ` ${name}="${escapeMarkupAttribute(String(value))}"`;
 const nameAttribute = (name: string | undefined): string => attribute("name", name?.trim() || "attachment");
 
-/** The tag without its end; the file itself is read from the path. */
+/** The beginning of the tag, without its closing bracket. The model reads the file itself from the path. */
 export const attachedFileStart = (
   name: string | undefined,
   path: string,
@@ -18,6 +18,6 @@ export const attachedFileStart = (
 export const attachedFileRefTag = (...tag: Parameters<typeof attachedFileStart>): string =>
   `${attachedFileStart(...tag)} />`;
 
-/** The whole text, with the path of the file itself where it has one. */
+/** A tag with the file's whole text, and its path if there is one. */
 export const inlineAttachedFileText = (name: string | undefined, text: string, path?: string): string =>
   `<attached_file${nameAttribute(name)}${path ? attribute("path", path) : ""}>\n${text}\n</attached_file>`;

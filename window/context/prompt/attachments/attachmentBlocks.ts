@@ -12,7 +12,7 @@ interface ModelReader {
   mediaCapabilities?: MediaCapabilities | null;
 }
 
-/** What an attached file becomes in the message that goes to the model. */
+/** Converts an attached file into content blocks for the model. */
 export async function attachmentToContentBlocks(
   attachment: AttachmentInput,
   projectPath?: string | null,
@@ -31,7 +31,7 @@ export async function attachmentToContentBlocks(
   }
 
   const mime = (attachment.media_type || attachment.fileType || "application/pdf").toLowerCase();
-  /** the copy that the host keeps, or the data itself */
+  /** the host's copy of the file if there is one, or else the data itself */
   const media = (media_type: string): MediaSource | undefined => {
     if (mediaRef && projectPath && chatId)
       return { type: "file_ref", projectPath, chatId, mediaRef, media_type };
@@ -45,7 +45,7 @@ export async function attachmentToContentBlocks(
   if (mime.startsWith("image/")) {
     const source = media(normalizeImageMime(mime));
     if (!source) return [];
-    // The user may want the picture in a document or a page, so the model learns where the file lies.
+    // The user may want the image in a document or a page, so the model also gets the file's path.
     const place = path && attachedFileRefTag(name, path, attachment.fileSize ?? 0);
     return [...(place ? [{ type: "text" as const, text: place }] : []), { type: "image", source }];
   }
@@ -77,7 +77,7 @@ const kindOfMime = (mime: string): DocumentKind | undefined => {
   return mime.includes("presentationml") || mime === "application/vnd.ms-powerpoint" ? "pptx" : undefined;
 };
 
-/** Names the skill that reads the document; empty for other files. */
+/** Names the skill that reads the document. Returns "" for other files. */
 function officeSkillHint({ name, extractionSkipped }: AttachmentInput, mime: string): string {
   const kind = kindOfMime(mime);
   if (!kind) return "";

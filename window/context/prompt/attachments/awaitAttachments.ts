@@ -2,7 +2,7 @@ import { LogCategory, logger } from "../../../core";
 
 const MEDIA_RESOLUTION_TIMEOUT_MS = 120_000;
 
-/** Waits for all files of a message. One that fails is left out; too long a wait fails the whole message. */
+/** Waits for all files of a message. A file that fails is left out, but a timeout fails the whole message. */
 export async function awaitAttachments<Result>(
   promises: readonly Promise<Result>[],
   label: string,

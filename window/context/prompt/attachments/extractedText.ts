@@ -6,9 +6,9 @@ import { attachedFileRefTag, attachedFileStart, inlineAttachedFileText } from ".
 import { supportedImageMime } from "./imageBlocks";
 import type { AttachmentInput } from "./types";
 
-/** How the model is told of a document whose text the host has taken out. */
+/** Describes documents whose text the host has extracted. */
 
-/** None of these skills comes with the program, so a note names only those that the user has. */
+/** These skills aren't included with Vantre, so a note mentions only those that the user has. */
 export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
   pdf: "pdf-extraction",
   docx: "docx-manipulation",
@@ -29,7 +29,7 @@ const EXTRACTION_LOSSES: Record<DocumentKind, string> = {
   xls: "cell coordinates or formulas",
 };
 
-/** The skills can open the document itself. */
+/** The kinds of documents that the skills can open directly. */
 const RAW_DOCUMENT_KINDS: ReadonlySet<DocumentKind> = new Set(["pdf", "docx", "pptx", "xlsx"]);
 
 export interface DocumentReader {
@@ -38,7 +38,7 @@ export interface DocumentReader {
   supportsImage: boolean;
 }
 
-/** A tag for the document, then a note on each thing that the model should know; empty without a document. */
+/** Returns a tag for the document, followed by notes about it. Returns an empty list if nothing was extracted. */
 export function extractedAttachmentText(attachment: AttachmentInput, reader: DocumentReader): string[] {
   const { extracted, projectRelPath, name, textContent } = attachment;
   if (!extracted) return [];
@@ -76,7 +76,7 @@ function choosePath(
   rawPath: string | undefined,
   { supportsNativePdf }: DocumentReader,
 ): string | undefined {
-  // A document that holds only pictures has no text, so its own file is named instead.
+  // A document with only images has no text, so the path of the document itself is used.
   if (kind !== "pdf") return textPath ?? rawPath;
   return supportsNativePdf ? (rawPath ?? textPath) : (textPath ?? rawPath);
 }

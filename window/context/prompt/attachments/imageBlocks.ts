@@ -1,7 +1,7 @@
 import type { ContentBlock } from "../../../../contract";
 import { LogCategory, logger } from "../../../core";
 
-/** The kinds of pictures that every provider takes. */
+/** The image formats that every provider accepts. */
 const SUPPORTED_IMAGE_MIMES = ["image/jpeg", "image/png", "image/gif", "image/webp"];
 
 export function supportedImageMime(mime: string | null | undefined): string | undefined {
@@ -20,7 +20,7 @@ export function normalizeImageMime(mime: string | null | undefined): string {
   return "image/png";
 }
 
-/** What stands behind the head of a data URL; any other text as it is. */
+/** The data of a data URL. Any other text is returned unchanged. */
 export const base64Of = (text: string): string =>
   text.startsWith("data:") ? text.slice(text.indexOf(",") + 1) : text;
 

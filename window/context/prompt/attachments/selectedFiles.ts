@@ -9,19 +9,19 @@ const ignoredPaths = (tree: readonly FileTreeNode[]): string[] =>
     ...ignoredPaths(children ?? []),
   ]);
 
-/** A link that came with a clone is ticked along with its folder, and can lead to any file of the user. */
+/** Whether the path leads out of the project. A cloned project can contain links to any of the user's files. */
 const leadsOut = async (path: string, project: string | null | undefined): Promise<boolean> =>
   !!project &&
   path.startsWith(project + getPathSeparator()) &&
   (await window.hostAPI?.ipc?.invoke("chat:staysInProject", project, path)) === false;
 
-/** The files that the user ticked, whole, each in an element of its own. One that can't be read is left out. */
+/** The full contents of the files that the user selected, each in its own element. Unreadable files are left out. */
 export async function getCheckedFilesContents(
   selectedPaths: Iterable<string>,
   projectPath: string | null | undefined,
 ): Promise<string> {
   const separator = getPathSeparator();
-  // A benchmark's chat needs its files, also where git ignores them.
+  // A benchmark's chat needs the files in the benchmarks folder, even if git ignores them.
   const tree = useFileBrowserStore.getState().directoryTree.filter(({ name }) => name !== BENCHMARKS_FOLDER);
   const ignored = new Set(ignoredPaths(tree));
   let text = "";

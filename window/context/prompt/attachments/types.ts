@@ -11,7 +11,7 @@ type FileFields =
   | "extracted"
   | "extractionSkipped";
 
-/** A file that goes with a message. The records of a chat fit as they are. */
+/** A file that is sent with a message. A chat's stored attachments have this form as well. */
 export interface AttachmentInput extends Partial<Pick<FileAttachment, FileFields>> {
   name?: string;
   media_type?: string;

@@ -12,7 +12,7 @@ import { callsOfReply, hasCallsWithoutIds } from "./toolEvents";
 
 const memo = createMemo<AssistantMessage, ProviderMessage[]>();
 
-/** A reply as the model reads it. Only what changed since the last time is written anew. */
+/** Writes a reply for the model. The result is stored, and rebuilt only after a change. */
 export function writeReply(message: AssistantMessage, { results, thoughts }: FullParts): ProviderMessage[] {
   const { id, messageData: data } = message;
   const hasThoughts = thoughts.has(message);

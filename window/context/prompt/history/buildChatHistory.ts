@@ -13,10 +13,10 @@ import { type PromptBranch, readBranch } from "./readBranch";
 import { type HistoryReader, userMessageBlocks } from "./userTurn";
 
 /**
- * The shown branch of a chat as the messages of a model request. The summarised part comes as the user's own words
- * and the summary, all others as they first went to the model. So a request begins with what the last one held, and
- * only the last two turns can differ. Give it the store's own messages rather than copies: what was made of a message
- * is kept for as long as the message is the same object.
+ * Builds a model request's messages from the shown branch. The summarised part consists of the user's own messages
+ * and the summary. All other messages stay as they were first sent, and only the last two turns can differ from the
+ * previous request. Pass the store's own messages rather than copies, since results are stored for each message
+ * object.
  */
 export async function buildChatHistory(
   messages: readonly ChatMessage[],
@@ -53,7 +53,7 @@ export async function buildChatHistory(
 
 const userMemo = createMemo<UserMessage, { message?: ProviderMessage }>();
 
-/** The result stays the same object until something about the message changes. */
+/** Returns the same object until the message changes. */
 async function writeUserMessage(
   message: UserMessage,
   reader: HistoryReader,

@@ -7,17 +7,17 @@ import { readBranch } from "./readBranch";
 const LEADING_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
 const leadingIn = (text: string): string => LEADING_REMINDERS.exec(text)?.[0] ?? "";
 
-/** The program's reminders before the user's `words`, without any that the words themselves begin with. */
+/** The program's reminders before the user's `words`, without those that belong to the user's own text. */
 export function remindersBefore(words: string, modelText = ""): string {
   const all = leadingIn(modelText);
   const own = leadingIn(words);
   return all.endsWith(own) ? all.slice(0, all.length - own.length) : all;
 }
 
-/** Up to its second line, all reminders of one kind are the same. */
+/** The first two lines identify the kind of a reminder. */
 const kindOf = (reminder: string): string => reminder.split("\n", 2).join("\n");
 
-/** Whether the next prompt still holds this reminder, and no newer one of its kind. */
+/** Whether the next prompt still contains this reminder, and no newer one of the same kind. */
 export function isReminderHeld(
   messages: readonly ChatMessage[],
   selected: BranchSelections | undefined,
@@ -26,7 +26,7 @@ export function isReminderHeld(
   return lastOfKind(messages, selected, reminder)?.startsWith(reminder) ?? false;
 }
 
-/** Whether the next prompt holds a reminder of the same kind, whatever it says. */
+/** Whether the next prompt contains any reminder of the same kind. */
 export const isKindHeld = (...held: Parameters<typeof isReminderHeld>): boolean =>
   lastOfKind(...held) !== undefined;
 

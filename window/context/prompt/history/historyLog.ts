@@ -4,7 +4,7 @@ import type { PromptBranch } from "./readBranch";
 
 const PREVIEW = 200;
 
-/** What the log tells of a built history. */
+/** Logs the size of a chat's history. */
 export function logHistory(
   built: readonly ProviderMessage[],
   { all, earlier, kept, anchor }: PromptBranch,

@@ -4,10 +4,10 @@ import { getChatTextContent } from "../text/messageText";
 import type { HistoryOptions } from "../types";
 import { callsOfReply, readCall } from "./toolEvents";
 
-/** How many long results of the turn before the running one go to the model in full. */
+/** How many long results of the turn before the running one are sent in full. */
 const KEPT_LAST = 4;
 
-/** The replies of each turn: a message that was sent into a turn parts its reply in two. */
+/** Groups replies by turn. A message that the user sent into a running turn splits its reply into two. */
 function turnsOf(replies: readonly AssistantMessage[]): AssistantMessage[][] {
   const turns: AssistantMessage[][] = [];
   let goesOn = false;
@@ -19,22 +19,22 @@ function turnsOf(replies: readonly AssistantMessage[]): AssistantMessage[][] {
   return turns;
 }
 
-/** What of the replies goes to the model in full. */
+/** The results and thoughts that are sent in full. */
 export interface FullParts {
-  /** the calls whose results do */
+  /** the ids of calls whose results are sent in full */
   results: ReadonlySet<string>;
-  /** the replies whose thoughts do */
+  /** the replies whose thoughts are sent */
   thoughts: ReadonlySet<AssistantMessage>;
 }
 
 /**
- * Selects what goes to the model in full: the whole running turn, and of the one before it the last long results
- * and the thoughts. All other results give way to notes, once and for good.
+ * Selects what is sent in full: the whole running turn, and the last long results and the thoughts of the turn
+ * before. Short notes replace all other results, and later requests don't change them again.
  */
 export function selectFullParts(
   replies: readonly AssistantMessage[],
   { activeAssistantMessageId: activeId, stripToolResults }: HistoryOptions,
-  /** a call of this reply was answered after its turn, so the model hasn't read the result yet */
+  /** the reply with a call that was answered after its turn, so the model hasn't read the result yet */
   resumedId?: string | null,
 ): FullParts {
   const turns = turnsOf(replies);
@@ -42,11 +42,11 @@ export function selectFullParts(
   const running = turns.filter(isRunning).flat();
   const callsOf = (turn: readonly AssistantMessage[]) =>
     turn.flatMap(({ messageData }) => callsOfReply(messageData));
-  // Whether a turn is in the prompt at all. One that was stopped before the model said a word isn't.
+  // Whether the prompt contains the turn. A turn that was stopped before the model wrote anything is left out.
   const isTold = (turn: readonly AssistantMessage[]) =>
     callsOf(turn).length > 0 || turn.some((reply) => getChatTextContent(reply).trim());
   const before = turns.findLast((turn) => !isRunning(turn) && isTold(turn)) ?? [];
-  // Only the newest outline of a page is kept in full, since an older one would mislead the model.
+  // Only a page's newest outline is sent in full, since an older one would mislead the model.
   const outline = callsOf(before).findLast(({ toolName }) => isOutlineTool(toolName));
   const isLong = (event: ToolEventContent) =>
     !event.evicted &&

@@ -17,7 +17,7 @@ const describeCall = (event: ToolEventContent): string =>
     "</prior_tool_use>",
   ].join("\n");
 
-/** Writes an old reply whose calls have no ids, so that they are told in words. */
+/** Writes an old reply, whose calls have no ids. They are described as text. */
 export function emitLegacyToolHistory(message: AssistantMessage): ProviderMessage[] {
   const calls = eventsOf(message.messageData.responseContent ?? []).filter(
     ({ eventType, synthetic }) => eventType === "result" && !synthetic,

@@ -1,9 +1,9 @@
-/** How many forms of an object are kept: a message changes its form only while a few newer ones follow. */
+/** How many results are stored for each object. A message only takes a few different forms while it's recent. */
 const KEPT_FORMS = 4;
 
 /**
- * Remembers what was made of an object under each of the last few keys. The objects must never be changed
- * in place: a changed one is another.
+ * Stores results for an object and a key, and keeps those of the last few keys. The objects must never be changed in
+ * place, since the stored results would then be wrong.
  */
 export function createMemo<Of extends object, Made>() {
   const made = new WeakMap<Of, Map<string, Made>>();

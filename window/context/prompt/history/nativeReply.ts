@@ -9,8 +9,8 @@ import { describeOutcomes, proposalsIn, proposalText } from "./proposals";
 import { callsOfReply, readCall, type ToldCall } from "./toolEvents";
 
 /**
- * Writes a reply as it went in its own turn: each answer of the model with its words and calls, then their
- * results. Only results can have given way to short notes.
+ * Writes a reply as it was sent in its own turn: each answer of the model with its text and calls, followed by the
+ * results. Only results may be replaced by short notes.
  */
 export function emitNativeToolHistory(
   message: AssistantMessage,
@@ -41,7 +41,7 @@ export function emitNativeToolHistory(
 
 function addProse(writer: ReturnType<typeof createReplyWriter>, segment: ResponseContentItem): void {
   if (segment.type === "reasoning_block") return writer.addReasoning(segmentToPromptText(segment));
-  // An edit that a tool made is told by its call, so only proposed edits are written here.
+  // The edits that tools made are part of their calls, so only proposed edits are written here.
   const text =
     segment.type === "file_edit"
       ? proposalsIn([segment]).map(proposalText).join("")
@@ -65,7 +65,7 @@ function createReplyWriter() {
     said = [];
     results = [];
   }
-  /** Begins the model's next answer, if results have come since its last words. */
+  /** Begins the model's next answer if there were results since its last text. */
   const goOn = (): void => {
     if (results.length) endAnswer();
   };

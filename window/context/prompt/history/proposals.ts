@@ -2,7 +2,7 @@ import type { FileEditContent, ResponseContentItem } from "../../../../contract"
 import { isLegacyToolCallId } from "../../../chat";
 import { type EditOutcome, needs } from "../../needs";
 
-/** Files that a model without tools proposes in its answer. The user decides on each. */
+/** Files that a model without tools proposes in its answer. The user accepts or rejects each. */
 
 const OUTCOMES: Record<EditOutcome, string> = {
   made: "accepted, so the file holds it",
@@ -11,7 +11,7 @@ const OUTCOMES: Record<EditOutcome, string> = {
   failed: "couldn't be applied, so the file is unchanged",
 };
 
-/** Whether the model proposed the edit as text. Any other edit stands beside the call that made it. */
+/** Whether the model proposed the edit as text. Any other edit belongs to a tool call. */
 const isProposal = ({ toolCallId }: FileEditContent): boolean =>
   !toolCallId || isLegacyToolCallId(toolCallId);
 
@@ -20,11 +20,11 @@ export const proposalsIn = (segments: readonly ResponseContentItem[] = []): File
     segment.type === "file_edit" && isProposal(segment.content) ? segment.content : [],
   );
 
-/** A proposed file as the model wrote it. */
+/** A proposed file in the form in which the model wrote it. */
 export const proposalText = ({ filepath, editContent }: FileEditContent): string =>
   `<file name="${filepath || "unknown"}">${editContent ?? ""}</file>`;
 
-/** Tells the model what became of the files that it proposed; empty when nothing is known. */
+/** Tells the model what the user did with its proposed files. Returns "" if nothing is known. */
 export function describeOutcomes(replyId: string, proposals: readonly FileEditContent[]): string {
   const lines = proposals.flatMap(({ filepath }) => {
     const outcome = needs.editOutcome(replyId, filepath);

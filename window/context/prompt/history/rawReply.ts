@@ -8,7 +8,7 @@ import { coveredToolCallIdsOf } from "../../compaction/summaryText/conversationS
 import { reasoningField } from "../text/reasoning";
 import { callsOfReply, readCall } from "./toolEvents";
 
-/** Replies that were stored as the provider returned them. */
+/** Writes replies that were stored in the provider's own format. */
 
 const hasText = (block: RawContentBlock): boolean => block.type === "text" && Boolean(block.text?.trim());
 
@@ -38,7 +38,7 @@ export function emitRawReply(
     });
   const answered = new Set(results.map((result) => "tool_use_id" in result && result.tool_use_id));
   const content = (data.rawContentBlocks ?? []).filter(
-    // A call that never got its result would make providers refuse the whole chat, for ever.
+    // A call without a result must be left out, or providers would reject every later request of the chat.
     (block) => block.type !== "tool_use" || answered.has(block.id),
   ) as ContentBlock[];
   return [

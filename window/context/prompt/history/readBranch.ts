@@ -12,14 +12,14 @@ import {
 import { getChatTextContent, selectUserVariant } from "../text/messageText";
 import type { BranchSelections } from "../types";
 
-/** The shown branch of a chat, as a prompt sees it. */
+/** The parts of the shown branch that a prompt is built from. */
 export interface PromptBranch {
   all: ChatMessage[];
-  /** what goes before the summary: the chat's beginning, which no summary stands for, and the user's own words */
+  /** the messages before the summary: the chat's beginning, which no summary covers, and the user's own messages */
   earlier: ChatMessage[];
-  /** the summary, unless the first kept reply begins with one of its own that stands for all before it */
+  /** the newest summary, unless the first reply in `kept` begins with a newer one */
   anchor?: CompactMessage;
-  /** what comes after all that a summary stands for */
+  /** the messages after everything that a summary covers */
   kept: ChatMessage[];
 }
 
@@ -50,12 +50,12 @@ export function readBranch(messages: readonly ChatMessage[], selections: BranchS
 
 const timeOf = (time: Date | string | undefined): number => (time && new Date(time).getTime()) || -1;
 
-/** In characters, some 6,000 tokens. A task takes far fewer, and a pasted log may go. */
+/** The limit in characters, about 6,000 tokens. Usual tasks are much shorter, and pasted logs may be left out. */
 const ROOM_FOR_WORDS = 20_000;
 
 /**
- * The user's messages that stay word for word beside a summary, since a rule in them must not depend on the
- * summary: the first, the newest, and of the others the newest for which there's room.
+ * The user's messages that are sent in full along with a summary, since the summary might lose a rule in them: the
+ * first, the newest, and as many other new ones as fit.
  */
 export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
   let room = ROOM_FOR_WORDS;
@@ -68,11 +68,11 @@ export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
   return newestFirst.reverse();
 }
 
-/** Whether a reply begins with a summary of everything before it, which was made while its turn ran. */
+/** Whether a reply begins with a summary of everything before it, which was written while its turn was running. */
 const standsForAllBefore = (message: ChatMessage): message is AssistantMessage =>
   isAssistantMessage(message) && message.messageData.intraTurnSummary?.coversEarlier === true;
 
-/** What the summaries of a branch stand for. */
+/** The ids of the messages that the branch's summaries cover. */
 export function coveredIdsOf(branch: readonly ChatMessage[]): ReadonlySet<string> {
   const before = branch.slice(0, Math.max(0, branch.findLastIndex(standsForAllBefore)));
   return new Set([
@@ -83,7 +83,7 @@ export function coveredIdsOf(branch: readonly ChatMessage[]): ReadonlySet<string
   ]);
 }
 
-/** Replies are never changed in place, so each is looked through once. */
+/** Whether each reply has content. Replies never change in place, so this is checked only once. */
 const replyHasContent = new WeakMap<AssistantMessage, boolean>();
 
 function hasContent(message: ChatMessage, selections: BranchSelections): boolean {

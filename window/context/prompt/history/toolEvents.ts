@@ -5,7 +5,7 @@ import { shortResult, toldResult } from "../../tools/historyResult";
 import { eventsOf } from "../../tools/replySegments";
 import { isToolResultError } from "../../tools/toolErrors";
 
-/** A call's result in both forms in which later requests can tell it. */
+/** A call's result in full and in the short form for later requests. */
 export interface ToldCall {
   event: ToolEventContent;
   whole: string;
@@ -13,7 +13,7 @@ export interface ToldCall {
   isError: boolean;
 }
 
-/** Events are never changed in place, so each is read once. */
+/** The results of each event. Events never change in place, so each is read only once. */
 const toldCalls = new WeakMap<ToolEventContent, ToldCall>();
 
 export function readCall(event: ToolEventContent): ToldCall {
@@ -34,7 +34,7 @@ export function readCall(event: ToolEventContent): ToldCall {
   return call;
 }
 
-/** The finished calls of a reply that the model made, each once, however often it is on record. */
+/** The reply's finished calls by the model. A call that was stored several times is returned once. */
 export function callsOfReply(data: AssistantMessageData): ToolEventContent[] {
   const calls = new Map<string, ToolEventContent>();
   for (const unit of iterateContextUnits(data))
@@ -44,7 +44,7 @@ export function callsOfReply(data: AssistantMessageData): ToolEventContent[] {
   return [...calls.values()];
 }
 
-/** Old replies hold calls that can't be told apart. */
+/** Whether a reply has calls without ids, which only old replies have. */
 export const hasCallsWithoutIds = (segments: readonly ResponseContentItem[] | undefined): boolean =>
   eventsOf(segments ?? []).some(
     ({ eventType, toolCallId, synthetic }) => eventType === "result" && !toolCallId && !synthetic,

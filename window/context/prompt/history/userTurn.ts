@@ -14,7 +14,7 @@ export interface HistoryReader {
   mediaCapabilities?: MediaCapabilities | null;
 }
 
-/** What the user sent: the text, the pictures and the files. */
+/** The content of a user's message: text, images and files. */
 export async function userMessageBlocks(
   message: UserMessage,
   reader: HistoryReader,
@@ -30,7 +30,7 @@ export async function userMessageBlocks(
       textContent || dataUrl || extracted || (mediaRef && projectPath && chatId),
   );
   const files = await awaitAttachments(
-    // The path that the file was attached from is left out, since the file may be elsewhere by now.
+    // The file's original path is left out, since the file may have been moved.
     usable.map(({ path: _, extractionSkipped: __, ...file }) =>
       attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities }),
     ),

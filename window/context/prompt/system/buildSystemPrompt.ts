@@ -9,14 +9,14 @@ import { projectSkillsDir, userSkillsDir } from "./skillsFolders";
 export interface PromptProject {
   currentPath: string | null | undefined;
   appDescription?: string;
-  /** a benchmark's turn has tools, the user's has none */
+  /** whether the turn has tools, as a benchmark's turns do */
   hasTools?: boolean;
 }
 
-/** The system message of a turn without tools. */
+/** Builds the system message of a turn without tools. */
 export function buildSystemPrompt({ currentPath, appDescription = "", hasTools }: PromptProject): string {
   const platform = resolvePlatform();
-  // In this order: a place inside an earlier value is filled by a later key.
+  // The order matters, since a value may contain placeholders of later keys.
   return fillTemplate(MAIN_PROMPT_TEMPLATE, {
     PROJECT_DESCRIPTION: appDescription,
     FILE_TREE: describeFileTree(currentPath),
@@ -24,7 +24,7 @@ export function buildSystemPrompt({ currentPath, appDescription = "", hasTools }
     OS: platform,
     terminal_type: platform === "win32" ? "windows" : "unix",
     FILE_CONTENTS: "",
-    // Skills are loaded with a tool.
+    // Skills can only be loaded with a tool.
     AVAILABLE_SKILLS: hasTools ? buildAvailableSkillsSection() : "",
     USER_SKILLS_DIR: userSkillsDir(),
     PROJECT_SKILLS_DIR: projectSkillsDir(currentPath, getPathSeparator()),

@@ -1,6 +1,6 @@
 import { useDbSettingsStore } from "../dbSettingsStore";
 
-/** The definitions of the tables that the user ticked; empty without any. */
+/** The definitions of the tables that the user selected, or "" if there are none. */
 export function buildDbTablesString(
   dbStructure: Readonly<Record<string, string>>,
   selectedTables: Iterable<string>,

@@ -4,10 +4,10 @@ interface Docs {
   featureFlags: object;
 }
 
-/** Names the feature that a line needs: at its end, or in the last cell of a table's row. */
+/** Matches the mark of a line that needs a feature. It's at the line's end or in a table row's last cell. */
 const REQUIREMENT = /\s*(\|?)\s*<!-- requires:(\w+) -->\s*(\|?)\s*$/;
 
-/** Vantre's own documentation, as a list of topics; what a switched-off feature has there is left out. */
+/** Lists the topics of Vantre's documentation, without those about features that are turned off. */
 export function buildDocsIndexSection({ docsDirPath, docsIndexContent, featureFlags }: Docs): string {
   if (!docsDirPath || !docsIndexContent) return "";
   const flags = featureFlags as Record<string, unknown>;

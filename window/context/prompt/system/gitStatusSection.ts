@@ -1,6 +1,6 @@
 import type { ProjectGitStatus } from "../../../../contract";
 
-/** What the agent is told of the project's version control; empty without a project. */
+/** Describes the project's git status for the agent. Returns "" without a project. */
 export function buildGitStatusSection(
   status: ProjectGitStatus | null | undefined,
   projectName: string,

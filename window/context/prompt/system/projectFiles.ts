@@ -4,7 +4,7 @@ import { getPathSeparator } from "../../../core";
 import { toRelativePath, useFileBrowserStore } from "../../../files";
 import { inOneLine, toPromptPath } from "../attachments/promptPaths";
 
-/** The project as prompts show it: what its ignore rules hide is left out. */
+/** Describes the project's files for prompts, without ignored ones. */
 
 export function listProjectFilePaths(
   projectPath: string | null | undefined,
@@ -19,11 +19,11 @@ export function listProjectFilePaths(
           ? filesIn(node.children ?? [])
           : toRelativePath(node.path, projectPath ?? "", separator),
       );
-  // The thousands of files of benchmarks would fill every prompt, and are no part of the project.
+  // Benchmarks have thousands of files that aren't part of the project and would fill every prompt.
   return filesIn(tree.filter(({ name }) => name !== BENCHMARKS_FOLDER));
 }
 
-/** The window holds only the tree of the project that it shows, and a chat may work on in another. */
+/** The project's file tree, or an empty one if the window shows another project. */
 export function treeOfProject(projectPath: string | null | undefined): readonly FileTreeNode[] {
   const tree = useFileBrowserStore.getState().directoryTree;
   return isSameProjectPath(tree[0]?.path.replace(/[^\\/]+[\\/]?$/, ""), projectPath) ? tree : [];
@@ -34,7 +34,7 @@ export const describeFileTree = (projectPath: string | null | undefined): string
     .map((path) => inOneLine(toPromptPath(path)))
     .join("\n");
 
-/** The project's folders as a drawn tree; empty when there are none. */
+/** Draws the project's folders as a text tree. Returns "" if there are none. */
 export const buildAsciiFolderTree = (tree: readonly FileTreeNode[]): string =>
   drawFolders(tree, "").join("\n");
 
@@ -50,6 +50,6 @@ function drawFolders(nodes: readonly FileTreeNode[], indent: string): string[] {
   });
 }
 
-/** The last part of the path, whichever way it's written. */
+/** The last part of a path with either kind of slash. */
 export const projectFolderName = (path: string | null | undefined): string =>
   path?.split(/[\\/]/).at(-1) || "project";

@@ -1,8 +1,8 @@
-/** What models wrote beside their words and must not read again. */
+/** Removes parts of a model's text that it must not read again. */
 
 const MINIMAX_MARKER = "]<]minimax[>[";
 
-/** Some models leave the remains of broken tool calls in their text. */
+/** Some models leave parts of broken tool calls in their text. */
 export const stripMinimaxMarkers = (text: string): string =>
   text.includes(MINIMAX_MARKER) ? text.replaceAll(MINIMAX_MARKER, "") : text;
 
@@ -10,7 +10,7 @@ const FENCE = "```";
 const PROPOSED_EDIT =
   /<previously_proposed_edit\s+filename="[^"]*"[^>]*>[\s\S]*?<\/previously_proposed_edit>/g;
 
-/** Takes proposed edits out; in a fenced block they are an example and stay. */
+/** Removes proposed edits, except in code blocks, where they are examples. */
 function stripPreviouslyProposedEdits(text: string): string {
   if (!text.includes("<previously_proposed_edit")) return text;
   let result = "";

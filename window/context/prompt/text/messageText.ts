@@ -12,9 +12,12 @@ import { segmentText } from "../../tools/replySegments";
 import type { BranchSelections } from "../types";
 import { cleanAssistantText } from "./cleanText";
 
-/** The one text that stands for a stored message in prompts and estimates. */
+/** Converts stored messages into text for prompts and estimates. */
 
-/** The text that the shown reply was made from. Its pictures are chosen by another rule, which stored chats rely on. */
+/**
+ * The version of a user's message that the shown reply answers. Images are selected by another rule, which stored
+ * chats need.
+ */
 export function selectUserVariant(
   message: ChatMessage,
   selections?: BranchSelections | null,
@@ -30,7 +33,7 @@ export function selectUserVariant(
 }
 
 export interface MessageTextOptions {
-  /** leaves out what went through tools */
+  /** leaves out tool calls and edits */
   excludeToolContent?: boolean;
 }
 
@@ -70,7 +73,7 @@ const codeText = (content: unknown): string => {
 };
 
 export function renderPlainSegment(segment: ResponseContentItem): string {
-  // Thoughts aren't part of the answer. They go to the model in a field of their own.
+  // Thoughts aren't part of the answer. They are sent in a separate field.
   if (segment.type === "reasoning_block") return "";
   if (segment.type === "code_block") {
     const { language = "" } = segment.content;

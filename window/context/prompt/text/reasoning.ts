@@ -2,7 +2,7 @@ import type { AssistantMessageData, ProviderMessage } from "../../../../contract
 import { reasoningBodies, segmentText } from "../../tools/replySegments";
 import { stripMinimaxMarkers } from "./cleanText";
 
-/** What a model thought before it answered. Some want to read that again. */
+/** The model's thoughts before its answer. Some models need to read them again. */
 
 const CUT = "...";
 const LONGEST = 8000;
@@ -20,7 +20,7 @@ function assistantReasoningText({ reasoningData, responseContent }: AssistantMes
 
 type ReasoningField = Pick<ProviderMessage, "reasoning_content">;
 
-/** A model's thoughts as a field of its message. Where they are too long, the end is kept, which matters most. */
+/** The thoughts as a field of a message. If they are too long, only the end is kept, which matters most. */
 export const reasoningFieldOf = (text: string): ReasoningField =>
   text ? { reasoning_content: truncateToTail(text) } : {};
 

@@ -7,11 +7,14 @@ interface UntitledChat {
   currentPath: string;
   sessionId: string;
   prompt: string;
-  /** what the chat is called until it has a title */
+  /** the chat's name until it has a title */
   placeholder?: string;
 }
 
-/** Asks for a title from the first message. Nothing when the chat has one, or can't be read. */
+/**
+ * Builds a request for a title from the first message. Returns undefined if the chat already has one or can't be
+ * read.
+ */
 export async function buildChatTitleMessages({
   currentPath,
   sessionId,

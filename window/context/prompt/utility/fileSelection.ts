@@ -27,7 +27,7 @@ async function getFileSummaries(): Promise<FileSummary[]> {
 
 const LONGEST_LOG = 200_000;
 
-/** The instructions for selecting files, still without the user's own words. */
+/** Builds the instructions for selecting files, without the user's message. */
 export async function buildFileSelectionSystemMessage({
   currentPath,
   appDescription = "",
@@ -48,7 +48,7 @@ export async function buildFileSelectionSystemMessage({
   return text;
 }
 
-/** Asks which files the answer needs. */
+/** Builds a request that asks which files the answer needs. */
 export async function buildFileSelectionMessages(
   turn: Omit<ManualTurn, "images" | "files" | "selectedPaths">,
 ): Promise<ProviderMessage[]> {

@@ -1,6 +1,6 @@
 import { withCrLf } from "../fillTemplate";
 
-/** The prompt that asks a model which files are needed to answer the user. */
+/** The prompt that asks a model which files it needs to answer the user. */
 export const FILE_SELECTION_TEMPLATE =
   withCrLf(`Before any code is written, decide which files' full contents are needed for the user's request. Judge by the project description, the file summaries and the chat history.
 

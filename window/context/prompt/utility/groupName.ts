@@ -12,7 +12,7 @@ const TEMPLATE =
 /no_think
 `);
 
-/** Asks for a name for some tabs. Nothing when none of them has a title of its own. */
+/** Builds a request for the name of a group of tabs. Returns undefined if no tab has a title of its own. */
 export function buildGroupNameMessages(tabTitles: readonly string[]): ProviderMessage[] | undefined {
   const titles = tabTitles.filter((title) => !isDefaultChatTitle(title));
   if (titles.length === 0) return undefined;

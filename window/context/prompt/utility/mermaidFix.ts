@@ -1,6 +1,6 @@
 import type { ProviderMessage } from "../../../../contract";
 
-/** Asks for a diagram that can be drawn, in the place of one that can't. */
+/** Builds a request to repair a diagram that can't be drawn. */
 export const buildMermaidFixMessages = ({
   originalCode,
   errorText,
