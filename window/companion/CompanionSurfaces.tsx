@@ -12,7 +12,10 @@ const Talk = lazyView<{ projectPath: string }>(
   async () => (await import("./panel/CompanionTalk")).CompanionTalk,
 );
 
-/** What floats over a project's window while the companion is switched on, and the talk, which no layout ends. */
+/**
+ * The companion's floating elements in a project's window, and its conversation, which continues when the layout
+ * changes.
+ */
 export function CompanionSurfaces({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const isTalking = useCompanionTalkStore(({ isOpen }) => isOpen);
@@ -32,7 +35,7 @@ export function CompanionSurfaces({ projectPath }: { projectPath: string }) {
   );
 }
 
-/** The host makes its nudges of how turns end, which only the window knows. */
+/** Reports to the host how turns end, which only the window knows. The host bases its nudges on this. */
 function reportTurns(): () => void {
   const report = (_event: unknown, { chatId, isGenerating }: { chatId: string; isGenerating: boolean }) => {
     const chat = chatStore.getState().getChatStateBySession(chatId);

@@ -1,4 +1,4 @@
-/** Speech has no layout: bold and code are all of markdown that it knows. */
+/** Renders only bold and code, because spoken text has no other markdown. */
 export const SpokenText = ({ text }: { text: string }) =>
   text.split(/(\*\*[^*\n]+\*\*|`[^`\n]+`)/).map((piece, at) => {
     const key = `${at}`;

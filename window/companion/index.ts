@@ -1,15 +1,15 @@
 /**
- * The companion: somebody to talk or type to beside the chat. The host holds the conversation
- * (`host/voice/conversation/`); this room is its ears, voice and hands. While it's switched off, only the small
- * stores are loaded.
+ * The companion: an assistant to talk or type to beside the chat. The host runs the conversation
+ * (`host/voice/conversation/`). This folder plays its voice, listens, and carries out its actions in the window. While
+ * the companion is switched off, only its small stores are loaded.
  *
- * - `session/` has the transcript and the window's end of one conversation. The host keeps the histories.
- * - `audio/` plays its voice, and decides from the microphone whose turn it is. The onboarding uses it too.
- * - `actions/` is what it can do in the window: harmless things at once, others after a question.
- * - `guide/` spotlights elements that carry `data-companion-target`, and chooses the tour.
- * - `facts/` reads what the onboarding learnt, and makes a greeting of it.
- * - `onboarding/` is its first conversation, which ends in a new workspace; `orb/` is its body there.
- * - `panel/` shows the talk, which belongs to the window: only the user, or a long silence, ends it.
+ * - `session/` holds the transcript and the window's side of a conversation. The host stores the histories.
+ * - `audio/` plays the voice, and detects from the microphone whose turn it is. The onboarding uses it too.
+ * - `actions/` are what the companion can do in the window: harmless actions at once, others after a question.
+ * - `guide/` highlights elements that have `data-companion-target`, and chooses the steps of the tour.
+ * - `facts/` reads what the onboarding learnt about the user, and writes a greeting from it.
+ * - `onboarding/` is the first conversation, which ends in a new workspace; `orb/` draws the companion there.
+ * - `panel/` shows the conversation, which belongs to the window: only the user or a long silence ends it.
  * - `settings/` and `logo/` are its other views.
  */
 export { CompanionOverlays, VantreChatCornerLogo } from "./CompanionOverlays";

@@ -34,7 +34,9 @@ export const useCompanionNudgeStore = create<NudgeState>()((set, get) => ({
   },
 }));
 
-/** A second failure is left to the host, where a nudge expires by itself. */
+/**
+ * Reports to the host that a nudge was seen. After a second failure nothing is done, because nudges expire in the host.
+ */
 async function tellAcknowledged(id: string): Promise<void> {
   const { acknowledgeNudge } = window.hostAPI.companion;
   try {

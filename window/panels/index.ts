@@ -1,14 +1,14 @@
 /**
  * The developer's panels.
  *
- * `terminal/`: the host runs the shells and `terminalStore` mirrors them. A terminal gets its `Emulator` when it
- * is first shown and keeps it for life; a view only lends it a place. `terminalOutput` tells the host what has
- * been drawn, and the host holds a program that prints faster than that.
+ * `terminal/`: the host runs the shells, and `terminalStore` mirrors them. A terminal gets its `Emulator` when it's
+ * first shown and keeps it until it ends; views only display it. `terminalOutput` reports to the host what has been
+ * drawn, so that the host can pause programs that print faster.
  *
- * `sourceControl/`: one store, filled by `loads` and changed by `writes`. `SourceControlFollower` keeps it true
- * to the repository, whoever changes that.
+ * `sourceControl/`: one store, which `loads` fills and `writes` changes. `SourceControlFollower` updates it when the
+ * repository changes, for example from a terminal.
  *
- * `history/`: a view of the project's chat registry, with no data of its own.
+ * `history/`: a view of the project's chats, without data of its own.
  */
 export { ChatsBadge } from "./history/ChatsBadge";
 export { SourceControlBadge, useWorkingFileCount } from "./sourceControl/SourceControlBadge";

@@ -14,7 +14,7 @@ import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
-/** Gives each room the services that it needs from rooms above it. */
+/** Passes functions to the lower folders that they need but may not import. */
 export function connectRooms(): void {
   connectCore({
     ...studioForRoomsBelow,

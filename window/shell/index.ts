@@ -1,11 +1,10 @@
 /**
- * Joins the rooms into a program. `startWindow` connects them (`connect.ts`), has the stores follow the host
- * (`start/initStores.ts`) and mounts the views: the sign-in gate, the window's project, and in it
- * `app/AppRoot.tsx`, which shows the landing or the layout of an open project. `features/` lists what each
- * feature adds.
+ * Combines all folders of `window/` into the program. `startWindow` connects them (`connect.ts`), connects the stores
+ * with the host (`start/initStores.ts`) and mounts the views: the sign-in page, the window's project, and in it
+ * `app/AppRoot.tsx`, which shows the start page or the layout of an open project. `features/` lists what each feature
+ * adds to the window.
  *
- * The layout keeps its own sizes (`layout/layoutStore.ts`). What lies in the panes belongs to the project's
- * tabs.
+ * `layout/layoutStore.ts` stores the sizes of the layout. The contents of the panes are stored with the project's tabs.
  */
 
 export { startWindow } from "./start/startWindow";

@@ -1,22 +1,23 @@
 /**
- * Task graphs: a chat's agent plans a goal as tasks, and child chats carry them out.
+ * Task graphs: a chat's agent splits a goal into a plan of tasks, and child chats carry them out.
  *
  * - `store/` holds each plan as the views show it and as it's saved. The host decides which tasks may start.
- * - `runner/` has one orchestrator for each plan that runs, and gives it the host's events and the window's chats.
- * - `orchestrator/` takes a task through its steps: discovery writes tests, which must fail; implementation climbs
- *   the ladder of models until they pass; else a self-review, a revision agent and at last the user decide.
- * - `views/` are the card in the chat and mission control.
+ * - `runner/` creates one orchestrator for each running plan, and connects it to the host's events and the window's
+ *   chats.
+ * - `orchestrator/` takes a task through its steps. Discovery writes tests, which must fail. Implementation tries one
+ *   model after another until the tests pass. If none succeeds, a self-review, then a revision agent and finally the
+ *   user decide.
+ * - `views/` are the plan's card in the chat and mission control.
  *
- * A plan can be left alone, because
+ * A plan can run unattended, because
  *
- * - a task stops before its end only through `park` (`orchestrator/run.ts`), and then waits for the user with its
- *   reason;
- * - no agent builds before `mayBegin` (`orchestrator/implementation.ts`) has let it: the tests have failed as they are
- *   now, and the user has read every warning;
- * - the host knows which window runs a plan (`host/chats/planOwners.ts`). The others read its record and never write
- *   it.
+ * - a task stops early only through `park` (`orchestrator/run.ts`), and then waits for the user, who sees the reason;
+ * - no agent starts to implement before `mayBegin` (`orchestrator/implementation.ts`) allows it: the current tests have
+ *   failed, and the user has read every warning;
+ * - the host knows which window runs a plan (`host/chats/planOwners.ts`). Other windows read its record, but never
+ *   write it.
  *
- * Only the store is loaded before a window has a plan.
+ * A window without a plan loads only the store.
  */
 export {
   countWorkingPlans,

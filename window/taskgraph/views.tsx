@@ -13,7 +13,10 @@ const PlanCard = lazyView<OfChat>(async () => (await import("./views/DAGPlanCard
 const Dashboard = lazyView<OfChat>(async () => (await import("./views/MissionControl")).MissionControl);
 const Pill = lazyView<OfChat>(async () => (await import("./views/ParentTaskPill")).ParentTaskPill);
 
-/** A plan that was cut short marks its chat's tab, so it's read though nobody looks at the chat. Such chats have a group. */
+/**
+ * Loads the plans of hidden chats, so that an interrupted plan marks its chat's tab. A chat with a plan that has run is
+ * always in a tab group.
+ */
 function useUnseenPlans(): void {
   const ids = useTabStore(({ tabs }) =>
     tabs
@@ -32,7 +35,7 @@ export function PlanRunners() {
   return useDAGStore(({ sessions }) => sessions.size > 0) ? <RunnerHost /> : null;
 }
 
-/** A saved plan is read when its chat, or one of its children, is shown. */
+/** Loads the saved plan when its chat or one of its child chats is shown. */
 function usePlanOf(sessionId: string | undefined): boolean {
   useEffect(() => {
     if (sessionId) void restoreTaskGraph(sessionId);

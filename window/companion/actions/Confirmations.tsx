@@ -26,15 +26,18 @@ import {
   useCompanionDestructiveConfirmStore,
 } from "./confirmationStores";
 
-/** The message or the arguments are a model's: a click that comes before their end was on screen scrolls to it. */
+/**
+ * A model wrote the message or the arguments, so the user must have seen all of it. A click before that only scrolls
+ * on.
+ */
 const onceRead = (answer: () => void) => (event: MouseEvent) =>
   readsOnAt(event.currentTarget as Element) || answer();
 
-/** Hidden characters in the title are written out, since a model may have chosen it. */
+/** Makes hidden characters visible, since a model may have chosen the title. */
 const ChatTitle = ({ title }: { title?: string }) =>
   title && <strong className={styles.chat}>“{showHidden(title)}”</strong>;
 
-/** Above the composer, so that the chat's buttons stay free. */
+/** Places the questions above the composer, so that they don't cover the chat's buttons. */
 function freeBottom(): number | undefined {
   const composer = findTarget("chat-input")?.getBoundingClientRect();
   const bottom = composer && innerHeight - composer.top + 12;
@@ -63,8 +66,8 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
     if (isLeaving) return;
     const before = document.activeElement;
     const refuse = () => item.answer("deny");
-    // Somebody who is writing keeps the focus, and the question is read out to them. In the companion's own field,
-    // once that is empty, they only wait for the question.
+    // The focus moves to the question only if the user isn't writing; otherwise the question is just read out. An empty
+    // companion field doesn't count as writing.
     const isWaiting = before?.matches("[data-companion-field]") && !useCompanionTalkStore.getState().draft;
     const isWriting = !isWaiting && (isText(before) || before?.matches("iframe"));
     const button = deny.current;

@@ -32,13 +32,13 @@ import { afterAnswer } from "./afterAnswer";
 import { ActionFailure, outcome, type Wording } from "./wording";
 
 export interface ActionOutcome {
-  /** in the past tense, after "Companion" */
+  /** in the past tense, to follow "Companion" */
   summary: Wording;
   undo?(): unknown;
 }
 
 type ChatId = string | null;
-/** Each action gets the chat that the user was in when they were asked; by now they may be in another. */
+/** `chatId` is the chat that the user was in when the action was requested. By now another chat may be active. */
 type Runs = {
   [Id in CompanionActionId]: (
     args: ActionArguments<Id>,
@@ -55,7 +55,7 @@ function fail(...reason: Parameters<typeof outcome>): never {
 const tabs = () => getMountedTabStoreActions() ?? fail("noProject");
 const project = () => getProjectStoreState() ?? fail("noProject");
 
-/** The chat that the user is in, as the whole window has it, while they see it. Else the only one that they see. */
+/** The active chat if it's visible, else the only visible chat. */
 export function activeChatId(): ChatId {
   const { tabs = [], activeTabIdByPane = {} } = getMountedTabStoreActions()?.getState() ?? {};
   const shownIds = Object.values(activeTabIdByPane);
@@ -75,7 +75,7 @@ function openChat(chatId: ChatId): string {
 export const isGenerating = (chatId: ChatId): boolean =>
   Boolean(chatId && chatStore.getState().getChatStateBySession(chatId)?.isGenerating);
 
-/** The element's name for use within a sentence, where English writes it small. */
+/** The element's name for use within a sentence, so English names are in lower case. */
 const nameOf =
   (id: UiTargetId): Wording =>
   (lng) => {
@@ -83,7 +83,10 @@ const nameOf =
     return (lng ?? i18n.language) === "en" ? name.toLowerCase() : name;
   };
 
-/** The user may be typing to the companion: none of that may send a draft which they haven't read. */
+/**
+ * The user may be typing to the companion. If the focus moves to the chat, their keystrokes mustn't send a draft that
+ * they haven't read.
+ */
 const holdDraft = () => holdUnread([findTarget("chat-input"), findTarget("send-button")]);
 
 const focus = (id: UiTargetId) => (): ActionOutcome => {
@@ -107,7 +110,7 @@ function setSettingsOpen(isOpen: boolean, done: Wording, already: Wording): Acti
   return { summary: wasOpen === isOpen ? already : done };
 }
 
-/** Changes a chat's draft, which may be out of sight by now; the undo puts back exactly the fields that changed. */
+/** Changes a chat's draft, even if the chat is hidden by now. `undo` restores only the fields that changed. */
 function changeInput(
   chatId: ChatId,
   summary: Wording,
@@ -133,7 +136,7 @@ function changeInput(
 
 function type(chatId: ChatId, summary: Wording, textOf: (before: string) => string): ActionOutcome {
   changeInput(chatId, summary, ({ text }) => ({ text: textOf(text) }));
-  // Somebody who is writing elsewhere keeps the focus there.
+  // If the user is writing elsewhere, the focus stays there.
   if (chatId === activeChatId() && !isUserWriting()) focusCompanionTarget("chat-input");
   return { summary };
 }
@@ -145,7 +148,7 @@ interface NamedModel {
 
 export const isNamedModel = (value: unknown): value is NamedModel => isRecord(value) && "modelId" in value;
 
-/** Only the two ids count: anything else that a model adds, an address above all, must not reach the setting. */
+/** Uses only the two ids. Anything else that a model adds, such as an address, must not reach the settings. */
 export function findModel({ providerId, modelId }: NamedModel): ModelPreset {
   const { providers } = useGlobalStore.getState();
   const isListed = providers.some(
@@ -164,7 +167,7 @@ function setModel(
   return { summary: outcome(name, { name: preset.name }), undo: select(preset) };
 }
 
-/** Chooses the main model as the chat's own menu does. The returned function takes that back. */
+/** Sets the main model like the chat's own menu does. The returned function restores the previous one. */
 function setMainModel(preset: ModelPreset, chatId: ChatId): () => void {
   const { defaultMainModelPreset: before, setDefaultMainModelPreset } = useGlobalStore.getState();
   const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
@@ -188,7 +191,7 @@ function setSwitch(name: "muted" | "enableProactiveNudges", isOn: boolean, summa
   return { summary, undo: () => setCompanionConfig({ [name]: companionConfig[name] }) };
 }
 
-/** The model may have been talked into naming any path: only the project's own files go to a model like this. */
+/** Reads only files of the project: a prompt injection may have made the model name any path. */
 async function readProjectFile(path: string): Promise<File> {
   const projectRoot = project().currentProjectPath ?? fail("noProject");
   const { data } = await invokeIpc("companion:locate-file", { projectRoot, path });
@@ -211,7 +214,7 @@ async function attach(paths: string[], chatId: string): Promise<ActionOutcome> {
   };
 }
 
-/** Waits until the message is in the chat, where its turn tells what becomes of it. Else the composer gets it. */
+/** Sends a message and waits until it's in the chat. If that fails, the text goes into the composer. */
 async function sendInto(chatId: string, text: string): Promise<void> {
   const id = crypto.randomUUID();
   const messages = () => chatStore.getState()._messagesBySession.get(chatId) ?? [];
@@ -231,7 +234,7 @@ async function sendInto(chatId: string, text: string): Promise<void> {
 
 const chatRegistry = () => getChatRegistryStore(project().currentProjectPath).getState();
 
-/** What must hold before the user is asked, and still when they have said yes. */
+/** Conditions that must hold before the user is asked, and again after they have agreed. */
 export const ACTION_CHECKS: {
   [Id in CompanionActionId]?: (args: ActionArguments<Id>, chatId: ChatId) => unknown;
 } = {
@@ -259,10 +262,10 @@ const DONE_TO_CHAT: ReadonlySet<CompanionActionId> = new Set<CompanionActionId>(
   "companion.generation.forceStop",
   "companion.chat.sendOnBehalf",
 ]);
-/** Whether the question names the user's chat. */
+/** Whether the action changes the user's chat, so that the question must name it. */
 export const isDoneToChat = (id: CompanionActionId): boolean => DONE_TO_CHAT.has(id);
 
-/** What each action does. One that can't do what it says throws. */
+/** What each action does. An action that fails throws. */
 export const ACTION_RUNS: Runs = {
   "companion.focus.chatInput": focus("chat-input"),
   "companion.focus.sendButton": focus("send-button"),
@@ -287,7 +290,7 @@ export const ACTION_RUNS: Runs = {
     tabs().handleSelectTab((tabs().getState().tabs[index] ?? fail("noTab", { index })).id);
     return { summary: outcome("switchedTab", { number: index + 1 }) };
   },
-  // Nobody is asked, so the draft stays, behind the command.
+  // The user isn't asked first, so the draft is kept and follows the command.
   "companion.input.appendSlash": ({ command }, chatId) =>
     type(
       chatId,
@@ -309,7 +312,7 @@ export const ACTION_RUNS: Runs = {
     const { openInput, setWorkflowMode } = promptInputStore.getState();
     const { workflowMode: before } = openInput(chat);
     setWorkflowMode(mode, chat);
-    // Some chats have only one mode.
+    // Some chats support only one mode.
     if (openInput(chat).workflowMode !== mode) fail("disabled", { name: mode });
     return { summary: outcome("workflowMode", { mode }), undo: () => setWorkflowMode(before, chat) };
   },
@@ -320,7 +323,7 @@ export const ACTION_RUNS: Runs = {
   "companion.proactive.toggle": ({ enabled }) =>
     setSwitch("enableProactiveNudges", enabled, outcome(enabled ? "nudgesOn" : "nudgesOff")),
   "companion.project.open": async ({ path }) => {
-    // A relative path would be looked for where the host happens to run.
+    // The host would resolve a relative path against its own working directory.
     if (!ABSOLUTE_PATH.test(path) || !(await window.hostAPI.directoryExists(path)))
       fail("noFolder", { path });
     afterAnswer(async () => {
@@ -343,7 +346,7 @@ export const ACTION_RUNS: Runs = {
     await abortSessionWorkflow(openChat(chatId));
     return { summary: outcome("stopped") };
   },
-  // Past the composer: the draft and its attachments aren't what the user confirmed.
+  // Doesn't use the composer: its draft and attachments aren't part of what the user confirmed.
   "companion.chat.sendOnBehalf": async ({ text }, chatId) => {
     await sendInto(openChat(chatId), text);
     return { summary: outcome("sent", { text: text.length > 40 ? `${text.slice(0, 40)}…` : text }) };

@@ -2,7 +2,7 @@ import { whenRested } from "../../keyboard";
 
 let waiting: (() => unknown)[] = [];
 
-/** For what would end the conversation: it's done once the companion has said what it had to say. */
+/** Delays a step that would end the conversation until the companion has finished speaking. */
 export const afterAnswer = (step: () => unknown): void => void waiting.push(step);
 
 export function finishActions(): void {

@@ -1,6 +1,6 @@
 import { create } from "zustand";
 
-/** What came of an action. */
+/** The result of an action, as shown to the user. */
 export interface Breadcrumb {
   id: string;
   kind: "info" | "error";

@@ -6,18 +6,18 @@ interface Question<Answer> {
   token: string;
   actionId: string;
   verb: string;
-  /** the chat it would be done to */
+  /** the title of the chat that the action would change */
   chatTitle?: string;
   answer(answer: Answer): void;
 }
 
 export interface ToastQuestion extends Question<ToastAnswer> {
-  /** what it would be done to */
+  /** the action's arguments, shown to the user */
   args: Record<string, unknown>;
 }
 export interface DestructiveQuestion extends Question<"confirm" | "decline"> {
   destructiveDetail: string;
-  /** what the user must type */
+  /** the text that the user must type to confirm */
   confirmationText?: string;
   bodyPreview?: string;
 }
@@ -27,7 +27,7 @@ const MOST_PENDING = 3;
 export const useCompanionConfirmationStore = create<{ pending: ToastQuestion[] }>()(() => ({ pending: [] }));
 export const useCompanionDestructiveConfirmStore = create<{ pending?: DestructiveQuestion }>()(() => ({}));
 
-/** Nothing when too many questions wait already. */
+/** Returns undefined when too many questions are open already. */
 export function askToAllow(
   question: Omit<ToastQuestion, "token" | "answer">,
 ): Promise<ToastAnswer> | undefined {
@@ -43,7 +43,7 @@ export function askToAllow(
   });
 }
 
-/** Nothing when another one waits. */
+/** Returns undefined when another question is open. */
 export function askToConfirm(
   question: Omit<DestructiveQuestion, "token" | "answer">,
 ): Promise<"confirm" | "decline"> | undefined {
@@ -59,7 +59,7 @@ export function askToConfirm(
   });
 }
 
-/** A question mustn't outlive its conversation: a yes could then act on another project. */
+/** Answers all open questions with no when their conversation ends: a later yes could affect another project. */
 export function refuseOpenQuestions(): void {
   for (const { answer } of useCompanionConfirmationStore.getState().pending) answer("deny");
   useCompanionDestructiveConfirmStore.getState().pending?.answer("decline");

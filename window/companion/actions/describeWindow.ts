@@ -7,7 +7,7 @@ import { activeChatId } from "./actionRuns";
 const MOST_MESSAGES = 12;
 const MOST_LETTERS = 300;
 
-/** What the user has before them, for a model that is asked to change it. */
+/** Describes what the user sees, for a model that is asked to change it. */
 export function describeWindow(part: WindowPart, isModelLocal: boolean): unknown {
   const { tabs = [], activeTabId } = getMountedTabStoreActions()?.getState() ?? {};
   if (part === "tabs")
@@ -18,7 +18,8 @@ export function describeWindow(part: WindowPart, isModelLocal: boolean): unknown
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   if (!isModelLocal && isLocalPreset(preset, useGlobalStore.getState().providers))
     return "This chat runs on the user's own machine, and its text stays there.";
-  // Not of the chats in other panes, which may run on the user's own machine.
+  // Reads only this chat's messages: chats in other panes may use a local model, and then their text stays on this
+  // machine.
   const ownRows = `[data-component="ChatMessages"][data-session-id="${CSS.escape(chatId)}"] [data-message-row]`;
   const rows = [...document.querySelectorAll(ownRows)].filter((row) => row.checkVisibility());
   return {

@@ -34,7 +34,7 @@ const BECAME_BUSY = "a generation started while you were deciding — try again 
 type Arguments = Record<string, unknown>;
 
 const config = () => useGlobalStore.getState().companionConfig;
-/** Neither the user's chat nor the one it is done to may be answering. */
+/** Whether the action must wait, because the user's chat or the chat that it would change is generating. */
 const mustWait = (id: CompanionActionId, { chatId }: Arguments) =>
   COMPANION_ACTION_RULES[id].requiresIdle &&
   (isGenerating(activeChatId()) || (typeof chatId === "string" && isGenerating(chatId)));
@@ -59,7 +59,7 @@ function refuse(id: CompanionActionId, code: string, message: string, details?: 
   return { ok: false, code, message, details };
 }
 
-/** The title of the chat that a question is about. */
+/** The title of the chat that the action would change. */
 function titleOf(id: CompanionActionId, args: Arguments, chatId: string | null): string | undefined {
   if (typeof args.chatId === "string") return getChatRegistryStore().getState().getChat(args.chatId)?.title;
   const { tabs = [] } = getMountedTabStoreActions()?.getState() ?? {};
@@ -67,8 +67,8 @@ function titleOf(id: CompanionActionId, args: Arguments, chatId: string | null):
 }
 
 /**
- * The one way to run an action: its arguments are checked, and the user is asked where its tier says so. What is
- * done to a chat is done to `chatId`, wherever the user or the model goes meanwhile.
+ * Runs an action. Every action must go through here: the arguments are checked, and the user is asked if the action's
+ * tier requires it. The action applies to `chatId`, even if another chat is active by then.
  */
 export async function invokeCompanionAction(
   id: string,
@@ -101,7 +101,7 @@ export async function invokeCompanionAction(
   return runCompanionAction(id, args, chatId);
 }
 
-/** Nobody is asked to confirm what can't be done. */
+/** Checked before the question, so that the user isn't asked to confirm something impossible. */
 function obstacleTo(id: CompanionActionId, args: Arguments, chatId: string | null): Error | undefined {
   try {
     (ACTION_CHECKS[id] as undefined | ((...given: [Arguments, string | null]) => unknown))?.(args, chatId);
@@ -111,7 +111,7 @@ function obstacleTo(id: CompanionActionId, args: Arguments, chatId: string | nul
   }
 }
 
-/** Answers at once; the host hears later what came of it. */
+/** Asks the user, but returns at once. The result is reported to the host later. */
 function putToUser(actionId: CompanionActionId, args: Arguments, chatId: string | null): ActionResult {
   const wording = DESTRUCTIVE[actionId];
   if (!wording || !config().enableDestructiveActions)
@@ -137,7 +137,8 @@ function putToUser(actionId: CompanionActionId, args: Arguments, chatId: string 
       "a destructive confirmation is already pending — resolve it first",
     );
   report(actionId, { status: "awaiting" });
-  // The model may switch tabs behind the question, and two chats can have one title.
+  // The action is dropped if another chat is active by now: the question names a chat only by its title, which two
+  // chats can share.
   const shownChat = activeChatId();
   const isStillShown = () => !isDoneToChat(actionId) || activeChatId() === shownChat;
   asked
@@ -162,7 +163,7 @@ function putToUser(actionId: CompanionActionId, args: Arguments, chatId: string 
   };
 }
 
-/** A change that only this window knows would be lost with it. */
+/** Without the host, a change would exist only in this window and be lost with it. */
 async function requireHost(): Promise<void> {
   if (!(await hostConnected()))
     throw new ActionFailure((lng) => i18n.t("common:messages.connectionLost", { lng }));

@@ -6,10 +6,10 @@ type After<Key, Start extends string> = Key extends `${Start}${infer Rest}` ? Re
 
 export type OutcomeName = After<TextKey, "common:companion.outcomes.">;
 
-/** Gives a text in a language; without one, in the user's. The model is told in English. */
+/** Returns a text in the given language, by default the user's. The model gets the English one. */
 export type Wording = (lng?: "en") => string;
 
-/** A value may be a wording itself. */
+/** A value may itself be a `Wording`. */
 export const outcome =
   (name: OutcomeName, values: Record<string, string | number | Wording> = {}): Wording =>
   (lng) => {
@@ -26,10 +26,10 @@ export class ActionFailure extends Error {
   }
 }
 
-/** Why something failed, for the user. */
+/** Why an action failed, as a text for the user. */
 export const shownReason = (error: unknown): string =>
   error instanceof ActionFailure ? error.wording() : getHostErrorMessage(error);
 
-/** Completes "Companion wants to …". */
+/** The verb that completes "Companion wants to …". */
 export const verbOf = (id: CompanionActionId): string =>
   i18n.t(`common:companion.verbs.${id.replace("companion.", "") as After<CompanionActionId, "companion.">}`);

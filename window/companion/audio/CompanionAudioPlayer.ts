@@ -4,9 +4,9 @@ import { decodePcm16 } from "../../voice";
 const LEAD_SECONDS = 0.02;
 const FADE_SECONDS = 0.08;
 
-/** Plays speech as it streams in: each chunk is scheduled on the audio clock, right behind the last. */
+/** Plays speech while it streams in. Each chunk is scheduled on the audio clock directly after the last. */
 export class CompanionAudioPlayer {
-  /** made with the first sound: a typed talk needs none */
+  /** created with the first sound, because a typed conversation needs none */
   private output?: { context: AudioContext; gain: GainNode; analyser: AnalyserNode };
   private readonly sources = new Set<AudioBufferSourceNode>();
   private readonly wave = new Float32Array(1024);
@@ -15,7 +15,7 @@ export class CompanionAudioPlayer {
   private cancelledId?: string;
   private isDisposed = false;
 
-  /** False for a chunk that is dropped. */
+  /** Returns false for a chunk that is dropped. */
   enqueue(audio: string, responseId: string): boolean {
     const samples = decodePcm16(audio);
     if (this.isDisposed || responseId === this.cancelledId || samples.length === 0) return false;
@@ -38,7 +38,7 @@ export class CompanionAudioPlayer {
     return true;
   }
 
-  /** Fades the answer out, and drops what is still to come of it. */
+  /** Fades the current answer out and drops its remaining chunks. */
   cancel(): void {
     this.cancelledId = this.responseId;
     if (!this.output || this.isDisposed) return;
@@ -51,10 +51,10 @@ export class CompanionAudioPlayer {
     this.nextStart = now;
   }
 
-  /** A browser that hasn't been clicked yet plays nothing, and nobody should wait for that to end. */
+  /** Before the first click, browsers play no audio. Such audio never ends, so it doesn't count as playing. */
   isPlaying = (): boolean => this.sources.size > 0 && this.output?.context.state === "running";
 
-  /** The root mean square of what is heard just now. */
+  /** The current volume, as root mean square. */
   level(): number {
     if (!this.isPlaying()) return 0;
     this.output?.analyser.getFloatTimeDomainData(this.wave);

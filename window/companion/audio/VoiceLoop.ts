@@ -4,9 +4,9 @@ import { CompanionAudioPlayer } from "./CompanionAudioPlayer";
 import { createCompanionTurnDetector, type TurnCallbacks, type TurnEnvironment } from "./turnDetector";
 
 const POLL_MS = 50;
-/** Lets the room fall silent, or the companion would answer its own echo. */
+/** A pause after the companion's voice, so that it doesn't react to its own echo. */
 const COOLDOWN_MS = 350;
-/** A microphone that was lost sooner has failed, and isn't opened again and again. */
+/** A microphone that is lost sooner than this counts as failed. After several failures it isn't opened again. */
 const LASTING_MS = 3000;
 const MOST_FAILURES = 3;
 
@@ -16,12 +16,12 @@ export const hasMicrophone = (): Promise<boolean> =>
     () => false,
   );
 
-/** Loudspeaker, microphone and turn detector of one conversation. */
+/** The loudspeaker, microphone and turn detector of one conversation. */
 export class VoiceLoop {
   readonly player = new CompanionAudioPlayer();
   readonly detector;
   private microphone?: Microphone;
-  /** a microphone that opens late is no longer wanted when this has changed */
+  /** increases when listening stops, so that a microphone which opens too late is closed again */
   private generation = 0;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -29,10 +29,12 @@ export class VoiceLoop {
     this.detector = createCompanionTurnDetector(wiring, wiring);
   }
 
-  /** Not while the browser still asks the user for the microphone. */
+  /** False while the browser is still asking the user for permission. */
   isHearing = (): boolean => this.microphone !== undefined;
 
-  /** Goes on with another microphone when its own is lost. `onFailure` hears when none opens, or lasts. */
+  /**
+   * Opens the microphone, and another one if it's lost. Calls `onFailure` when none can be opened or they keep failing.
+   */
   async listen(onFailure: () => void, failures = 0): Promise<void> {
     this.stopListening();
     const { generation, detector } = this;
@@ -46,7 +48,7 @@ export class VoiceLoop {
       const microphone = await openMicrophone({
         sampleRate: SPEECH_SAMPLE_RATE,
         onChunk(chunk) {
-          // Dictated words are meant for a chat, and not for the companion.
+          // Dictated words are meant for a chat, not for the companion.
           if (isWanted() && !useDictationStore.getState().isListening) detector.handleChunk(chunk);
         },
         onLost: () => {
@@ -69,7 +71,7 @@ export class VoiceLoop {
     this.microphone = undefined;
   }
 
-  /** The microphone is gone. What was said until then still counts. */
+  /** Ends the user's turn when the microphone is lost. What they have said so far still counts. */
   breakOff(): void {
     clearTimeout(this.timer);
     this.stopListening();
@@ -86,7 +88,7 @@ export class VoiceLoop {
     this.detector.openUserTurn();
   }
 
-  /** Gives the user the turn once the voice has died away. */
+  /** Gives the user the turn after the companion's voice has ended. */
   handOver(onDrained?: () => void): void {
     clearTimeout(this.timer);
     if (this.player.isPlaying()) this.timer = setTimeout(() => this.handOver(onDrained), POLL_MS);
@@ -96,7 +98,7 @@ export class VoiceLoop {
     }
   }
 
-  /** The user talks over the voice, or stops it. */
+  /** Stops the companion's voice, because the user interrupts it. */
   silence(): void {
     clearTimeout(this.timer);
     this.player.cancel();

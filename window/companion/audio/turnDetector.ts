@@ -4,7 +4,7 @@ const msToAudioChunks = (ms: number) => Math.ceil(ms / 170);
 const BARGE_IN_CHUNKS = 4;
 const SPECULATE_AFTER_CHUNKS = 4;
 const PRE_ROLL_CHUNKS = BARGE_IN_CHUNKS + 2;
-/** The echo canceller needs a moment to learn the companion's voice. */
+/** The echo canceller needs this time to adapt to the companion's voice. */
 const GRACE_MS = 800;
 const FIRST_FLOOR = 0.004;
 
@@ -16,7 +16,7 @@ const TRAILING_FILLER_PATTERN =
 type Owner = "user" | "agent";
 
 export interface TurnEnvironment {
-  /** when the companion's voice began; 0 while it's silent */
+  /** when the companion started to speak; 0 while it's silent */
   getAgentSpeakStartedAt(): number;
   getLivePartial(): string;
 }
@@ -32,7 +32,7 @@ export interface TurnCallbacks {
 
 const thresholdOver = (floor: number) => Math.max(0.008, 2.5 * floor);
 
-/** Somebody who has just said "um" isn't done; somebody who has said "yes" is. */
+/** How long the user may pause before their turn ends: long after "um", short after "yes". */
 function silenceBudget(partial: string): number {
   const words = partial.trim().toLowerCase();
   return msToAudioChunks(
@@ -40,7 +40,7 @@ function silenceBudget(partial: string): number {
   );
 }
 
-/** Decides, chunk by chunk of the microphone, whose turn it is. */
+/** Decides after each chunk from the microphone whose turn it is. */
 export function createCompanionTurnDetector(environment: TurnEnvironment, callbacks: TurnCallbacks) {
   let owner: Owner = "agent";
   let previousOwner: Owner = "agent";
@@ -60,7 +60,7 @@ export function createCompanionTurnDetector(environment: TurnEnvironment, callba
     userFloor = FIRST_FLOOR;
   }
 
-  /** Hands over what was heard last, since the user began to speak before they had the turn. */
+  /** Sends the last chunks too, because the user started to speak before they had the turn. */
   function forwardRing(): void {
     isSpeechHeard = true;
     for (const { chunk } of ring.splice(0)) callbacks.forwardChunk(chunk);
@@ -97,7 +97,7 @@ export function createCompanionTurnDetector(environment: TurnEnvironment, callba
   return {
     openUserTurn: () => giveTurn("user"),
     closeUserTurn: () => giveTurn("agent"),
-    /** Ends the user's turn, and commits what they have begun to say. */
+    /** Ends the user's turn and sends what they have said so far. */
     breakOff(): void {
       const wasSpeaking = owner === "user" && isSpeechHeard;
       giveTurn("agent");

@@ -18,7 +18,7 @@ function kindOf(outcome: string, specifics: Record<string, string>, stack?: stri
     : (KINDS.find(([, words]) => words.test(outcome))?.[0] ?? "generic");
 }
 
-/** The companion's first words in a new workspace, as markdown. */
+/** The companion's first message in a new workspace, as markdown. */
 export function composeWorkspaceGreeting(facts: OnboardingFacts): string {
   const { outcome, context, specifics, companionName } = facts;
   const stack = specifics.framework ?? specifics.tech_stack ?? specifics.stack;
@@ -33,7 +33,7 @@ export function composeWorkspaceGreeting(facts: OnboardingFacts): string {
   const tips = [
     `1. ${i18n.t("common:companion.greeting.tipPanel", { name: companionNameOrDefault(companionName) })}`,
   ];
-  // The studio has no files panel.
+  // The studio layout has no files panel.
   if (useGlobalStore.getState().workspaceMode === "code")
     tips.push(
       `2. ${i18n.t(kind === "code" ? "common:companion.greeting.tipCommands" : "common:companion.greeting.tipFiles")}`,

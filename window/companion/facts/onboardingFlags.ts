@@ -1,4 +1,4 @@
-/** Names in `appStorage`; each holds "true" when it's set. */
+/** Keys in `appStorage`. A flag that is set holds "true". */
 export const ONBOARDING_FLAGS = {
   done: "vantre_onboarding_done",
   introDone: "vantre_intro_done",

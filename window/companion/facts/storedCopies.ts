@@ -43,7 +43,7 @@ function removeCopies(): void {
     if (key.startsWith(PROJECT_STORAGE_PREFIX) && key.endsWith(`:${KEY}`)) localStorage.removeItem(key);
 }
 
-/** Removes this browser's copies if the host has forgotten the user while no window was open here. */
+/** Deletes this browser's copies if the host has forgotten the user while no window was open here. */
 async function catchUp(): Promise<void> {
   const forgottenAt = await window.storeAPI.get(FORGOTTEN_AT);
   if (!forgottenAt || forgottenAt === appStorage.getItem(FORGOTTEN_AT)) return;
@@ -51,7 +51,7 @@ async function catchUp(): Promise<void> {
   appStorage.setItem(FORGOTTEN_AT, forgottenAt);
 }
 
-/** When the host forgets the user, so does the window: each of these would go to a model again. */
+/** Deletes the window's copies when the host forgets the user. Otherwise they would be sent to a model again. */
 export function followForgetting(): void {
   catchUp().catch(() => {});
   window.profileAPI.onForgotten(() => {

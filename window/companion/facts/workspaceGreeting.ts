@@ -13,7 +13,7 @@ function wouldInterrupt(): boolean {
   return lifecycleState === "active" || messages.length > 0;
 }
 
-/** Greets the user in the project that the onboarding led to, unless a conversation begins by itself. */
+/** Greets the user in the project that the onboarding created, unless a conversation has already started. */
 export async function injectWorkspaceGreeting(projectRoot: string): Promise<boolean> {
   const facts = await readOnboardingFacts();
   if (!loadProjectOnboardingFacts(projectRoot)) saveProjectOnboardingFacts(projectRoot, facts);

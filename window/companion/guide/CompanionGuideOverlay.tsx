@@ -23,7 +23,7 @@ export function CompanionGuideOverlay() {
   return targetId && createPortal(<Spotlight targetId={targetId} />, document.body);
 }
 
-/** Where the element is, which may come late, and move. */
+/** The position of the element, which may appear late or move. */
 function useTargetRect(targetId: string): DOMRect | undefined {
   const [rect, setRect] = useState<DOMRect>();
   useEffect(() => {
@@ -40,7 +40,7 @@ function useTargetRect(targetId: string): DOMRect | undefined {
     const timer = setInterval(measure, 100);
     return () => {
       clearInterval(timer);
-      // The window itself never scrolls, but can be moved a little to show what lies at its edge.
+      // The window never scrolls itself, but browsers can shift it slightly to show an element at its edge.
       window.scrollTo(0, 0);
     };
   }, [targetId]);

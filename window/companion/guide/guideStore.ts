@@ -1,10 +1,10 @@
 import { create } from "zustand";
 
 interface GuideState {
-  /** the first is in the spotlight; a single highlight is a path of one */
+  /** the elements to highlight; the first one is highlighted now */
   path: string[];
   narration: string;
-  /** what each is good for, where the model has said it */
+  /** what each element is for, if the model has explained it */
   explanations: string[];
   startPath(targetIds: string[], narration: string, explanations?: string[]): void;
   advancePath(): void;

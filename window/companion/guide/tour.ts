@@ -43,7 +43,7 @@ function scoreTourTarget(
   return rules.reduce((sum, [holds, points]) => sum + (holds ? (points[id] ?? 0) : 0), 0);
 }
 
-/** The three things that this user is likeliest to want to see in this project. */
+/** The three elements that are most useful to this user in this project. */
 function pickTourTargets(style: WorkStyle, context: CompanionProjectContext): TourOffer {
   const score = (id: string) => scoreTourTarget(id, style, context);
   const best = UI_ELEMENT_CATALOGUE.toSorted((a, b) => score(b.id) - score(a.id)).slice(0, 3);

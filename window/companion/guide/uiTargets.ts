@@ -1,9 +1,9 @@
 import { usePaneLayoutStore } from "../../core";
 
-/** The summary is for the model. */
+/** `summary` describes the element to the model. */
 const target = <const Id>(id: Id, summary: string) => ({ id, summary });
 
-/** The elements that the companion knows. Each carries its id as `data-companion-target`. */
+/** The elements that the companion can point at. Each has its id as `data-companion-target`. */
 export const UI_ELEMENT_CATALOGUE = [
   target("chat-input", "Multi-line text area where you compose prompts. Slash commands open from here too."),
   target(
@@ -26,7 +26,7 @@ export const UI_ELEMENT_CATALOGUE = [
 
 export type UiTargetId = (typeof UI_ELEMENT_CATALOGUE)[number]["id"];
 
-/** The one in sight; of several panes, the active one's. */
+/** The visible element with this id. If several panes have one, that of the active pane. */
 export function findTarget(id: string): HTMLElement | undefined {
   const shown = [
     ...document.querySelectorAll<HTMLElement>(`[data-companion-target="${CSS.escape(id)}"]`),
@@ -35,7 +35,10 @@ export function findTarget(id: string): HTMLElement | undefined {
   return shown.find((element) => element.closest(pane)) ?? shown[0];
 }
 
-/** A target may be a frame around what takes the keyboard. Answers whether that has it now: an open question keeps it. */
+/**
+ * Focuses the element, or the first focusable one inside it. Returns whether that worked: an open question keeps the
+ * focus.
+ */
 export function focusCompanionTarget(id: string): boolean {
   const element = findTarget(id);
   if (document.activeElement?.closest("[role=alertdialog]")) return false;

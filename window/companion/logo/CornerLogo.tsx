@@ -14,7 +14,7 @@ const BREATHING_RUNES = [..."✦ᚷ✧ᛇ◇ᚱ⟁ᚠ✺ᛏ◈ᛞ"];
 
 let speech: { isOver: Promise<boolean>; logos: number } | undefined;
 
-/** Each chat on screen has a logo. They speak with one voice, which the last of them ends. */
+/** Each visible chat has a logo, but a text is spoken only once. The speech stops when the last logo leaves. */
 function joinSpeech(text: string, voiceName: string, onOver: () => void): () => void {
   speech ??= { isOver: speakText(text, { voiceName }), logos: 0 };
   const joined = speech;
@@ -35,7 +35,7 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
   const { muted, defaultVoice } = useCompanionConfig();
   const isVoiced = useCompanionSessionStore(({ mode }) => mode !== "text") && !muted;
   useEffect(() => {
-    // Said once, however often the chat is drawn anew.
+    // A text is spoken only once, even if the chat renders again.
     if (!speaking) return;
     if (!isVoiced || !text) return setSpeaking(false);
     return joinSpeech(text, defaultVoice, () => setSpeaking(false));
@@ -88,7 +88,7 @@ function placeRune({ style }: HTMLElement, index: number, seconds: number, swell
   style.opacity = (0.35 + 0.65 * nearness).toFixed(2);
 }
 
-/** The turning logo among its runes; all of it swells with the voice. */
+/** The turning logo with runes around it. It grows with the loudness of the voice. */
 function VantreBreathing() {
   const stage = useRef<HTMLDivElement>(null);
   const isStill = usePrefersReducedMotion();

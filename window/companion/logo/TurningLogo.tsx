@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { usePrefersReducedMotion } from "../../kit";
 import { renderBreathingAscii } from "./renderBreathingAscii";
 
-/** Calls `draw` at every frame, until the returned function is called. */
+/** Calls `draw` in every frame until the returned function is called. */
 export function everyFrame(draw: (time: number) => void): () => void {
   let frame = requestAnimationFrame(function next(time) {
     frame = requestAnimationFrame(next);
@@ -11,10 +11,10 @@ export function everyFrame(draw: (time: number) => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
-/** More than half of each line is blank at every angle, and would be laid out with each picture. */
+/** Removes margins that are blank at every angle, so that they don't have to be laid out in each frame. */
 const withoutMargins = (picture: string) => picture.replace(/^ {44}| {44}$/gm, "");
 
-/** `step` is the turn of one picture, of which there are thirty a second. */
+/** `step` is the angle between two frames, of which there are thirty a second. */
 export function TurningLogo({ step, className }: { step: number; className: string }) {
   const text = useRef<HTMLPreElement>(null);
   const isStill = usePrefersReducedMotion();

@@ -13,7 +13,7 @@ interface CaptionState {
 
 const HIDDEN = { active: false, text: "", speaking: false };
 
-/** What the logo in the chat's corner has to say. */
+/** The text that the logo in the chat's corner shows. */
 export const useCompanionCaptionStore = create<CaptionState>()((set, get) => ({
   ...HIDDEN,
   cornerRetired: false,

@@ -11,7 +11,7 @@ const BREATHING_SPHERES = [
 const VIEWER_DISTANCE = 12;
 const LINE = BREATHING_COLUMNS + 1;
 
-/** Six numbers for each point: its place, then its normal. Worked out once; a frame only turns them. */
+/** Six numbers for each point: its position and its normal. Computed once; each frame only rotates them. */
 let surface: Float32Array | undefined;
 
 function makeSurface(): Float32Array {
@@ -40,7 +40,7 @@ function makeSurface(): Float32Array {
   return points.subarray(0, filled);
 }
 
-/** The logo in characters, turned about its upright axis. */
+/** Draws the logo in characters, rotated about its vertical axis. */
 export function renderBreathingAscii(angle: number): string {
   surface ??= makeSurface();
   const points = surface;

@@ -10,7 +10,9 @@ import styles from "./RealtimeOnboarding.module.css";
 interface ConversationAreaProps {
   talk: OnboardingTalk;
   state: TalkState;
-  /** what stands in the field; a question for the microphone takes the field's place for a while */
+  /**
+   * the text of the input field, kept here because a question about the microphone can replace the field for a while
+   */
   text: string;
   setText(text: string): void;
 }

@@ -9,16 +9,16 @@ import styles from "./Findings.module.css";
 import type { TalkState } from "./OnboardingTalk";
 
 type Stage = "scrape" | "search" | "scan";
-/** Only an account has a public profile. */
+/** Only users with an account have a public profile. */
 const SHOWN_STAGES: readonly Stage[] = hostOffers("account")
   ? ["scrape", "search", "scan"]
   : ["search", "scan"];
 
-/** How the background research stands, and what it found. */
+/** Shows the progress and results of the background research. */
 export function ProbeGlyph({ probe }: { probe: Probe }) {
   const { t } = useTranslation();
   const { isVisible, stages, snapshots, removal } = useStore(probe.store);
-  // Where it stands above the conversation, it leaves that the room.
+  // In a narrow window the list is above the conversation, so it starts closed to save space.
   const [isOpen, setOpen] = useState(() => innerWidth > 960);
   if (!isVisible) return null;
   const statusOf = (key: Stage) => stages[key] ?? "pending";
@@ -86,7 +86,7 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
           {t("common:companion.probe.restart")}
         </button>
       ) : (
-        // The scan is over in a moment, so the way to undo it has to stay.
+        // The scan takes only a moment, so its undo button stays visible afterwards.
         (isAtWork || rows.length > 0) && (
           <button
             type="button"
@@ -101,7 +101,7 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
   );
 }
 
-/** The last facts that the conversation noted. A fourth card is the one that is leaving. */
+/** The last facts that the conversation noted. The fourth card is the one that is disappearing. */
 export function FindingsDeck({ findings }: Pick<TalkState, "findings">) {
   const { t } = useTranslation();
   return (

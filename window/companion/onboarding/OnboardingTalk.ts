@@ -20,10 +20,10 @@ export interface TalkState {
   inputMode: "speak" | "type";
   outputMode: "hear" | "read";
   hasMicrophoneFailed?: boolean;
-  /** the agent's entries have the id of their response, and grow */
+  /** the agent's entries have the id of their response, and grow while it streams in */
   log: { id: string; role: "user" | "agent"; text: string }[];
   livePartial: string;
-  /** typed while the agent had the turn */
+  /** what the user typed during the agent's turn */
   queued: { id: string; text: string }[];
   companionName?: string;
   findings: { id: string; slot: string; value: unknown }[];
@@ -32,7 +32,7 @@ export interface TalkState {
 
 type InTalk = { conversationId: string };
 
-/** The live exchange with the host's onboarding: sound, transcripts, typed replies and interruptions. */
+/** The live connection to the host's onboarding: audio, transcripts, typed replies and interruptions. */
 export class OnboardingTalk {
   readonly store = createStore<TalkState>(() => ({
     micState: "idle",
@@ -50,7 +50,9 @@ export class OnboardingTalk {
   private speakStartedAt = 0;
   private isBusy = true;
   private isEnded = false;
-  /** After a long silence the user has the turn: what they typed goes out, and the host drops the call that hangs. */
+  /**
+   * Gives the user the turn after a long silence. Their typed text is sent, and the host cancels the call that hangs.
+   */
   private readonly patience = createPatience(() => this.takeTurn());
 
   readonly voice = new VoiceLoop({
@@ -69,7 +71,7 @@ export class OnboardingTalk {
     if (conversationId && !this.isEnded) member({ conversationId, ...fields }).catch(() => {});
   }
 
-  /** Hears an event of this conversation, until it ends. */
+  /** Handles an event of this conversation until the conversation ends. */
   on<Payload extends InTalk>(
     subscribe: (listener: (payload: Payload) => void) => () => void,
     handle: (payload: Payload) => unknown,
@@ -85,7 +87,7 @@ export class OnboardingTalk {
 
   note = (note: string): void => this.send(this.api.realtimeOnboardingInjectStatus, { note, speak: true });
 
-  /** Nothing when it couldn't start. */
+  /** Returns undefined when the conversation couldn't start. */
   async start(options: OnboardingStart, canSpeak: boolean): Promise<{ resumed?: boolean } | undefined> {
     this.subscribe();
     const answer = await this.api
@@ -125,7 +127,7 @@ export class OnboardingTalk {
 
   interrupt(): void {
     if (!this.get().conversationId) return;
-    // While its question stands the agent is only waiting.
+    // While its question is open, the agent is only waiting.
     if (this.isBusy) this.cancelResponse();
     this.takeTurn();
   }
@@ -169,7 +171,6 @@ export class OnboardingTalk {
     this.send(this.api.realtimeOnboardingCancelResponse, {});
   }
 
-  /** Gives the user the turn. */
   private takeTurn(): void {
     this.voice.giveTurnToUser();
     this.set({ micState: this.restingState(), livePartial: "" });

@@ -4,7 +4,7 @@ import { useSpeechStatus } from "../../voice";
 import { activeModels } from "../session/activeModels";
 import styles from "./RealtimeOnboarding.module.css";
 
-/** Asks before the microphone or the disk is used, and names who gets what. */
+/** Asks before the microphone or the disk is used, and says who receives which data. */
 export function PermissionNotice({
   kind,
   onAnswer,

@@ -28,12 +28,12 @@ import styles from "./RealtimeOnboarding.module.css";
 import { useOnboardingTalk } from "./useOnboardingTalk";
 
 export interface OnboardingProps {
-  /** the planner only asks what to work on */
+  /** "planner" only asks what the user wants to work on */
   mode: "first-run" | "planner";
-  /** it has handed back, and only takes its leave */
+  /** the onboarding has finished and is only fading out */
   isOver: boolean;
   isLeaving: boolean;
-  /** a dialog lies above it */
+  /** a dialog covers the onboarding */
   isCovered: boolean;
   isPickingFolder: boolean;
   onPickingFolder(isPicking: boolean): void;
@@ -69,11 +69,11 @@ export function RealtimeOnboarding({
       : { microphone: wasAllowed("microphone"), disk: wasAllowed("disk") },
   );
   const [hasBegun, setBegun] = useState(false);
-  /** by somebody who hasn't allowed the microphone yet */
+  /** set when a user who hasn't allowed the microphone wants to speak */
   const [wantsToSpeak, setWantsToSpeak] = useState(false);
   const [text, setText] = useState(() => readDraft("onboarding"));
   useBorrowedFocus(overlay);
-  // Tab stays within the onboarding, since what lies behind it is out of sight.
+  // Keeps Tab within the onboarding, because everything behind it is hidden.
   const keepTab = useModalFocusTrap(overlay, () => {});
 
   const canHear = canListen && hasDevice === true;
@@ -116,7 +116,8 @@ export function RealtimeOnboarding({
       if (isPlanner && talk.store.getState().micState !== "speaking") onExit();
       else talk.interrupt();
     };
-    // Capturing, so that the Escape which closes a dialog above it is over before this listens again.
+    // In the capture phase, or the Escape that closes a dialog would also reach this listener, which is added again as
+    // soon as the dialog is closed.
     window.addEventListener("keydown", onKey, true);
     return () => window.removeEventListener("keydown", onKey, true);
   }, [isCovered, isOver, isPlanner, talk, onExit]);
@@ -261,7 +262,7 @@ export function RealtimeOnboarding({
           <button
             type="button"
             aria-description={t("common:companion.onboarding.skipLabel")}
-            // It gets the focus back when no folder was chosen, which a disabled one couldn't take.
+            // `aria-disabled` instead of `disabled`: the button gets the focus back when no folder was chosen.
             aria-disabled={isPickingFolder}
             onClick={() => !isPickingFolder && void skip()}
           >
@@ -276,7 +277,7 @@ export function RealtimeOnboarding({
   );
 }
 
-/** The empty place over which the orb is drawn. It gives way when the window is low. */
+/** An empty element that reserves the space for the orb. It shrinks when the window is low. */
 function OrbAnchor({ isActive }: { isActive: boolean }) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -285,14 +286,14 @@ function OrbAnchor({ isActive }: { isActive: boolean }) {
     const stage = element.parentElement ?? element;
     const measure = () => {
       const { x, y, width, height } = element.getBoundingClientRect();
-      // The orb lies above all of it, so it can't be cut off where it is scrolled out.
+      // The orb is drawn above everything and can't be clipped, so it's hidden when its place is scrolled out of view.
       const size = y < stage.getBoundingClientRect().top - 1 ? 0 : height;
       if (height > 0)
         useOrbStageStore
           .getState()
           .setAnchorRect({ x: x + (width - size) / 2, y, width: size, height: size });
     };
-    // Its neighbours move it without changing its size.
+    // Its neighbours can move the element without changing its size, so they are observed too.
     const observer = new ResizeObserver(measure);
     for (const part of [document.body, element, stage]) observer.observe(part);
     stage.addEventListener("scroll", measure);

@@ -8,13 +8,13 @@ interface ProbeState {
   isVisible: boolean;
   stages: { [Key in ProbeStageKey]?: ProbeStatus };
   snapshots: { [Lane in ProbeLane]?: ProbeSnapshot };
-  /** once it's stopped */
+  /** set once the research was stopped: whether its findings have been deleted */
   removal?: "removing" | "removed" | "unconfirmed";
 }
 
 export type Probe = ReturnType<typeof createProbe>;
 
-/** Follows the host's research, and hands its findings to the conversation. */
+/** Follows the host's research about the user, and passes its findings to the conversation. */
 export function createProbe(talk: OnboardingTalk) {
   const api = window.profileAPI;
   const store = createStore<ProbeState>(() => ({ isVisible: false, stages: {}, snapshots: {} }));
@@ -36,7 +36,9 @@ export function createProbe(talk: OnboardingTalk) {
 
   const stopForgetting = api.onForgotten(() => setState({ snapshots: {}, removal: "removed" }));
 
-  /** what an earlier page of this talk has found: it still goes to the model, and can still be taken back */
+  /**
+   * Shows what was found before the page was reloaded: it still goes to the model, and the user can still delete it.
+   */
   async function recall(): Promise<void> {
     const read = async (name: string) =>
       (await api.getFactsByKey(`identity.${name}`)).find(({ source }) => source === "probe")?.value;

@@ -7,8 +7,8 @@ import type { OnboardingTalk } from "./OnboardingTalk";
 import { prepareSetupChat } from "./setupHandoff";
 
 /**
- * Has a workspace made when the host says that the user wants one, and opens it when the talk is complete: on the
- * first run in the window that suits the work, later in the one that the user is in.
+ * Creates a workspace when the host reports that the user wants one, and opens it at the end of the conversation. The
+ * first run also switches to the layout that suits the work.
  */
 export function followWorkspace(talk: OnboardingTalk, isFirstRun: boolean, onComplete: () => void): void {
   const api = window.profileAPI;

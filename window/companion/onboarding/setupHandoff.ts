@@ -9,12 +9,12 @@ interface Handoff {
 }
 
 /**
- * Makes the chat the new project's open tab. The first message waits in its composer: a model wrote it, so only
- * the user can send it.
+ * Opens the chat as the new project's tab, with its first message in the composer. Only the user can send it, because a
+ * model wrote it.
  */
 export async function prepareSetupChat({ projectPath, chatId, firstPrompt }: Handoff): Promise<void> {
   const now = Date.now();
-  // The chat gets a title of its own with its first message.
+  // The default title, which is replaced when the first message is sent.
   const title = DEFAULT_CHAT_TITLE;
   const tab: Tab = {
     isActive: true,

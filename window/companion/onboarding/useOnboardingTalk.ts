@@ -34,7 +34,7 @@ interface TalkOptions {
   onComplete(): void;
 }
 
-/** One conversation for as long as it's wanted. The other options count as they are when it begins. */
+/** Runs one conversation while `isWanted` is set. Changes of the other options apply only to the next one. */
 export function useOnboardingTalk(options: TalkOptions) {
   const [attempt, setAttempt] = useState(0);
   const [{ talk, probe }, setSession] = useState<{ talk: OnboardingTalk; probe?: Probe }>(() => ({
@@ -71,7 +71,7 @@ export function useOnboardingTalk(options: TalkOptions) {
             })),
           },
         },
-        // The system's voice is no first impression. Whoever wants it can switch it on.
+        // The operating system's voice makes a poor first impression, so it's off until the user switches it on.
         speaksWell(),
       )
       .then((started) => {

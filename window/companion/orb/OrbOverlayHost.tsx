@@ -8,7 +8,7 @@ import { useOrbStageStore } from "./orbStageStore";
 
 const ORB_STAGE_SIZE = 320;
 
-/** Puts the orb where its store says. The style sheet holds the pace of each stage. */
+/** Draws the orb where its store says. The style sheet defines how fast it moves in each stage. */
 export function OrbOverlayHost({ yieldToModal }: { yieldToModal: boolean }) {
   const { stage, anchorRect, flightTarget, micState, markFlightSettled } = useOrbStageStore();
   const isStill = usePrefersReducedMotion();
@@ -24,7 +24,7 @@ export function OrbOverlayHost({ yieldToModal }: { yieldToModal: boolean }) {
   if (!rect) return null;
   const [x, y] = [rect.x + (rect.width - ORB_STAGE_SIZE) / 2, rect.y + (rect.height - ORB_STAGE_SIZE) / 2];
   const turn = !isStill && (hasLeft || stage === "hold") ? 360 : 0;
-  // When the orb goes, it fades where it is.
+  // While the orb fades out, it keeps its last position.
   if (stage !== "gone")
     transform.current = `translate(${x}px, ${y}px) scale(${rect.width / ORB_STAGE_SIZE}) rotate(${turn}deg)`;
   const zIndex = yieldToModal ? zIndexLayers.pageDecoration : zIndexLayers.companionOverlay + 1;
@@ -48,7 +48,7 @@ function AuroraOrb() {
   const box = useRef<HTMLDivElement>(null);
   const [isDrawn, setDrawn] = useState(true);
   useEffect(() => {
-    // A canvas of its own each time: one that was handed to a thread can't be handed on again.
+    // A new canvas each time, because a canvas can be transferred to a worker only once.
     const canvas = document.createElement("canvas");
     canvas.width = canvas.height = Math.round(ORB_STAGE_SIZE * Math.min(2, devicePixelRatio));
     canvas.dataset.testid = "aurora-orb-canvas";

@@ -17,8 +17,8 @@ const orbMoods: Record<MicState, number[]> = {
 };
 
 /**
- * Draws the orb until the returned function is called. A thread of its own does it, since drawing waits for the
- * shader to be compiled, and without a graphics card for every picture.
+ * Draws the orb until the returned function is called. A worker draws it, because compiling the shader blocks, and
+ * without a graphics card every frame does.
  */
 export function drawOrb(element: HTMLCanvasElement, onFailure: () => void): () => void {
   const worker = new Worker(new URL("./orbWorker.ts", import.meta.url), { type: "module" });

@@ -10,10 +10,10 @@ interface OrbState {
   anchorRect: Rect | null;
   flightTarget: Rect | null;
   micState: MicState;
-  /** how loud the voice is; the orb reads it at each of its frames */
+  /** returns how loud the voice is; the orb reads it in every frame */
   getLevel(): number;
   onFlightSettled?: () => void;
-  /** shows the orb there, unless it is taking its leave */
+  /** shows the orb at this place, unless it's fading out */
   setAnchorRect(rect: Rect): void;
   beginPreload(): void;
   beginFarewell(): void;
@@ -25,7 +25,7 @@ interface OrbState {
 
 export const isOrbStageVisible = (stage: OrbStage): boolean => stage !== "hidden" && stage !== "gone";
 
-/** Where the orb stands on its way from the onboarding into the side panel. A step out of order does nothing. */
+/** Where the orb is on its way from the onboarding to the side panel. A step in the wrong order does nothing. */
 export const useOrbStageStore = create<OrbState>()((set, get) => {
   const move = (from: OrbStage[], change: Partial<OrbState>) => from.includes(get().stage) && set(change);
   return {

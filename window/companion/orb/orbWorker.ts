@@ -2,7 +2,7 @@ export interface OrbNews {
   /** three colours as nine fractions, then the speed */
   mood: number[];
   loudness: number;
-  /** comes with the first */
+  /** only in the first message */
   canvas?: OffscreenCanvas;
 }
 
@@ -40,7 +40,7 @@ void main() {
 }`;
 
 let news: OrbNews;
-/** The only thing that this thread ever says. */
+/** The only message that this worker sends. */
 const giveUp = () => self.postMessage("failed");
 
 self.onmessage = ({ data }: MessageEvent<OrbNews>) => {
@@ -82,7 +82,7 @@ function draw(canvas: OffscreenCanvas): void {
     const { mood, loudness } = news;
     look = look.map((value, at) => value + 0.07 * (mood[at] - value));
     level += (loudness > level ? 0.75 : 0.12) * (loudness - level);
-    // Summed up: time multiplied by a changing speed would make the pattern race at each change of mood.
+    // Adds up the movement. Multiplying the time by a changing speed would make the pattern jump.
     swirl += ((time - (drawnAt ?? time)) / 1000) * look[9];
     drawnAt = time;
     gl.uniform3fv(tint, look.slice(0, 9));

@@ -7,7 +7,7 @@ import { hangUp, noteMicrophone, type TalkMode, useCompanionTalkStore } from "./
 
 const { getState, setState } = useCompanionTalkStore;
 
-/** By voice where that's possible, unless the user has chosen. */
+/** The mode that the user has chosen, else voice if it's available. */
 export function useTalkMode(): { mode: TalkMode; hears: boolean; canListen: boolean } {
   const { chosenMode, hasMicrophone } = useCompanionTalkStore();
   const canListen = useSpeechStatus((speech) => speech.canListen);
@@ -18,14 +18,17 @@ export function useTalkMode(): { mode: TalkMode; hears: boolean; canListen: bool
 function followMicrophones(): () => void {
   const look = () => hasMicrophone().then(noteMicrophone);
   void look().then(() => {
-    // The first one that is plugged in later isn't opened unasked.
+    // If there was no microphone at the start, one that is plugged in later isn't opened automatically.
     if (!getState().hasMicrophone) setState(({ chosenMode = "text" }) => ({ chosenMode }));
   });
   navigator.mediaDevices.addEventListener("devicechange", look);
   return () => navigator.mediaDevices.removeEventListener("devicechange", look);
 }
 
-/** Holds the conversation of an open talk, whether or not its panel is there. Out of sight it doesn't listen. */
+/**
+ * Keeps the conversation running, whether or not its panel is shown. While the panel is hidden, the microphone is off,
+ * unless `hearsOnBehind` is set.
+ */
 export function CompanionTalk({ projectPath }: { projectPath: string }) {
   const { attempt, session, isInSight, hearsOnBehind } = useCompanionTalkStore();
   const hears = useTalkMode().hears && (isInSight || hearsOnBehind);
@@ -37,7 +40,7 @@ export function CompanionTalk({ projectPath }: { projectPath: string }) {
     setState({ session: opened, asksAgain: false });
     return () => {
       opened.close();
-      // The talk ends with the project, unless the user asked the companion to open the next one.
+      // The conversation ends when the project is closed, unless the user asked the companion to open the next project.
       if (!getState().isInSight && !getCompanionSessionController().isTakenAlong()) hangUp();
     };
   }, [projectPath, attempt]);

@@ -10,7 +10,7 @@ import { SpokenText } from "../SpokenText";
 import { useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
 
-/** Most answers are a sentence or two: a long talk of them shows at once without the parser. */
+/** Short answers without layout are shown without the markdown parser, so that a long conversation appears at once. */
 const LONGEST_SPEECH = 1500;
 const HAS_LAYOUT = /^\s*(?:```|~~~|\||#{1,6} |[-*+] |\d+[.)] )|\]\(/m;
 
@@ -46,10 +46,10 @@ export function CompanionTranscript() {
   );
 }
 
-/** What the companion did last in this chat, with the way back. */
+/** The companion's last action in this chat, with an undo button. */
 export function LastAction() {
   const { t } = useTranslation();
-  // Draws this anew when the user changes to another chat, which has a last action of its own.
+  // Renders again when another chat becomes active, because each chat has its own last action.
   usePromptInputStore((state) => state._activeSessionId);
   const chatId = activeChatId() ?? "";
   const { bySession, markUndone } = useCompanionBreadcrumbStore();

@@ -12,8 +12,8 @@ const { getState, setState } = useCompanionSessionStore;
 export type PanelSession = ReturnType<typeof openPanelSession>;
 
 /**
- * Joins microphone, loudspeaker and a conversation for as long as the panel shows one project. With `asksAgain` the
- * companion answers what the user said last.
+ * Connects microphone, loudspeaker and conversation while the panel shows a project. With `asksAgain`, the companion
+ * answers the user's last message.
  */
 export function openPanelSession(projectRoot: string, onCloseRequested: () => void, asksAgain: boolean) {
   const controller = getCompanionSessionController();
@@ -35,14 +35,14 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
       showListening();
     },
     cancelResponse() {
-      // Whoever talks over it has the turn already.
+      // The user has interrupted the answer and already has the turn.
       isAnswering = false;
       stopAnswer();
     },
   });
 
   function showListening(): void {
-    // The next session shows its own.
+    // After closing, the next session sets `isListening`.
     if (!isClosed) setState({ isListening: hasUserTheTurn && voice.isHearing() });
   }
 
@@ -65,7 +65,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
       });
       const isThere = await hasMicrophone();
       noteMicrophone(isThere);
-      // One that doesn't work is tried again when the user asks for it.
+      // A broken microphone is opened again only when the user asks for it.
       if (isThere) useCompanionTalkStore.setState({ chosenMode: "text" });
     });
     void opened.then(showListening);
@@ -78,7 +78,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     voice.dispose();
     refuseOpenQuestions();
     setState({ isListening: false });
-    // Also after a long silence, when its button may still say that it listens.
+    // Also needed after a long silence, when the companion's button may still show that the microphone is on.
     useCompanionTalkStore.setState({ hears: false });
   }
 
@@ -108,7 +108,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     if (isLive && asksAgain) runtime.askAgain();
     applyInputMode();
   }
-  // The runtime has put the reason on screen.
+  // The runtime has already shown the error.
   open().catch(() => {});
 
   return {

@@ -5,22 +5,24 @@ import type { PanelSession } from "./openPanelSession";
 export type TalkMode = "voice" | "text";
 
 interface TalkState {
-  /** from the panel's first showing until the user ends it: what covers or replaces the panel leaves it going */
+  /**
+   * true from the first time the panel is shown until the user ends the conversation, even while the panel is hidden
+   */
   isOpen: boolean;
   isInSight: boolean;
-  /** The companion covered its panel itself, so whoever speaks with it is still heard; its button tells. */
+  /** The companion itself has covered the panel, so the microphone stays on. The companion's button shows this. */
   hearsOnBehind: boolean;
   hears: boolean;
-  /** each is a conversation of its own */
+  /** increases with each new conversation */
   attempt: number;
-  /** the user waits for an answer that the last one didn't give */
+  /** the last conversation failed to answer, so the new one must */
   asksAgain: boolean;
   session?: PanelSession;
   chosenMode?: TalkMode;
-  /** Whoever chose to type isn't listened to in the next talk either. */
+  /** The user chose to type, so the next conversation starts without the microphone too. */
   prefersText?: boolean;
   hasMicrophone?: boolean;
-  /** what stands in the field */
+  /** the text of the input field */
   draft: string;
 }
 
@@ -35,7 +37,7 @@ export const useCompanionTalkStore = create<TalkState>()(() => ({
 }));
 
 export const useIsTalkOpen = (): boolean => useCompanionTalkStore(({ isOpen }) => isOpen);
-/** Whether the microphone is on while nothing but the companion's button tells. */
+/** Whether the microphone is on while the panel is hidden, so that only the companion's button shows it. */
 export const useHearsBehind = (): boolean =>
   useCompanionTalkStore(({ hears, isInSight }) => hears && !isInSight);
 
@@ -46,7 +48,7 @@ export function setDraft(draft: string): void {
   keepDraft("panel", draft);
 }
 
-/** Whoever speaks goes on by text when the microphone is gone, and by voice when it's back. */
+/** Switches a spoken conversation to text when the microphone is lost, and back when there is one again. */
 export const noteMicrophone = (hasMicrophone: boolean): void =>
   setState(({ hasMicrophone: hadOne, chosenMode }) => ({
     hasMicrophone,

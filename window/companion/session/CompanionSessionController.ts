@@ -20,7 +20,7 @@ const keyOf = (root: string) => root.trim() && root.replace(/\/+$/, "");
 const completed = (messages: CompanionMessage[]) =>
   messages.map((message) => ({ ...message, isComplete: true }));
 
-/** Adds to what is kept of a project's talk, by default the open one's. */
+/** Adds to the stored history of a project, by default the open one. */
 async function keep(
   { messages = [], ...rest }: Partial<CompanionHistory>,
   projectRoot = getState().activeProjectRoot,
@@ -31,11 +31,11 @@ async function keep(
   );
 }
 
-/** Owns the transcript, the life of a session and what is kept of it. */
+/** Manages the transcript, the start and end of a session, and its stored history. */
 class CompanionSessionController {
   private runtime?: CompanionRuntime;
   private timer?: ReturnType<typeof setTimeout>;
-  /** openings and closings follow one another */
+  /** runs openings and closings one after another */
   private steps: Promise<unknown> = Promise.resolve();
   private takenAlong?: { to: string; messages: CompanionMessage[] };
 
@@ -67,7 +67,7 @@ class CompanionSessionController {
 
   completeTurn(id: string): void {
     this.change(id, () => ({ isComplete: true }));
-    // A page that leaves can't wait for the host, so the history is kept up as the talk goes.
+    // Saved at once, because a page that is being closed can't wait for the host.
     void keep({ messages: getState().messages.filter((message) => message.id === id) });
   }
 
@@ -90,7 +90,7 @@ class CompanionSessionController {
       const takenAlong = takeUnfinished(key);
       if (this.takenAlong?.to === key) takenAlong.push(...this.takenAlong.messages);
       this.takenAlong = undefined;
-      // The host knows what was cleared meanwhile, and leaves that out.
+      // The host leaves out messages that were cleared in the meantime.
       if (takenAlong.length > 0) await keep({ messages: takenAlong }, key);
       const saved = await invokeIpc("companion:read-history", { projectRoot: key }).catch(() => undefined);
       const messages = completed(saved?.messages ?? []).slice(-COMPANION_MESSAGE_LIMIT);
@@ -106,7 +106,9 @@ class CompanionSessionController {
     });
   }
 
-  /** The talk goes on in that project from the user's last words, which ask for it. */
+  /**
+   * Continues the conversation in the project that the user has just asked to open, starting with their last message.
+   */
   takeAlong(projectRoot: string): void {
     const { messages, activeProjectRoot } = getState();
     const to = keyOf(projectRoot);
@@ -125,7 +127,7 @@ class CompanionSessionController {
 
   markTourOffered = (): void => void keep({ tourOfferedAt: Date.now() });
 
-  /** Also ends the conversation, which would otherwise go on knowing what was cleared. */
+  /** Also ends the conversation, which would otherwise still know the cleared messages. */
   clearProject(projectRoot: string): Promise<void> {
     return this.inTurn(async () => {
       this.endSession();
@@ -167,7 +169,7 @@ class CompanionSessionController {
     }));
   }
 
-  /** The panel stays open, so it says why it takes no message, and offers a new start. */
+  /** Ends the conversation but leaves the panel open, which then says so and offers a new start. */
   async breakOff(): Promise<void> {
     await this.close();
     if (getState().panelStatus === "idle")

@@ -13,7 +13,7 @@ import {
   useGlobalStore,
 } from "../../core";
 
-/** The model that a new chat would run with. */
+/** The model that a new chat would use. */
 export function usableMainPreset({
   defaultMainModelPreset: chosen,
   providers,
@@ -29,8 +29,8 @@ export function usableMainPreset({
 }
 
 /**
- * The helper model is the quicker one to talk with, where it costs less than the main one. The smallest ones can't
- * tell the companion's tools apart.
+ * Prefers the helper model if it's cheaper than the main one, because it's usually faster. The smallest models can't
+ * use the companion's tools reliably, so they are left out.
  */
 export function quickerPreset(main: ModelPreset | null, helper: ModelPreset | null): ModelPreset | null {
   const isCheaper = helper?.output_cpm !== undefined && main && combinedPrice(helper) < combinedPrice(main);

@@ -3,7 +3,7 @@ import { invokeIpc } from "../../core";
 
 const WAIT_MS = 5000;
 
-/** Only the root, when the host can't tell more in time. */
+/** Contains only the root if the host doesn't respond in time. */
 export async function getCompanionProjectContext(projectRoot: string): Promise<CompanionProjectContext> {
   const answer = await Promise.race([
     invokeIpc("companion:get-project-context", { projectRoot }).catch(() => undefined),

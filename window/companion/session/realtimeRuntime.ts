@@ -24,7 +24,7 @@ const MOST_BYTES = 32_768;
 interface RuntimeOptions {
   projectContext: CompanionProjectContext;
   player: CompanionAudioPlayer;
-  /** the conversation outlasts its panel while the recap is made, and mustn't act then */
+  /** true once the panel is closed; the conversation continues until its recap is written, but mustn't act any more */
   isClosed(): boolean;
   onAnswering(): void;
   onHandOver(): void;
@@ -41,7 +41,7 @@ const ignore = () => {};
 
 export type RealtimeRuntime = ReturnType<typeof createCompanionRealtimeRuntime>;
 
-/** The window's end of one conversation. It is never started twice. */
+/** The window's side of one conversation. It can be started only once. */
 export function createCompanionRealtimeRuntime({ projectContext, player, ...view }: RuntimeOptions) {
   const { projectRoot } = projectContext;
   const controller = getCompanionSessionController();
@@ -49,7 +49,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
   let answerId: string | undefined;
   let subscriptions: (() => void)[] = [];
 
-  /** The user has the turn, whether or not the answer is whole. */
+  /** Gives the user the turn, even if the answer is incomplete. */
   function handOver(): void {
     patience.end();
     if (answerId) controller.completeTurn(answerId);
@@ -81,7 +81,8 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     }),
     on("companion:user-transcript-dropped", () => {
       setState({ livePartial: null });
-      // Said only once in a row, or a radio in the room would fill the transcript and keep the talk from ending.
+      // Not repeated: background speech, such as a radio, would fill the transcript and keep the conversation from
+      // ending.
       const text = i18n.t("common:companion.panel.notCaught");
       if (getState().messages.at(-1)?.text !== text) controller.addTurn("system", text);
     }),
@@ -181,7 +182,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
         (conversationId && (await invokeIpc("companion:request-recap", { conversationId })).data?.recap) ?? ""
       );
     },
-    /** Ends an answer that is under way, or doesn't come. */
+    /** Cancels the current answer, also if it hasn't started. */
     stopAnswer(): void {
       command("realtime-cancel-response");
       handOver();
@@ -189,7 +190,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     appendAudio(audio: string): void {
       if (conversationId) invokeIpc("companion:append-audio", { conversationId, audio }).catch(ignore);
     },
-    /** For an answer that failed: the transcript has the question already. */
+    /** Requests a new answer after one has failed. The question is already in the transcript. */
     askAgain(): void {
       if (!conversationId) return;
       const note = "SYSTEM_STATUS: Your last answer didn't reach the user. Answer what they said last.";
@@ -197,7 +198,10 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       patience.renew();
       invokeIpc("companion:inject-status", { conversationId, note, speak: true }).catch(ignore);
     },
-    /** Answers whether the host has it. It shows in the transcript when the host echoes it. */
+    /**
+     * Returns whether the host has received the text. The host sends it back, and only then is it added to the
+     * transcript.
+     */
     async sendText(text: string): Promise<boolean> {
       if (!conversationId) return false;
       const fail = (message: string) => {

@@ -4,16 +4,16 @@ import type { CompanionMessage, CompanionResponseMode } from "../../../contract"
 export interface CompanionSessionState {
   messages: CompanionMessage[];
   livePartial: string | null;
-  /** how it answers */
+  /** how the companion answers */
   mode: CompanionResponseMode;
   lifecycleState: "closed" | "active" | "soft-paused";
   activeProjectRoot: string | null;
-  /** when its voice began; 0 while it's silent */
+  /** when the companion started to speak; 0 while it's silent */
   speakStartedAt: number;
   isListening: boolean;
-  /** from a typed message until the end of its answer */
+  /** true from a typed message until the end of its answer */
   isAwaitingReply: boolean;
-  /** it works on an answer, and hasn't begun to speak */
+  /** the companion is preparing an answer and hasn't started to speak */
   isThinking: boolean;
   panelStatus: "idle" | "connecting" | "ready" | "error";
   panelError: { message: string; code?: string } | null;
@@ -33,5 +33,5 @@ export const useCompanionSessionStore = create<CompanionSessionState>()(() => ({
   panelError: null,
 }));
 
-/** Takes the stored mode over, without storing it again. */
+/** Sets the mode without saving it. */
 export const hydrateMode = (mode: CompanionResponseMode): void => useCompanionSessionStore.setState({ mode });

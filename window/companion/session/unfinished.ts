@@ -2,7 +2,7 @@ import type { CompanionMessage } from "../../../contract";
 
 const keyOf = (projectRoot: string) => `companion-unfinished:${projectRoot}`;
 
-/** A page that leaves can't wait for the host: what stands half said on screen is kept here for the reloaded one. */
+/** Stores incomplete messages for the reloaded page, because a page that is being closed can't wait for the host. */
 export function keepUnfinished(projectRoot: string, messages: CompanionMessage[]): void {
   const unfinished = messages.filter(({ isComplete, text }) => !isComplete && text);
   if (unfinished.length > 0) sessionStorage.setItem(keyOf(projectRoot), JSON.stringify(unfinished));

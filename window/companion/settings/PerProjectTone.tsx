@@ -36,7 +36,7 @@ export function PerProjectTone({ projectRoot }: { projectRoot: string | null }) 
     void load();
     return window.profileAPI.onForgotten(() => setStyles([{}, {}]));
   }, [load]);
-  // Another window may have changed it.
+  // Another window may have changed the setting.
   useWindowEvent("focus", () => void load());
 
   return (
@@ -74,7 +74,7 @@ interface AxisRowProps {
 
 function AxisRow({ axis, projectRoot, general, own, isCompact, load }: AxisRowProps) {
   const { t } = useTranslation();
-  /** shown while it's being saved */
+  /** the new value, shown while it's being saved */
   const [saving, setSaving] = useState<{ value?: string }>();
   const [error, setError] = useState<string>();
   const label = t(`${TEXTS}.axes.${axis}.label`);

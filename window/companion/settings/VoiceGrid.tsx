@@ -29,7 +29,7 @@ export function VoiceGrid() {
     setPlaying((now) => (now === voice ? undefined : now));
   }
 
-  // The system has one voice, and a named one is taken for everything.
+  // The operating system has only one voice, and a voice from the configuration is used everywhere: nothing to choose.
   if (hasOneVoice) return <SettingLabel>{t("settings:companion.defaultVoice.fixed")}</SettingLabel>;
   return (
     <>

@@ -8,14 +8,14 @@ import styles from "./ChatHistory.module.css";
 export interface ChatActions {
   select(chat: ChatRecord): void;
   rename(chat: ChatRecord, title: string): void;
-  /** closes its tab */
+  /** closes the chat's tab */
   archive(chat: ChatRecord): void;
   askToDelete(chat: ChatRecord): void;
 }
 
 interface ChatHistoryItemProps {
   chat: ChatRecord;
-  /** it has a tab */
+  /** the chat has a tab */
   isActive: boolean;
   actions: ChatActions;
 }
@@ -102,7 +102,7 @@ export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProp
   );
 }
 
-/** Ends once: the blur that follows Escape must not save. An empty text changes nothing. */
+/** Calls `onEnd` only once, because the blur after Escape must not save. An empty title changes nothing. */
 function TitleField({ title, onEnd }: { title: string; onEnd(edited: string): void }) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);

@@ -25,7 +25,7 @@ import { groupActiveChats, groupHistoryChats } from "./groupChats";
 import { PagingSentinel } from "./PagingSentinel";
 import { useChatSearch } from "./useChatSearch";
 
-/** All chats of the project: those with a tab, then the earlier ones. */
+/** All chats of the project: first those with a tab, then the earlier ones. */
 export function ChatHistoryPanel() {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath() ?? "";

@@ -1,5 +1,5 @@
 import { RailBadge } from "../../kit";
 import { useChatsInNeed } from "../../workspace";
 
-/** Tells of chats that wait for the user, also of those whose tabs are out of sight. */
+/** The number of chats that wait for the user, including those whose tabs are hidden. */
 export const ChatsBadge = () => <RailBadge count={useChatsInNeed()} testId="chats-rail-waiting" />;

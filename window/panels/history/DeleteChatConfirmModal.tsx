@@ -4,7 +4,7 @@ import { sessionOf } from "../../taskgraph";
 
 interface DeleteChatConfirmModalProps {
   chatId: string | undefined;
-  /** as the list shows it */
+  /** the title shown in the list */
   chatTitle: string | undefined;
   isOpen: boolean;
   onClose: () => void;

@@ -3,7 +3,10 @@ import type { ChatPagination } from "../../chat";
 import { useTranslation } from "../../i18n";
 import styles from "./ChatHistory.module.css";
 
-/** The end of the list. While it's near the view it asks for page after page; after a failure it waits to come back. */
+/**
+ * Marks the end of the list, and loads the next page whenever it comes near the view. After a failure it waits until
+ * the user scrolls back to it.
+ */
 export function PagingSentinel({
   loadedOffset,
   isLoading,

@@ -1,7 +1,7 @@
 import type { ChatRecord, GroupMemory, Tab, TabGroup } from "../../chat";
 
 export interface ChatGroup {
-  /** differs between an open group and the closed chats of the same group, which fold apart */
+  /** open and closed chats of one group have different keys, so that they collapse separately */
   key: string;
   name: string;
   color: string;
@@ -25,7 +25,7 @@ function sortInto(
   return { groups: [...groups.values()].filter((group) => group.chats.length > 0), ungrouped };
 }
 
-/** As their tabs are grouped. */
+/** Groups the open chats like their tabs. */
 export function groupActiveChats(chats: ChatRecord[], tabs: Tab[], tabGroups: TabGroup[]): GroupedChats {
   const headers = tabGroups
     .toSorted((a, b) => a.position - b.position)
@@ -33,7 +33,7 @@ export function groupActiveChats(chats: ChatRecord[], tabs: Tab[], tabGroups: Ta
   return sortInto(chats, headers, (chatId) => tabs.find(({ id }) => id === chatId)?.groupId);
 }
 
-/** As their tabs were grouped when they were closed. */
+/** Groups the closed chats as their tabs were grouped when they were closed. */
 export function groupHistoryChats(chats: ChatRecord[], memory: GroupMemory): GroupedChats {
   const headers = Object.values(memory).map(({ groupId, groupName, groupColor }) => ({
     key: `history:${groupId}`,

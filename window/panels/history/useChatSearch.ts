@@ -6,8 +6,8 @@ const SHORTEST_QUERY = 2;
 const TYPING_PAUSE_MS = 200;
 
 /**
- * The chats that the host finds by title, also those of pages that aren't loaded; nothing while the query is too
- * short. It asks again when `changes` counts up.
+ * The chats whose title matches, including those on pages that aren't loaded; undefined while the query is too short. A
+ * new value of `changes` repeats the search.
  */
 export function useChatSearch(projectPath: string, query: string, changes: number) {
   const wanted = query.trim();

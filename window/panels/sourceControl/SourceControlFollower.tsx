@@ -34,7 +34,7 @@ function follow(projectPath: string): () => void {
 
   const headCheck = setInterval(() => document.hidden || void syncHead(), HEAD_CHECK_MS);
   window.hostAPI.onFileChange(hearFile);
-  // Very many changes at once come as a whole tree.
+  // The host reports very many file changes as one new tree.
   const stopTrees = window.hostAPI.on("refreshed-tree", () => readFiles());
   window.addEventListener("focus", hearReturn);
   document.addEventListener("visibilitychange", hearReturn);
@@ -49,7 +49,7 @@ function follow(projectPath: string): () => void {
   };
 }
 
-/** Keeps the store true to the project's repository. Draws nothing. */
+/** Keeps the store up to date with the project's repository. Renders nothing. */
 export function SourceControlFollower({ projectPath }: { projectPath: string }) {
   useEffect(() => follow(projectPath), [projectPath]);
   return null;

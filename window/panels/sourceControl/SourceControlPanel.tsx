@@ -33,7 +33,8 @@ export function SourceControlPanel() {
       {repoError ? (
         <ReadError error={repoError} />
       ) : (
-        // A question about discarding must not outlive the repository that it was about.
+        // The key closes open questions when the repository changes. A yes would otherwise discard files of the new
+        // one.
         <div key={root} className={styles.body}>
           <CommitBox />
           <WorkingChangesList />

@@ -2,11 +2,11 @@ import type { GitError, GitErrorCode, GitResult } from "../../../contract";
 import { getHostErrorMessage } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
 
-/** A call that never reached git fails like one that did. */
+/** Turns a call that failed before it reached git into a normal git error. */
 export const runGitCall = <Data>(call: Promise<GitResult<Data>>): Promise<GitResult<Data>> =>
   call.catch((error) => ({ ok: false, code: "GIT_FAILED", message: getHostErrorMessage(error) }));
 
-/** Failures that only git's own words explain; the texts of all others say enough. */
+/** Errors for which git's own message is shown too, because our text doesn't explain enough. */
 const WITH_GITS_WORDS: GitErrorCode[] = [
   "GIT_FAILED",
   "CONFLICTS",
@@ -15,7 +15,7 @@ const WITH_GITS_WORDS: GitErrorCode[] = [
   "REMOTE_FAILED",
 ];
 
-/** Why a write failed. */
+/** The text for a write that failed. */
 export function formatSourceControlError({ code, message }: GitError): string {
   const text = i18n.t(`common:sourceControl.error.${code}`);
   const separator = message.includes("\n") ? "\n" : " ";
@@ -29,7 +29,7 @@ const READ_ERRORS: Partial<Record<GitErrorCode, TextKey>> = {
   TOO_LARGE: "common:sourceControl.tooLarge",
 };
 
-/** Why a read failed. */
+/** The text for a read that failed. */
 export function readErrorText({ code, message }: GitError): string {
   const text = i18n.t(READ_ERRORS[code] ?? "common:sourceControl.loadFailed");
   return code === "GIT_FAILED" && message ? `${text}\n${message}` : text;
@@ -39,14 +39,14 @@ type Area = "repo" | "working" | "commits" | "patch" | "repositories" | "busy" |
 
 const tokens = new Map<Area, object>();
 
-/** Begins a load. Answers a test of whether its answer still counts: a later load of the area overtakes it. */
+/** Starts a load. The returned function is true until a later load of the same area starts. */
 export function beginLoad(area: Area): () => boolean {
   const token = {};
   tokens.set(area, token);
   return () => tokens.get(area) === token;
 }
 
-/** After a change of project or repository, no answer that is on its way counts. */
+/** After a change of project or repository, makes the results of all running loads out of date, except for `kept`. */
 export function invalidateOtherLoads(kept?: Area): void {
   for (const area of tokens.keys()) if (area !== kept) tokens.delete(area);
 }

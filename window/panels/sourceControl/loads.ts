@@ -46,7 +46,10 @@ function switchRepository(activeRepoPath: string | null): void {
   });
 }
 
-/** Of the project's repository, or of one below its folder. Nothing when the load was overtaken or must wait. */
+/**
+ * Reads the project's repository, or one below its folder. Returns undefined if a newer load has started, or if a
+ * running write prevents a change of repository.
+ */
 async function findRepoInfo(
   projectPath: string,
   isCurrent: () => boolean,
@@ -73,7 +76,7 @@ export async function refresh(): Promise<void> {
   const isCurrent = beginLoad("repo");
   setLoading({ repo: true });
   const loadLists = () => Promise.all([refreshWorkingChanges(), loadCommits("first")]);
-  // The lists don't wait for the repository's facts, and are read again if those lead to another repository.
+  // Loads the lists at the same time as the repository's data, and again if that turns out to be another repository.
   const [listedRoot, lists] = [getWorkingRoot(), loadLists()];
   const answer = await findRepoInfo(projectPath, isCurrent);
   if (!isCurrent()) return;
@@ -122,15 +125,15 @@ export async function refreshWorkingChanges(): Promise<void> {
   followWorkingSelection(answer.data);
 }
 
-/** Notices what was done in a terminal or by an agent: git's own folder isn't watched. */
+/** Detects changes from a terminal or an agent, because git's own folder isn't watched. */
 export async function syncHead(): Promise<void> {
   const root = getWorkingRoot();
   const { repo, repoError } = get();
   if (!root || (!repo && !repoError) || get().loading.repo) return;
   const answer = await runGitCall(window.hostAPI.gitHead(root));
   if (get().repo !== repo || get().loading.repo) return;
-  // The folder may just have been made a repository, come back, or been trusted. Everything is only read anew
-  // when that can succeed, since this is asked again and again.
+  // The folder may have become readable: created, restored or trusted. This runs every few seconds, so everything is
+  // reloaded only if that can succeed.
   if (!repo) {
     const isReadable = answer.ok && (await runGitCall(window.hostAPI.gitRepoInfo(root))).ok;
     return isReadable && get().repoError === repoError ? refresh() : undefined;
@@ -155,7 +158,7 @@ async function loadCommits(page: "first" | "next"): Promise<void> {
   const isCurrent = beginLoad("commits");
   const shown = get().commits ?? [];
   const held = page === "first" ? [] : shown;
-  // Read anew, the history keeps its length, and whoever has scrolled down in it their place.
+  // Reloads as many commits as were shown, so that the user keeps their scroll position.
   const pages = page === "first" ? Math.ceil(shown.length / COMMIT_PAGE_SIZE) : 1;
   const limit = Math.max(1, pages) * COMMIT_PAGE_SIZE;
   setLoading({ commits: true });
@@ -168,7 +171,7 @@ async function loadCommits(page: "first" | "next"): Promise<void> {
   if (!isCurrent()) return;
   setLoading({ commits: false });
   if (!answer.ok) return set({ commits: held, commitsError: answer, hasMoreCommits: false });
-  // A commit made between two pages pushes the last one of the first into the second.
+  // Removes duplicates: a new commit shifts the pages, so the last one of a page appears again on the next.
   const known = new Set(held.map(({ sha }) => sha));
   set({
     commits: [...held, ...answer.data.filter(({ sha }) => !known.has(sha))],
@@ -181,7 +184,7 @@ export async function loadMoreCommits(): Promise<void> {
   if (!get().loading.commits && get().hasMoreCommits) await loadCommits("next");
 }
 
-/** Shows a branch's history; nothing is checked out. */
+/** Shows the history of a branch without checking it out. */
 export async function selectBranch(branch: string): Promise<void> {
   if (branch === get().branch && get().branchMode === "pinned") return;
   set({ ...NO_HISTORY, branch, branchMode: "pinned" });

@@ -1,7 +1,7 @@
 import { appStorage } from "../../core";
 import { getWorkingRoot, useSourceControlStore } from "./store";
 
-/** Commit messages being written outlast the window, and a look at another repository. */
+/** Drafts of commit messages are stored for each repository, so they survive a restart and a change of repository. */
 const keyOf = (root: string) => `sourceControl.message:${root}`;
 
 export const readMessageDraft = (root: string | null): string =>
@@ -13,7 +13,7 @@ export function setCommitMessage(commitMessage: string): void {
   if (root) appStorage.setItem(keyOf(root), commitMessage);
 }
 
-/** Forgets a message that was committed, unless the user has begun the next one. */
+/** Deletes the draft of a committed message, unless the user has started the next one. */
 export function forgetMessageDraft(root: string, written: string): void {
   if (readMessageDraft(root) === written) appStorage.removeItem(keyOf(root));
 }

@@ -16,11 +16,14 @@ export const ReadError = ({ error }: { error: GitError }) => (
   </Muted>
 );
 
-/** A line break in a name would run into the next row, and marks that turn the direction hide its true end. */
+/**
+ * Replaces control characters in file names: line breaks would run into the next row, and direction marks can hide the
+ * real file extension.
+ */
 const withoutTricks = (name: string) =>
   name.replace(/[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu, "\ufffd");
 
-/** A text that is cut at its start, since its end tells the most. */
+/** A text that is cut off at the start, because its end says the most. */
 export const EndOfText = ({ text, className = "" }: { text: string; className?: string }) => (
   <span className={`${styles.endOfText} ${className}`} title={text}>
     <bdi dir="ltr">{withoutTricks(text)}</bdi>
@@ -44,7 +47,7 @@ export function ChangeCounts({ additions, deletions }: Pick<GitCommitFile, "addi
   );
 }
 
-/** One line of a list. Its buttons, besides the first, show when the pointer or the keyboard comes. */
+/** One line of a list. All buttons but the first appear on hover and focus. */
 export const Row = styledElement("div", styles.row);
 export const RowActions = styledElement("div", styles.actions);
 export const rowButton = styles.rowButton;
@@ -56,7 +59,7 @@ interface FileButtonProps {
 }
 
 export function FileButton({ path, origPath, onSelect }: FileButtonProps) {
-  // A repository inside is listed as a folder.
+  // A repository inside the repository is listed as a folder, with a slash at the end.
   const nameAt = path.lastIndexOf("/", path.length - 2) + 1;
   const folder = path.slice(0, Math.max(0, nameAt - 1));
   return (
@@ -83,7 +86,7 @@ interface RowListProps<Item> {
   testId: string;
 }
 
-/** Draws only the rows in view, since thousands of new files are common, and the one that has the focus. */
+/** Renders only the rows in view, because thousands of new files are common. The focused row is kept too. */
 export function RowList<Item>({ items, keyOf, children, testId }: RowListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   const focused = useRef(-1);
@@ -94,7 +97,7 @@ export function RowList<Item>({ items, keyOf, children, testId }: RowListProps<I
     rangeExtractor: (range) => {
       const drawn = defaultRangeExtractor(range);
       if (!items[focused.current] || drawn.includes(focused.current)) return drawn;
-      // In their order: a row that is moved in the page loses the focus too.
+      // Sorted, because a row that moves in the DOM loses the focus.
       return [...drawn, focused.current].toSorted((a, b) => a - b);
     },
     overscan: 6,

@@ -16,11 +16,11 @@ export function rememberActiveRepo(projectPath: string, root: string): void {
   try {
     writeLocalStorage(KEY, JSON.stringify({ ...readActiveRepoByProject(), [projectPath]: root }));
   } catch {
-    // The choice then holds until the window is closed.
+    // If storage fails, the choice lasts until the window is closed.
   }
 }
 
-/** The one that the user chose last, else the first with changes, else the first. */
+/** The repository that the user chose last, else the first one with changes, else the first. */
 export function pickRepository(projectPath: string, found: GitRepository[]): string | null {
   const remembered = readActiveRepoByProject()[projectPath];
   const picked =

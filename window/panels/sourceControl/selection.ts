@@ -35,7 +35,7 @@ function clearSelection(): void {
   set({ selection: null, patch: null, patchError: null });
 }
 
-/** The shown diff stays that of the file as it is now, also when that went to the other section. */
+/** Updates the shown diff when the file changes, and follows the file when it's staged or unstaged. */
 export function followWorkingSelection(files: GitWorkingFile[]): void {
   const { selection } = get();
   if (selection?.kind !== "working") return;

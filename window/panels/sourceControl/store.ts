@@ -11,36 +11,36 @@ import type {
 
 export type SourceControlSelection =
   | { kind: "working"; path: string; untracked: boolean; staged: boolean }
-  /** without a path, the whole commit */
+  /** without `path`, the whole commit is selected */
   | { kind: "commit"; sha: string; path?: string };
 
 type RemoteKind = "push" | "pull";
 export type WriteKind = "stage" | "discard" | "stash" | "commit" | "suggest" | RemoteKind;
 
-/** What the user most likely does about a notice. */
+/** The action that a notice offers. */
 export type NextStep = "stageNewFiles" | "pull";
 
 interface WriteNotice {
   tone: "ok" | "error";
   text: string;
   next?: NextStep;
-  /** of the failure that it tells */
+  /** the code of the error that the notice reports */
   code?: GitErrorCode;
 }
 
 export interface SourceControlState {
   projectPath: string | null;
-  /** those below a project's folder that is no repository itself */
+  /** the repositories below the project's folder, if the folder isn't a repository itself */
   repositories: GitRepository[];
-  /** the one of them that is shown */
+  /** the shown one of `repositories` */
   activeRepoPath: string | null;
   repo: GitRepoInfo | null;
   repoError: GitError | null;
-  /** whose history is shown; null for that of a detached HEAD */
+  /** the branch whose history is shown; null for a detached HEAD */
   branch: string | null;
   /** "auto" follows the checked-out branch */
   branchMode: "auto" | "pinned";
-  /** null until they are known */
+  /** null until loaded */
   workingFiles: GitWorkingFile[] | null;
   workingError: GitError | null;
   commits: GitCommit[] | null;
@@ -50,13 +50,13 @@ export interface SourceControlState {
   commitFiles: Record<string, GitCommitFile[] | undefined>;
   commitFilesError: GitError | null;
   selection: SourceControlSelection | null;
-  /** null while it loads */
+  /** null while loading */
   patch: string | null;
   patchError: GitError | null;
   loading: { repo: boolean; commits: boolean };
   commitMessage: string;
   busy: Exclude<WriteKind, RemoteKind> | null;
-  /** a remote may stay silent for minutes, in which files can still be staged */
+  /** separate from `busy`: a remote can take minutes to respond, and files can still be staged meanwhile */
   remoteBusy: RemoteKind | null;
   writeNotice: WriteNotice | null;
 }
@@ -93,11 +93,11 @@ export const SOURCE_CONTROL_INITIAL_STATE: SourceControlState = {
 
 export const useSourceControlStore = create<SourceControlState>()(() => SOURCE_CONTROL_INITIAL_STATE);
 
-/** What git is doing for the user. */
+/** The git command that is running for the user. */
 export const selectWriting = ({ busy, remoteBusy }: SourceControlState): WriteKind | null =>
   remoteBusy ?? busy;
 
-/** Where git is run. */
+/** The folder in which git runs. */
 export function getWorkingRoot(): string | null {
   const { activeRepoPath, projectPath } = useSourceControlStore.getState();
   return activeRepoPath ?? projectPath;

@@ -2,7 +2,7 @@ import { useTabActions } from "../../chat";
 import { selectFile } from "./selection";
 import type { SourceControlSelection } from "./store";
 
-/** Shows a file or a commit in the source control tab. */
+/** Opens the source control tab with a file or a commit. */
 export function useShowDiff(): (selection: SourceControlSelection) => void {
   const { openSingletonTab } = useTabActions();
   return (selection) => {

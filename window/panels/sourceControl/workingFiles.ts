@@ -1,7 +1,7 @@
 import type { GitWorkingFile } from "../../../contract";
 import type { SourceControlSelection } from "./store";
 
-// A file that was staged and changed again is both.
+// A file that was changed again after staging is both staged and unstaged.
 export const isStagedChange = ({ kind, indexStatus }: GitWorkingFile): boolean =>
   kind === "tracked" && indexStatus !== ".";
 export const isUnstagedChange = ({ kind, worktreeStatus }: GitWorkingFile): boolean =>

@@ -16,8 +16,8 @@ import { pathsOf } from "./workingFiles";
 const { getState: get, setState: set } = useSourceControlStore;
 
 /**
- * Runs one write at a time, and beside it one push or pull. Answers nothing when it wasn't begun, or ended after a
- * change of project.
+ * Runs a git command unless another one is running. A push or pull can run beside one other command. Returns undefined
+ * if the command wasn't started or the project has changed meanwhile.
  */
 async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<GitResult<Data>>) {
   const root = getWorkingRoot();
@@ -28,7 +28,7 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   const answer = await runGitCall(call(root));
   if (!isCurrent()) return;
   set({ [slot]: null });
-  // A success leaves the notice as it is: it may tell of a failure beside this one, which is still to be read.
+  // A success doesn't remove the notice, which may report the failure of a command that ran at the same time.
   if (!answer.ok) {
     const { code } = answer;
     const next = code === "REMOTE_AHEAD" ? "pull" : undefined;
@@ -37,7 +37,7 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   return answer;
 }
 
-/** A write that failed may have changed the repository too: a pull with conflicts, or a hook that formats. */
+/** Reloads after failures too, because they may have changed files: a pull with conflicts, or a hook that formats. */
 async function runWriteAction<Answer extends GitWriteAnswer | GitDiscardAnswer>(
   kind: WriteKind,
   call: (root: string) => Promise<GitResult<Answer>>,
@@ -60,7 +60,7 @@ export const stashFiles = (files: GitWorkingFile[]) =>
 export const push = () => runWriteAction("push", window.hostAPI.gitPush);
 export const pull = () => runWriteAction("pull", window.hostAPI.gitPull);
 
-/** Whatever is running then ends with a notice. */
+/** Stops the running git command, which then fails with a notice. */
 export function stopWriting(): void {
   const root = getWorkingRoot();
   if (root) void runGitCall(window.hostAPI.gitStop(root));
@@ -96,13 +96,13 @@ export async function commit(options?: CommitOptions): Promise<void> {
       if (answer.ok) forgetMessageDraft(root, written);
       return answer;
     },
-    // While a slow hook runs, the next message may have been begun.
+    // If a slow hook ran, the user may have started the next message, which is kept.
     () => get().commitMessage === written && set({ commitMessage: "" }),
   );
   if (options?.stageAll) tellOfNewFiles();
 }
 
-/** Git takes only files that it knows into a commit of all changes. */
+/** Adds to the notice that new files were left out: git includes only tracked files in a commit of all changes. */
 function tellOfNewFiles(): void {
   const { writeNotice } = get();
   const count = newFiles().length;
@@ -112,7 +112,7 @@ function tellOfNewFiles(): void {
   set({ writeNotice: { ...writeNotice, text: `${writeNotice.text}\n${leftOut}`, next: "stageNewFiles" } });
 }
 
-/** What the user has typed while the model thought is their answer. */
+/** Suggests a commit message. If the user types in the meantime, the suggestion is dropped. */
 export async function suggestCommitMessage(preset: ModelPreset | null): Promise<void> {
   const written = get().commitMessage;
   const answer = await whileBusy("suggest", (root) => window.hostAPI.gitSuggestCommitMessage(root, preset));

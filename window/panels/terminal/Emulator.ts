@@ -8,14 +8,14 @@ import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
 
-/** How long a program gets another size, so that it draws itself anew when it has its own again. */
+/** How long a program has a different size, so that it redraws itself when the real size returns. */
 const OTHER_SIZE_MS = 100;
 
-/** How far the wheel turns for one line. That makes three lines for a notch, as when the output is scrolled. */
+/** How far the wheel turns to scroll one line. One notch scrolls three lines, as in normal output. */
 const WHEEL_PX_A_LINE = 33;
-/** What shells show while a quote or a loop is still open, such as "> " and "dquote> ". */
+/** Matches the prompts of an unfinished command, such as "> " and "dquote> ". */
 const GOES_ON = /^([a-z]+ ?)*> $/;
-/** Shells that read what stands in braces to its end before they run any of it. */
+/** Shells that read a whole block in braces before they run any of it. */
 const READS_BRACES = /^(ba|da|a|k|z)?sh$/;
 
 const emulators = new Map<number, Emulator>();
@@ -31,8 +31,8 @@ export const shownEmulator = (id: number): Emulator | undefined => emulators.get
 export const emulatorOf = (id: number): Emulator => emulators.get(id) ?? new Emulator(id);
 
 /**
- * The screen of one terminal. It lives as long as its shell, shown or not, so that a full-screen program
- * and the lines scrolled away are as they were after a change of tab.
+ * The screen of one terminal. It exists as long as its shell, even while hidden, so that full-screen programs and the
+ * scrollback survive a change of tabs.
  */
 export class Emulator {
   private readonly form = terminalForm(resolvePlatform(), window.hostAPI.getOsVersion());
@@ -40,11 +40,11 @@ export class Emulator {
   private readonly fitting = new FitAddon();
   private readonly tracker = createCommandBlockTracker(this.terminal);
   private readonly element = document.createElement("div");
-  /** what the wheel has turned and no line was scrolled for, in lines */
+  /** wheel movement that hasn't scrolled a line yet, in lines */
   private wheeled = 0;
-  /** whether a view hears commands for it */
+  /** whether a view is ready to run commands in this terminal */
   takesCommands = false;
-  /** what stood before the cursor at the first key */
+  /** the text before the cursor at the first key press */
   private prompt?: string;
 
   constructor(private readonly id: number) {
@@ -57,7 +57,7 @@ export class Emulator {
         if (event.type === "keydown") copyOutput(this.terminal.getSelection());
         return false;
       }
-      // Left to the browser, pasting comes back as an event of its own.
+      // Ignored here, because the browser then sends a paste event.
       return !isPressed(event, "Mod+V") && !isPressed(event, "Mod+Shift+V");
     });
     this.terminal.attachCustomWheelEventHandler((event) => this.scrollProgram(event));
@@ -65,7 +65,7 @@ export class Emulator {
     this.terminal.onResize(({ cols, rows }) => window.terminalAPI.resize(id, cols, rows));
   }
 
-  /** Fills the area, which must have a size. */
+  /** Shows the terminal in `area`, which must have a size. */
   showIn(area: HTMLElement): void {
     if (this.element.parentElement !== area) area.append(this.element);
     if (this.terminal.element) return this.fitting.fit();
@@ -90,7 +90,10 @@ export class Emulator {
     this.terminal.write(text, drawn);
   }
 
-  /** The questions in old output were answered then; a second answer would be typed into the shell. */
+  /**
+   * Draws old output without sending anything to the shell. The output may contain queries, and replies to them would
+   * appear as typed text.
+   */
   replay(text: string): void {
     this.tracker.noteReplay();
     this.terminal.options.disableStdin = true;
@@ -100,14 +103,14 @@ export class Emulator {
     });
   }
 
-  /** A full-screen program prints only what changes, so the end of its output may be only part of its picture. */
+  /** Full-screen programs print only changes, so the restored output may show only part of their screen. */
   private askForRedraw(): void {
     const { id, terminal } = this;
     window.terminalAPI.resize(id, terminal.cols - 1, terminal.rows);
     setTimeout(() => window.terminalAPI.resize(id, terminal.cols, terminal.rows), OTHER_SIZE_MS);
   }
 
-  /** A full-screen program without a mouse gets arrow keys, as many as lines would scroll by. */
+  /** Scrolls a full-screen program that doesn't support the mouse, by sending arrow keys. */
   private scrollProgram(event: WheelEvent): boolean {
     const { buffer, modes } = this.terminal;
     if (buffer.active.type === "normal" || modes.mouseTrackingMode !== "none" || event.shiftKey) return true;
@@ -133,13 +136,13 @@ export class Emulator {
     return line?.translateToString(false, 0, active.cursorX) ?? "";
   }
 
-  /** Whether the shell waits for the rest of a command, which another one would join. */
+  /** Whether the shell waits for the rest of a command. A new command would become part of it. */
   get goesOn(): boolean {
     const line = this.textBeforeCursor();
     return line !== this.prompt && GOES_ON.test(line);
   }
 
-  /** Several lines arrive in one piece, so that the first command doesn't read the others as its input. */
+  /** Sends several lines as one block. Otherwise the first command could read the next ones as its input. */
   run(command: string, shell: string): void {
     const isBlock = command.includes("\n");
     const takesPieces = this.terminal.modes.bracketedPasteMode || !READS_BRACES.test(shell);
@@ -148,7 +151,7 @@ export class Emulator {
     this.terminal.scrollToBottom();
   }
 
-  /** What is selected, or else the latest command with its output. */
+  /** Returns the selected text, else the latest command with its output. */
   readBlock(): CommandBlock | null {
     const text = this.terminal.getSelection();
     if (!text.trim()) return this.tracker.readLatestBlock();

@@ -13,7 +13,7 @@ import { takesKeyboard } from "./terminalKeys";
 import { type TerminalMeta, useTerminalStore } from "./terminalStore";
 
 const NOTICE_MS = { executingCommand: 1500, nothingToCopy: 2500 };
-/** Each new size makes the running program draw itself anew. */
+/** Resizing waits this long, because each new size makes the running program redraw itself. */
 const FIT_AFTER_MS = 80;
 
 interface EmulatorViewProps extends TerminalPanelProps {
@@ -45,7 +45,8 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
     if (!isActive) return;
     const emulator = emulatorOf(id);
     emulator.run(cmd, shellName(meta));
-    // The command may ask for a password. If the chat had the keyboard, that would go to its model.
+    // Focuses the terminal, because the command may ask for a password, which mustn't be typed into the chat. If the
+    // user is writing in the chat, the focus stays there.
     const isWriting = isTyping() && document.activeElement?.closest("[contenteditable]");
     if (!isWriting) emulator.focus();
     setNotice({ name: "executingCommand" });
@@ -95,7 +96,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
   );
 }
 
-/** Keeps the emulator as large as the area, whenever that has a size. Answers whether it is there. */
+/** Keeps the emulator as large as `area`. Returns whether the emulator is shown. */
 function useEmulatorIn(area: RefObject<HTMLElement | null>, id: number, isCollapsed: boolean): boolean {
   const [isShown, setShown] = useState(false);
   useLayoutEffect(() => {

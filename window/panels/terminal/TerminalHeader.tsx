@@ -23,7 +23,7 @@ export interface TerminalPanelProps {
 }
 
 interface TerminalHeaderProps extends TerminalPanelProps {
-  /** absent while the panel has no terminal */
+  /** undefined while the panel has no terminal */
   shell?: string;
   onCopyLatest?: () => void;
   onCopyToPrompt?: () => void;

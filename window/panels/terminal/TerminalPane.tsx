@@ -18,7 +18,7 @@ import { TerminalTabBar } from "./TerminalTabBar";
 import { isTerminalTabBarFocused } from "./terminalKeys";
 import { selectSplitGroup, useTerminalStore } from "./terminalStore";
 
-/** The open project's terminals: the active one with those beside it, and the list of all. */
+/** The open project's terminals: the active one with its splits, and the list of all. */
 export function TerminalPane(props: TerminalPanelProps) {
   const { projectPath, isCollapsed } = props;
   const panel = useRef<HTMLElement>(null);
@@ -40,7 +40,8 @@ export function TerminalPane(props: TerminalPanelProps) {
   useShortcut("focusNextPane", (event) => goToPane(event, panel.current, 1));
   useShortcut("focusPrevPane", (event) => goToPane(event, panel.current, -1));
   useShortcut("focusTerminalTabs", () => {
-    // Tab is the shell's, so this is the way out. A single terminal has no list, but a header.
+    // Moves the focus out of the terminal, where Tab belongs to the shell. With only one terminal there is no list, so
+    // the header gets the focus.
     const list = panel.current?.querySelector<HTMLElement>('[data-testid="terminal-tab-bar"]');
     (list ?? panel.current?.querySelector("button"))?.focus();
   });
@@ -78,7 +79,7 @@ function endActiveTerminal(): boolean {
   return true;
 }
 
-/** Answers whether the key was the panel's. Without a split, Alt and an arrow are the shell's. */
+/** Returns whether the key was handled. Without a split, Alt and an arrow key belong to the shell. */
 function goToPane(event: KeyboardEvent, panel: HTMLElement | null, by: 1 | -1): boolean {
   if (!panel?.contains(event.target as Node)) return false;
   const state = useTerminalStore.getState();

@@ -8,14 +8,14 @@ import styles from "./TerminalTabBar.module.css";
 import { shellName } from "./terminalForms";
 import { selectProjectMetas, type TerminalMeta, useTerminalStore } from "./terminalStore";
 
-/** The line that joins the terminals of a split. */
+/** The line in the list that connects the terminals of a split. */
 function splitGlyph(meta: TerminalMeta, metas: TerminalMeta[]): string | undefined {
   const group = metas.filter(({ splitGroupId }) => splitGroupId && splitGroupId === meta.splitGroupId);
   if (group.length < 2) return;
   return meta === group[0] ? "┌" : meta === group.at(-1) ? "└" : "├";
 }
 
-/** The project's terminals, when it has several. */
+/** The list of the project's terminals, shown when there are several. */
 export function TerminalTabBar() {
   const { t } = useTranslation();
   const metas = useTerminalStore(useShallow(selectProjectMetas));
@@ -38,7 +38,7 @@ export function TerminalTabBar() {
               aria-current={id === activeId}
               onClick={({ detail: clicks }) => {
                 flushSync(() => setActive(id));
-                // The keyboard, which makes no clicks, stays in the list.
+                // `clicks` is 0 when the keyboard selected the terminal. Then the focus stays in the list.
                 if (clicks) emulatorOf(id).focus();
               }}
             >

@@ -1,13 +1,13 @@
 import type { IBuffer, IMarker, Terminal } from "@xterm/xterm";
 
-/** A command and what it printed. */
+/** A command and its output. */
 export interface CommandBlock {
-  /** only the end of a long one */
+  /** only the end if the output is long */
   text: string;
-  /** its first line, with the prompt */
+  /** the first line, with the prompt */
   commandLine: string;
   truncated: boolean;
-  /** of the whole block */
+  /** the number of lines of the whole block */
   lineCount: number;
 }
 
@@ -20,7 +20,7 @@ function findLogicalLineStart(buffer: IBuffer, row: number): number {
   return start;
 }
 
-/** The text of these rows, with lines that the terminal wrapped in one piece. */
+/** The text of the given rows, with wrapped lines joined. */
 function readLines(buffer: IBuffer, first: number, last: number): string[] {
   const lines: string[] = [];
   let line = "";
@@ -34,34 +34,34 @@ function readLines(buffer: IBuffer, first: number, last: number): string[] {
   return lines;
 }
 
-/** The latest row above this one that begins with the same prompt and goes on, or else the top. */
+/** The nearest row above the cursor that starts with the same prompt and has text after it, else the first row. */
 function findEarlierPrompt(buffer: IBuffer, cursor: number, prompt: string): number {
   let row = prompt ? cursor - 1 : 0;
   while (row > 0 && !buffer.getLine(row)?.translateToString().trimEnd().startsWith(`${prompt} `)) row--;
   return Math.max(0, row);
 }
 
-/** Finds the latest command without help from the shell: it marks the row on which a typed line was sent. */
+/** Finds the latest command without help from the shell, by marking the row where the user pressed Enter. */
 export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "registerMarker">) {
   let markers: IMarker[] = [];
   let hasTyped = false;
   let hasRun = false;
 
   return {
-    /** before the input is sent, so that the cursor still stands on the command */
+    /** must be called before the input is sent, while the cursor is still on the command */
     noteInput(data: string): void {
       if (/[^\r\n]/.test(data)) hasTyped = true;
       if (data.includes("\x03") || data.includes("\x15")) hasTyped = false;
       if (!hasTyped || !/[\r\n]/.test(data)) return;
       hasTyped = false;
       hasRun = true;
-      // A full-screen program draws on a buffer of its own, whose rows mean nothing afterwards.
+      // Full-screen programs use a separate buffer, whose rows mean nothing later.
       const marker = emulator.buffer.active.type === "normal" && emulator.registerMarker(0);
       if (marker) markers.push(marker);
       if (markers.length > MOST_MARKERS) markers.shift()?.dispose();
     },
 
-    /** for what was typed before a reload, of which only the text is left */
+    /** after a reload, commands may have run although there are no markers for them */
     noteReplay(): void {
       hasRun = true;
     },
@@ -74,8 +74,8 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
       if (!hasRun) return null;
       const prompt = buffer.getLine(cursor)?.translateToString(true).trim() ?? "";
       const latest = rows.size > 0 ? Math.max(...rows) : findEarlierPrompt(buffer, cursor, prompt);
-      // The lines of one command, or commands that printed nothing, make one block. One that has cleared the
-      // screen, or printed more than is kept, begins at the top of what is left.
+      // Lines of one command, and commands without output, form one block. If the command's row no longer exists,
+      // because the screen was cleared or the output was too long, the block starts at the top.
       let start = findLogicalLineStart(buffer, latest);
       while (rows.has(start - 1)) start = findLogicalLineStart(buffer, start - 1);
       const lines = readLines(buffer, start, cursor - 1);

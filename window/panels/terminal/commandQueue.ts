@@ -3,12 +3,12 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 
-/** Shows the terminal; answers whether it can take a command. */
+/** Shows the terminal and returns whether it can take a command. */
 type Prepare = () => Promise<boolean>;
 
 interface Command {
   cmd: string;
-  /** it has gone to the terminal */
+  /** called when the command has been sent to the terminal */
   onRun?: () => void;
 }
 
@@ -25,8 +25,8 @@ async function mayRun(cmd: string): Promise<boolean> {
 }
 
 /**
- * The commands of a reply's Run button, in their order. Those of one block arrive in one go; each may count on
- * the ones before it, so after a refusal the rest is dropped.
+ * Runs the commands of a reply's Run button in order. The commands of one code block are sent together. If one is
+ * refused, the rest of the block is dropped, because it may depend on it.
  */
 export function createCommandQueue(): (command: Command, prepare: Prepare) => void {
   let last = Promise.resolve();
@@ -39,7 +39,7 @@ export function createCommandQueue(): (command: Command, prepare: Prepare) => vo
       allowed.push(command);
     }
     if (allowed.length === 0 || !(await prepare())) return;
-    // Sent one by one, the second would be typed into the program that the first has started.
+    // Sent together, or the second command could become input for the program that the first one starts.
     const cmd = allowed.map((command) => command.cmd).join("\n");
     raise("vantre-terminal-write", { cmd });
     for (const { onRun } of allowed) onRun?.();

@@ -10,23 +10,23 @@ import { awaitTerminal } from "./terminalKeys";
 import { hasSpoken } from "./terminalOutput";
 import { selectProjectMetas, shellOf, useTerminalStore } from "./terminalStore";
 
-/** A shell that ends at once would otherwise be started without end. */
+/** After this many shells that ended at once, no more are started automatically. */
 export const MOST_QUICK_ENDS = 3;
 const READY_CHECK_MS = 20;
-/** A shell may have no prompt at all. */
+/** How long to wait for a prompt. Some shells have none. */
 const PROMPT_WAIT_MS = 2000;
 const TERMINAL_WAIT_MS = 15_000;
 
-/** Why the latest terminal couldn't be started. */
+/** Why the last terminal couldn't be started. */
 export const useStartFailure = create<{ text?: string }>()(() => ({}));
 
-/** How many terminals are on their way, by project. */
+/** How many terminals are being started, by project. */
 const starting = new Map<string, number>();
 
 interface Wish {
-  /** else the default one */
+  /** the default profile if missing */
   profile?: TerminalProfile;
-  /** else the project's */
+  /** the project's folder if missing */
   folder?: string;
 }
 
@@ -38,7 +38,7 @@ export async function followProject(projectPath: string): Promise<void> {
   useTerminalStore.getState().setProject(projectPath);
 }
 
-/** Answers whether it runs. */
+/** Starts a terminal on the user's request, so it also gets the focus. Returns whether it runs. */
 async function startAsked(...wish: Parameters<typeof start>): Promise<boolean> {
   awaitTerminal(true);
   const runs = await start(...wish);
@@ -70,7 +70,7 @@ export const newTerminal = (projectPath: string, wish: Wish = {}) =>
 export const splitTerminal = (projectPath: string, wish: Wish = {}) =>
   startAsked("splitWithProfile", projectPath, wish);
 
-/** A project whose panel is open always has a terminal, as long as one can be had. */
+/** Starts a terminal if the project has none. */
 export function ensureTerminal(projectPath: string): void {
   const state = useTerminalStore.getState();
   const quickEnds = state.endByProject[normalizeProjectPath(projectPath)]?.quickEnds ?? 0;
@@ -78,7 +78,7 @@ export function ensureTerminal(projectPath: string): void {
   if (isNeeded && quickEnds < MOST_QUICK_ENDS) void start("createWithProfile", projectPath, {});
 }
 
-/** Waits until the project's active terminal is shown and has its prompt. Never another project's. */
+/** Waits until the project's active terminal is shown and has its prompt. */
 async function isActiveReady(projectPath: string): Promise<boolean> {
   for (let waited = 0; waited < TERMINAL_WAIT_MS; waited += READY_CHECK_MS) {
     const { activeId, projectPath: shown } = useTerminalStore.getState();
@@ -92,13 +92,13 @@ async function isActiveReady(projectPath: string): Promise<boolean> {
 
 async function waitsForCommand(id: number): Promise<boolean> {
   const reader = await window.terminalAPI.readerOf(id);
-  // A new shell's prompt may look like that of an open quote.
+  // The prompt of a new shell may look like that of an unfinished command, so it isn't checked.
   return reader === "newShell" || (reader === "shell" && !shownEmulator(id)?.goesOn);
 }
 
 /**
- * Shows a terminal of the project whose shell waits for a command: the active one, else another, else a new one.
- * Even that can begin with a program.
+ * Shows a terminal whose shell waits for a command: the active one, else another, else a new one. Returns false if even
+ * the new one is busy, because its shell starts a program first.
  */
 export async function showWaitingShell(projectPath: string): Promise<boolean> {
   if (!(await isActiveReady(projectPath))) return false;
@@ -110,7 +110,8 @@ export async function showWaitingShell(projectPath: string): Promise<boolean> {
       return isActiveReady(projectPath);
     }
   const profile = useTerminalProfileStore.getState().getDefaultProfile();
-  // A profile that puts a multiplexer in front of every shell leaves it out inside of one.
+  // If the profile starts tmux in every shell, the second attempt prevents that: with `TMUX` set, such profiles assume
+  // that they are already inside tmux.
   for (const env of [profile?.env, { ...profile?.env, TMUX: "none" }]) {
     const isNew = await newTerminal(projectPath, { profile: profile && { ...profile, env } });
     if (!isNew || !(await isActiveReady(projectPath))) return false;

@@ -4,11 +4,11 @@ import { LogCategory, logger } from "../../core";
 import { BranchIcon, type Icon, ShellIcon, TerminalIcon } from "../../kit";
 
 interface TerminalProfileState {
-  /** those that the host found, then the user's own */
+  /** first the profiles that the host has found, then the user's own */
   profiles: TerminalProfile[];
   defaultProfileId: string | null;
   isDetected: boolean;
-  /** asks the host once, however often it is called */
+  /** asks the host only once, even if called again */
   detectProfiles(): Promise<void>;
   setDefaultProfile(id: string): void;
   getDefaultProfile(): TerminalProfile | undefined;

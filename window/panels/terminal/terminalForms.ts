@@ -4,7 +4,7 @@ import { darkPalette } from "../../core";
 import { designTokens } from "../../kit";
 import type { TerminalMeta } from "./terminalStore";
 
-/** Terminals stay dark in the light theme: programs choose their colours for that. */
+/** Terminals are dark in the light theme too, because programs choose their colours for a dark background. */
 export const TERMINAL_COLOURS = {
   background: darkPalette.unifiedUi.backgroundDark,
   foreground: darkPalette.unifiedUi.text,
@@ -12,7 +12,7 @@ export const TERMINAL_COLOURS = {
 
 export const shellName = ({ shell }: TerminalMeta): string => shell.split(/[\\/]/).at(-1) || shell;
 
-/** How a terminal differs from platform to platform. */
+/** The differences between the platforms' terminals. */
 export function terminalForm(platform: string, osVersion = "") {
   const isWindows = platform === "win32";
   const build = osVersion.split(".").at(-1)?.trim() ?? "";
@@ -20,7 +20,7 @@ export function terminalForm(platform: string, osVersion = "") {
     cursorBlink: true,
     fontFamily: designTokens.typography.fontFamilyMonospace,
     fontSize: isWindows ? 12 : 14,
-    // In rows as low as the font says, some fonts' underscores are cut off.
+    // At the font's own line height, some fonts' underscores are cut off.
     lineHeight: 1.1,
     minimumContrastRatio: 4.5,
     scrollback: 10_000,
@@ -32,7 +32,7 @@ export function terminalForm(platform: string, osVersion = "") {
   return {
     options,
     usesGpu: isWindows,
-    /** what the header shows, and what a model is told with a capture */
+    /** the name shown in the header and sent to a model with captured output */
     label: (meta: TerminalMeta, profile?: TerminalProfile) =>
       isWindows ? (profile?.name ?? shellName(meta)) : meta.shell,
   };

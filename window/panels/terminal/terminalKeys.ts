@@ -1,15 +1,17 @@
 /**
- * The keyboard goes to a terminal only when the user asked for one. One that merely appears, after a start, a
- * reload or a change of project, would get what is written for the chat, and run it.
+ * A terminal gets the focus only when the user has requested one. If it took the focus when it merely appears, such as
+ * after a reload, text meant for the chat would be run as a command.
  */
 let isAwaited = false;
 
-/** The next terminal on screen gets the keyboard, or no longer does. */
+/** Sets whether the next terminal that appears gets the focus. */
 export const awaitTerminal = (isAsked: boolean): void => {
   isAwaited = isAsked;
 };
 
-/** Whether the terminal that now shows gets the keyboard. Whoever works in the list of terminals stays there. */
+/**
+ * Whether the terminal that has just appeared gets the focus. If the focus is in the list of terminals, it stays there.
+ */
 export function takesKeyboard(): boolean {
   const isAsked = isAwaited && !isTerminalTabBarFocused();
   isAwaited = false;

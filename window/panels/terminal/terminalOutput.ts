@@ -1,27 +1,30 @@
 import { outputTail } from "../../../contract";
 import type { Emulator } from "./Emulator";
 
-/** What the output needs of an emulator. */
+/** The parts of an emulator that are needed to show output. */
 export type Screen = Pick<Emulator, "write" | "replay" | "dispose">;
 
 interface Output {
   screen?: Screen;
-  /** what an emulator of an earlier page has drawn already */
+  /** output from before the page was reloaded */
   restored: string;
-  /** what no emulator has been given yet */
+  /** output that hasn't been passed to an emulator yet */
   waiting: string;
-  /** how much the emulator has been given and not yet drawn */
+  /** how many characters the emulator has received but not yet drawn */
   backlog: number;
-  /** the very end, for when the shell dies */
+  /** the end of the output, shown if the shell dies */
   latest: string;
 }
 
 const MOST_WAITING = 2_000_000;
-/** A browser slows a hidden page down. Beyond this, a program's output waits for it, and not the program. */
+/**
+ * Browsers slow down hidden pages. When more than this is waiting to be drawn, further output is held back here, so
+ * that the program doesn't have to wait.
+ */
 const MOST_BACKLOG_WHILE_HIDDEN = 32 * 1024;
 const LAST_WORDS_CHARS = 1000;
 
-/** Cuts off more than it must, so that a flood isn't copied with every chunk. */
+/** Cuts off more than necessary, so that a fast program doesn't cause a copy for every chunk. */
 const keepEnd = (text: string) => (text.length > MOST_WAITING ? outputTail(text, MOST_WAITING * 0.75) : text);
 
 const outputs = new Map<number, Output>();
@@ -47,7 +50,10 @@ function drawWaiting(output: Output): void {
   if (waiting) draw(output, waiting);
 }
 
-/** The host hears of a chunk when it is drawn, or at once when nobody is looking. */
+/**
+ * Passes a chunk to the emulator, and reports it to the host once it's drawn. If the terminal is hidden, it's reported
+ * at once.
+ */
 export function receiveOutput(id: number, data: string): void {
   const output = outputOf(id);
   const acknowledge = () => window.terminalAPI.ack(id, data.length);
@@ -63,7 +69,7 @@ export function restoreOutput(id: number, text: string): void {
   Object.assign(outputOf(id), { restored: text, latest: text.slice(-LAST_WORDS_CHARS) });
 }
 
-/** From now on the terminal's output goes to this emulator, beginning with what came before. */
+/** Connects an emulator with the terminal's output, starting with the earlier output. */
 export function showOutputOn(id: number, screen: Screen): void {
   const output = outputOf(id);
   output.screen = screen;
@@ -72,7 +78,7 @@ export function showOutputOn(id: number, screen: Screen): void {
   drawWaiting(output);
 }
 
-/** A shell that has printed something has come as far as its prompt, or nearly. */
+/** Whether the shell has printed anything. If so, it has reached its prompt, or nearly. */
 export const hasSpoken = (id: number): boolean => Boolean(outputs.get(id)?.latest);
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it takes out

@@ -12,7 +12,7 @@ export interface TerminalMeta {
   createdAt: number;
   projectPath?: string;
   splitGroupId?: string;
-  /** its place in the group, from 0 */
+  /** the position in the split, from 0 */
   splitPosition?: number;
 }
 
@@ -20,28 +20,28 @@ export interface TerminalMeta {
 interface TerminalEnd {
   exitCode: number;
   lastWords: string;
-  /** how many in a row ended as soon as they had begun */
+  /** how many terminals in a row ended right after they started */
   quickEnds: number;
 }
 
 export interface TerminalState {
-  /** lowest id first */
+  /** ordered by id */
   metas: Record<number, TerminalMeta>;
   activeId: number | null;
-  /** whose terminals the panel shows */
+  /** the project whose terminals the panel shows */
   projectPath: string | null;
   activeByProject: Record<string, number | undefined>;
   endByProject: Record<string, TerminalEnd | undefined>;
   isHydrated: boolean;
-  /** takes over the terminals that the host runs for this window; once, however often it is called */
+  /** loads the terminals that the host runs for this window; only once, even if called again */
   hydrate(): Promise<void>;
   setProject(path: string): void;
-  /** throws when the host can't start it */
+  /** throws if the host can't start the terminal */
   createWithProfile(profile: TerminalProfile | undefined, folder: string): Promise<number>;
-  /** the same, beside the active terminal */
+  /** like `createWithProfile`, but beside the active terminal */
   splitWithProfile(profile: TerminalProfile | undefined, folder: string): Promise<number>;
   setActive(id: number): void;
-  /** ends a terminal, unless it is the project's last */
+  /** closes a terminal, unless it's the project's last one */
   dispose(id: number): void;
 }
 
@@ -53,7 +53,7 @@ export const shellOf = (profile?: TerminalProfile): string =>
 export const selectProjectMetas = ({ metas, projectPath }: Pick<TerminalState, "metas" | "projectPath">) =>
   Object.values(metas).filter((meta) => isSameProjectPath(meta.projectPath, projectPath));
 
-/** The active terminal and those beside it, from the left. */
+/** The active terminal and those beside it, from left to right. */
 export function selectSplitGroup({ metas, activeId }: TerminalState): TerminalMeta[] {
   const active = metas[activeId ?? 0];
   if (!active?.splitGroupId) return active ? [active] : [];
@@ -77,7 +77,7 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
     const { [id]: _removed, ...metas } = get().metas;
     const { activeId, projectPath } = get();
     const active = metas[activeId ?? 0] ?? selectProjectMetas({ metas, projectPath })[0];
-    // Whoever wrote into it goes on in the next one.
+    // If the closed terminal had the focus, the next one gets it.
     if (isTerminalFocused(id)) awaitTerminal(true);
     set({ metas, activeId: active?.id ?? null });
     forgetOutput(id);
@@ -123,7 +123,7 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
     const id = await window.terminalAPI.create(shell, profile?.args ?? [], options);
     if (id === -1) throw new Error("Failed to create PTY");
     upsert({ id, shell, profileId: profile?.id, createdAt: Date.now(), projectPath, ...place });
-    // The panel may have gone on to another project meanwhile.
+    // The panel may show another project by now.
     if (isSameProjectPath(projectPath, get().projectPath)) set({ activeId: id });
     else set({ activeByProject: { ...get().activeByProject, [normalizeProjectPath(projectPath)]: id } });
     persistState();

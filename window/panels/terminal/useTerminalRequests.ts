@@ -8,12 +8,12 @@ const loadTerminals = () => import("./openTerminals");
 
 const enqueueCommand = createCommandQueue();
 
-/** What the rest of the window asks of the terminal panel, also before that has been loaded. */
+/** Handles requests from the rest of the window, even before the terminal code is loaded. */
 export function useTerminalRequests(projectPath: string, expand: () => void): void {
   const tabs = useTabStoreContext();
   const { handleAddChat, handleSelectTab } = useTabActions();
   const addToPrompt = (output: TerminalOutput) => {
-    // The chat may be behind another tab, so it comes to the front with its new draft.
+    // Shows the chat, which may be behind another tab, with its new draft.
     const add = (chatId: string) => {
       handleTerminalCapture(chatId, output);
       handleSelectTab(chatId);
@@ -26,7 +26,7 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
     else void handleAddChat({ onTabCreated: add });
   };
 
-  // The terminal is under way before the panel shows, which would otherwise start one of its own.
+  // Started before the panel opens, or the panel would start another terminal itself.
   const open = async (how: "newTerminal" | "splitTerminal", folder?: string) => {
     void (await loadTerminals())[how](projectPath, { folder });
     expand();

@@ -27,7 +27,7 @@ import { useHostEvent } from "./useHostEvent";
 import { useHostMenu } from "./useHostMenu";
 import { useOnboardingGate } from "./useOnboardingGate";
 
-/** What the main window shows, and what floats above all of it. */
+/** The content of the main window, and the dialogs above it. */
 export function AppRoot() {
   useEffect(purgeAnalyticsStorage, []);
   useCrossWindowSync();

@@ -6,7 +6,7 @@ import { useSettingsModalStore } from "../../settings";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import type { useOnboardingGate } from "./useOnboardingGate";
 
-/** The onboarding and its orb. Neither is loaded before it is shown. */
+/** The onboarding and its orb. Both are loaded only when they are shown. */
 export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<typeof useOnboardingGate>) {
   const { shown, isLeaving } = usePresence(mode, motionTokens.duration.slow);
   const stage = useOrbStageStore((state) => state.stage);
@@ -15,7 +15,7 @@ export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<type
   const hasSettings = useSettingsModalStore(({ isOpen }) => isOpen);
   const hasDocs = useDocsViewerStore(({ isOpen }) => isOpen);
   const isCovered = hasSettings || hasDocs || isPicking;
-  // Without a project there's no button for the orb to fly into.
+  // Without a project there is no companion button for the orb to fly to.
   const isStranded = !useCurrentProjectPath() && stage === "hold";
   useEffect(() => {
     if (isStranded) useOrbStageStore.getState().dismiss();

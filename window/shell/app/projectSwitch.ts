@@ -5,32 +5,32 @@ import { stopChat } from "../../composer";
 import { getProjectStoreState } from "../../core";
 import { countWorkingPlans, dagActions, runningPlans } from "../../taskgraph";
 
-/** What the user loses by leaving the project. */
+/** The work that would be lost by leaving the project. */
 interface WorkAtRisk {
   streamingCount: number;
   unsavedCount: number;
 }
 
 interface ProjectSwitch {
-  /** the question on screen */
+  /** set while the user is being asked */
   atRisk: WorkAtRisk | null;
-  /** the user left the project on purpose, so the landing doesn't open it again */
+  /** the user has closed the project, so the start page doesn't open it again */
   hasLeft: boolean;
-  /** Leaves the open project, after asking when work would be lost. */
+  /** leaves the project, but asks first if work would be lost */
   request(): void;
   leave(): void;
-  /** Saves all files first. One that can't be saved keeps the user here. */
+  /** saves all files first, and stays if one can't be saved */
   saveAndLeave(): Promise<void>;
   stay(): void;
 }
 
-/** The chats whose turns run in this page, and so end with it. */
+/** The chats whose turns run in this page and would end with it. */
 function chatsAtWork(): string[] {
   const { generatingSessionIds, getChatStateBySession } = chatStore.getState();
   return generatingSessionIds.filter((chatId) => getChatStateBySession(chatId)?.turnToken);
 }
 
-/** A plan is at work between the turns of its children too. */
+/** Plans count too, because they keep working between the turns of their child chats. */
 export const countRunningWork = (): number => chatsAtWork().length || countWorkingPlans();
 
 export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({

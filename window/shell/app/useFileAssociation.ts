@@ -3,12 +3,12 @@ import { raise } from "../../bridge";
 import { useCurrentProjectPath, useGlobalStore, usePendingFileAssociationPath } from "../../core";
 import { useHostEvent } from "./useHostEvent";
 
-/** How long a project that was just opened takes until its panes can show a file. */
+/** How long a newly opened project needs until it can show a file. */
 const PANES_READY_MS = 500;
 
 const showFile = (filePath: string) => raise("vantre-show-monaco-editor", { filePath });
 
-/** Opens files that the program was started with; without a project, the last one waits for it. */
+/** Opens files that the program was started with. Without a project, the last file is opened once there is one. */
 export function useFileAssociation(): void {
   const projectPath = useCurrentProjectPath();
   const pendingPath = usePendingFileAssociationPath();

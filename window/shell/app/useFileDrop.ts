@@ -9,7 +9,9 @@ const MAX_DROPPED_FILES = 50;
 const CHAT_ID = "composer-";
 const CHAT = `[id^=${CHAT_ID}]`;
 
-/** Files dropped in the window go to what the user sees there, and never replace the page. */
+/**
+ * Passes dropped files to the view that the user sees, and keeps the browser from opening them in place of the page.
+ */
 export function useFileDrop(): void {
   useEffect(() => {
     const refuseNavigation = (event: DragEvent) => event.preventDefault();

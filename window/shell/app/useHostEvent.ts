@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import type { EventChannel, Events } from "../../../contract";
 
-/** Hears one of the host's events for as long as the view is shown. */
+/** Listens to an event of the host while the component is mounted. */
 export function useHostEvent<C extends EventChannel>(
   channel: C,
   handle: (...args: Parameters<Events[C]>) => void,

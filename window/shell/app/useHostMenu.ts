@@ -5,7 +5,7 @@ import { useSettingsModalStore } from "../../settings";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { useHostEvent } from "./useHostEvent";
 
-/** The program's menu and its keys, for whichever view answers them. */
+/** Forwards commands of the program's menu to the views that handle them. */
 export function useHostMenu(): void {
   useHostEvent("close-current-tab", () =>
     raise(useSettingsModalStore.getState().isOpen ? "close-settings" : "close-current-tab"),

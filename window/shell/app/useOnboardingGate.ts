@@ -19,7 +19,7 @@ const isDoneAtStart = () =>
   (isSet(ONBOARDING_FLAGS.done) || window.hostAPI.skipOnboarding) &&
   markDone();
 
-/** Whether the first run or the planner covers the window, and how they take their leave. */
+/** Whether the first run or the workspace planner covers the window, and how they are closed. */
 export function useOnboardingGate() {
   const [isDone, setDone] = useState(isDoneAtStart);
   const [mode, setMode] = useState<"first-run" | "planner" | undefined>(isDone ? undefined : "first-run");
@@ -40,7 +40,7 @@ export function useOnboardingGate() {
     },
     onComplete(): void {
       setDone(markDone());
-      // The host keeps this too, since another browser has flags of its own.
+      // Stored in the host too, because other browsers don't have these flags.
       window.storeAPI.set("onboardingDone", true).catch(() => {});
       setOver(true);
       orb.beginPreload();

@@ -11,8 +11,8 @@ import { workTexts } from "./workTexts";
 type Asked = Parameters<Events["show-app-close-unsaved-modal"]>;
 
 /**
- * The program or this window is to end, and something would be lost. It stands in every window, whatever that
- * shows, and goes when one of them has answered.
+ * Asks before the program or a window ends and work would be lost. All windows show the question until it's answered in
+ * one of them.
  */
 export function EndQuestion() {
   const { t } = useTranslation();

@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
 
-/** Asks before leaving a project costs the user a reply or unsaved text. */
+/** Asks before leaving a project if a reply or unsaved text would be lost. */
 export function SwitchProjectConfirmModal() {
   const { t } = useTranslation();
   const { atRisk, leave, saveAndLeave, stay } = useProjectSwitch();

@@ -2,7 +2,7 @@ import type { TextKey, Translate } from "../../i18n";
 
 type Work = "generations" | "terminals" | "backgroundTasks" | "unsavedFiles";
 
-/** in the order in which they are told */
+/** in the order in which they are shown */
 const TEXTS: Record<"quit" | "restart", [kind: Work, text: TextKey][]> = {
   quit: [
     ["generations", "common:appMenu.quitBody"],
@@ -17,7 +17,7 @@ const TEXTS: Record<"quit" | "restart", [kind: Work, text: TextKey][]> = {
   ],
 };
 
-/** What an end would break off, in whole sentences. */
+/** Sentences that describe the work which would be interrupted. */
 export const workTexts = (
   t: Translate,
   end: "quit" | "restart",

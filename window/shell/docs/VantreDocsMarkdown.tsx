@@ -13,9 +13,9 @@ export const VantreDocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) =
   <div className={styles.page}>
     <Markdown
       remarkPlugins={[readGfm]}
-      // The pages' HTML comments are for other readers.
+      // HTML comments in the pages aren't meant for the user.
       skipHtml
-      // Each link is judged where it is drawn.
+      // Links are checked when they are rendered, in `a` below.
       urlTransform={(url) => url}
       components={{
         a: ({ href = "", children }) => (

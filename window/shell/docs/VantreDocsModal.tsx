@@ -18,7 +18,7 @@ const VantreDocsMarkdown = lazyView(async () => (await import("./VantreDocsMarkd
 
 type Page = { status: "loading" | "error" } | { status: "ready"; content: string };
 
-/** The documentation that comes with the program. */
+/** Shows the built-in documentation. */
 export function VantreDocsModal() {
   const isOpen = useDocsViewerStore((state) => state.isOpen);
   return isOpen && <OpenDocs />;

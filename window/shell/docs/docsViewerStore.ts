@@ -5,7 +5,7 @@ const FIRST_PAGE = "INDEX.md";
 interface DocsViewerState {
   isOpen: boolean;
   docName: string;
-  /** the pages before this one */
+  /** the previously shown pages */
   history: string[];
   open(name?: string): void;
   navigate(name: string): void;
@@ -13,7 +13,7 @@ interface DocsViewerState {
   close(): void;
 }
 
-/** The built-in documentation over the window. */
+/** State of the built-in documentation's viewer. */
 export const useDocsViewerStore = create<DocsViewerState>()((set) => ({
   isOpen: false,
   docName: FIRST_PAGE,

@@ -1,10 +1,12 @@
 export type DocsLink =
   | { kind: "page"; name: string }
   | { kind: "external"; href: string }
-  /** it would run code */
+  /** the link would run code */
   | { kind: "unsafe" };
 
-/** Where a link of the documentation leads. Pages lie side by side, so a page's address is its bare name. */
+/**
+ * Finds out where a link in the documentation leads. All pages are in one folder, so their addresses are plain names.
+ */
 export function readDocsLink(target: string): DocsLink {
   const href = target.trim();
   if (/^(javascript|vbscript|data):/i.test(href)) return { kind: "unsafe" };

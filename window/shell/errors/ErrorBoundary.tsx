@@ -7,7 +7,7 @@ interface ErrorBoundaryState {
   failure?: { error: unknown; componentStack?: string | null };
 }
 
-/** Shows a way out in place of a window whose views have failed. */
+/** Shows the recovery screen when a component throws while rendering. */
 export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
   override state: ErrorBoundaryState = {};
 

@@ -22,7 +22,7 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
   const isSent = hostOffers("reports");
   const isReported = reportStatus === "success";
 
-  // One report for each press: the button rests until a failure lets the user try again.
+  // "success" disables the button at once, so that one press sends one report. After a failure the user can try again.
   const report = async () => {
     setReportStatus("success");
     setReportFailure(undefined);

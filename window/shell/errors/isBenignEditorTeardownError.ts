@@ -1,4 +1,4 @@
-/** The code editor complains when its stores go; that breaks nothing. */
+/** The code editor throws errors when it's closed, which do no harm. */
 export function isBenignEditorTeardownError(error: unknown): boolean {
   if (typeof error !== "object" || error === null) return false;
   const field = (name: string) => {

@@ -12,9 +12,9 @@ import { FolderPickerHost } from "../folderPicker/FolderPickerHost";
 import { BugReportModal } from "../reports/BugReportModal";
 import { Updates } from "../updates/Updates";
 
-// Always mounted, so each is small: it listens, and draws nothing until it's called for.
+// These components are always mounted, so they should be small: they listen, and render nothing until they are needed.
 
-/** In every main window, with or without a project. */
+/** Mounted in every main window, with or without a project. */
 export const WINDOW_OVERLAYS: Record<string, ComponentType<{ isOnboardingDone: boolean }>> = {
   AppSettings,
   SwitchProjectConfirmModal,
@@ -27,7 +27,7 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType<{ isOnboardingDone: b
   Updates,
 };
 
-/** While a project is open; these can reach its tabs. */
+/** Mounted while a project is open, with access to its tabs. */
 export const PROJECT_OVERLAYS: Record<string, ComponentType<{ projectPath: string }>> = {
   BugReportModal,
   CompanionOverlays,

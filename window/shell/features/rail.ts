@@ -32,7 +32,7 @@ import {
 import type { RailEntry } from "../sidePanel/railEntry";
 import { RoutinesBadge, useRoutinesAction } from "../sidePanel/routinesButton";
 
-/** The buttons at the window's left edge, from the top, with the side panels that they show. */
+/** The buttons at the window's left edge, from top to bottom, and the side panels that they open. */
 export const RAIL: readonly RailEntry[] = [
   {
     id: "folder",
@@ -72,7 +72,7 @@ export const RAIL: readonly RailEntry[] = [
     label: "common:sidePanel.databaseAlt",
     icon: DatabaseIcon,
     Panel: DbBrowser,
-    // Only the prompts of manual mode hold the tables.
+    // Only the prompts of manual mode include database tables.
     useIsOffered: () => usePromptInputStore(({ promptInput }) => promptInput.workflowMode === "manual"),
   },
   {

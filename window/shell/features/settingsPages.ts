@@ -32,7 +32,7 @@ import {
 } from "../../settings";
 import { VoiceSettingsPage } from "../../voice";
 
-/** The page of each tab of the settings. A tab without a page isn't offered. */
+/** The page of each settings tab. A tab without a page isn't shown. */
 export const SETTINGS_PAGES: SettingsPages = {
   general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
   llm_providers: { title: "settings:tabs.models.alt", icon: PlugIcon, Page: ModelsSettingsPage },

@@ -32,8 +32,8 @@ const WITH_CHATS: WindowRole[] = ["main", "routine-executor"];
 const notificationDispatcher = new NotificationDispatcher();
 
 /**
- * What the stores follow for as long as the window is open. The queue's listener comes before the dispatcher,
- * which counts on what the queue has heard.
+ * Steps that connect the stores when a window starts. The notification queue must come before the dispatcher, which
+ * reads the queue's state.
  */
 export const START_STEPS: readonly StartStep[] = [
   {

@@ -5,7 +5,7 @@ import { SourceControlTab } from "../../panels";
 import { RoutinesPage } from "../../routines";
 import { ChatTab, FileTab, ReviewTab, type TabKinds } from "../../workspace";
 
-/** What a pane draws for each kind of tab. */
+/** The view for each kind of tab. */
 export const TAB_KINDS: TabKinds = {
   file: { View: FileTab, stays: "always" },
   chat: { View: ChatTab },

@@ -18,7 +18,7 @@ import {
 import styles from "./FolderPicker.module.css";
 
 interface FolderPickerProps {
-  /** asks for files in place of a folder */
+  /** if set, the user picks files instead of a folder */
   files?: FileChoice;
   onPick: (path: string | string[]) => void;
   onCancel: () => void;
@@ -46,7 +46,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     [show],
   );
   useEffect(() => void go(files?.folder), [go, files]);
-  /** The list goes along with the typed path, as far as there is such a folder. */
+  /** The list follows the typed path as long as the folder exists. */
   const type = (path: string) => {
     setTyped(path);
     void show(path, true);
@@ -55,7 +55,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
   useEffect(() => {
     if (!listing) return;
     list.current?.scrollTo({ top: 0 });
-    // The folder that was pressed, and had the focus, is gone from the list.
+    // The clicked folder had the focus and is no longer in the list.
     if (document.activeElement === document.body) list.current?.focus();
   }, [listing]);
 
@@ -65,7 +65,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
   };
   const path = typed.trim();
   const isShown = listing !== undefined && [path, path.replace(/[/\\]$/, "")].includes(listing.path);
-  /** Enter goes to the typed folder first, and opens the one that is shown. */
+  /** Enter first shows the typed folder; if it's already shown, it picks it. */
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (isShown || files) void open();

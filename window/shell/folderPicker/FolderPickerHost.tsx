@@ -4,7 +4,7 @@ import { lazyView } from "../../kit";
 
 const FolderPicker = lazyView(async () => (await import("./FolderPicker")).FolderPicker);
 
-/** Shows the picker whenever the host asks this window's user for a folder or for files. */
+/** Shows the picker when the host requests a folder or files from this window's user. */
 export function FolderPickerHost() {
   const [request, setRequest] = useState<{ requestId: string; files?: FileChoice }>();
 

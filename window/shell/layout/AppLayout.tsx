@@ -9,7 +9,7 @@ import { StudioLayout } from "./StudioLayout";
 import { useOpenProject } from "./useOpenProject";
 import { useOrbHandoff } from "./useOrbHandoff";
 
-/** The workspace of an open project; the studio is there without one, too. */
+/** The workspace of an open project. The studio layout is also shown without a project. */
 export function AppLayout({ projectPath }: { projectPath: string | null }) {
   const [isCheatSheetVisible, showCheatSheet] = useState(false);
   const isStudio = useIsStudioMode();

@@ -17,14 +17,14 @@ import { StudioCompanion, StudioCompanionButton } from "../sidePanel/companionBu
 import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useLayoutStore } from "./layoutStore";
 
-/** The studio's own page, with the way back to the others. */
+/** Opens the documentation at the studio's page, from which the user can go back to the first page. */
 function openStudioHelp(): void {
   const { open, navigate } = useDocsViewerStore.getState();
   open();
   navigate("studio.md");
 }
 
-/** The studio: its sidebar, and the panes or the page that covers them. */
+/** The studio layout: its sidebar, and the panes or a page that covers them. */
 export function StudioLayout({ projectPath }: { projectPath: string | null }) {
   const { t } = useTranslation();
   const { leftWidth, setLeftWidth } = useLayoutStore();
@@ -68,7 +68,7 @@ export function StudioLayout({ projectPath }: { projectPath: string | null }) {
         leftGround={collapsed ? undefined : "var(--vantre-unifiedUi-sidebarSurface)"}
       />
       <StudioPendingActionRunner />
-      {/* Feedback can be sent before any project is open. */}
+      {/* With a project, this dialog is mounted with its overlays. Feedback must also work without one. */}
       {!projectPath && <BugReportModal projectPath="" />}
     </div>
   );

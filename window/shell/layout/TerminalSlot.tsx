@@ -11,7 +11,7 @@ import {
   useLayoutViewMode,
 } from "./layoutStore";
 
-/** The main area with the terminal panel below it. No shell is started before the panel is first seen. */
+/** The main area with the terminal panel below it. No shell is started until the panel is first shown. */
 export function TerminalSlot({ projectPath, children }: { projectPath: string; children: ReactNode }) {
   const { bottomHeight, setBottomHeight, setTerminalCollapsed, toggleTerminal } = useLayoutStore();
   const isCollapsed = useIsTerminalCollapsed();
@@ -21,7 +21,7 @@ export function TerminalSlot({ projectPath, children }: { projectPath: string; c
   if (seenIn !== projectPath && !isGone) setSeenIn(projectPath);
   const wasGone = useRef(isGone);
   const store = useTabStoreContext();
-  // Who hides the terminal from inside it goes on where they were before.
+  // If the terminal had the focus when it was hidden, the active pane gets it.
   useEffect(() => {
     const { activeElement: focused, body } = document;
     const hadFocus = focused === body || focused?.closest('[data-testid="terminal-panel"]');

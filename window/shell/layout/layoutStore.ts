@@ -10,7 +10,7 @@ import {
   readStoredValue,
 } from "./storedLayout";
 
-/** The id of a rail entry that has a panel. */
+/** The id of a rail entry with a panel. */
 type SidePanelId = string;
 
 export const MIN_LEFT_WIDTH = 250;
@@ -18,39 +18,39 @@ export const MIN_LEFT_WIDTH = 250;
 export const MIN_TERMINAL_HEIGHT = 42;
 export const DEFAULT_TERMINAL_HEIGHT = 250;
 
-/** of the two zones of the left column */
+/** for both the side panel and source control */
 export const MIN_ZONE_HEIGHT = 96;
 export const DEFAULT_SCM_HEIGHT = 320;
 
 interface LayoutState {
-  /** px; stays while the left column is collapsed */
+  /** in px; kept while the left column is collapsed */
   leftWidth: number;
   topCollapsed: ByViewMode;
   activePanel: SidePanelId;
-  /** px; stays while the terminal is collapsed */
+  /** in px; kept while the terminal is collapsed */
   bottomHeight: number;
   terminalCollapsed: ByViewMode;
-  /** source control, which stands below the side panel or in its place */
+  /** whether source control is open, below the side panel or instead of it */
   scmOpen: boolean;
-  /** px; of source control below the side panel */
+  /** in px; the height of source control below the side panel */
   scmHeight: number;
   setBottomHeight(height: number): void;
-  /** in the view mode that is shown */
+  /** applies to the current view mode */
   setTerminalCollapsed(isCollapsed: boolean): void;
   toggleTerminal(): void;
   setScmOpen(isOpen: boolean): void;
   setScmHeight(height: number): void;
   setLeftWidth(width: number): void;
-  /** in the view mode that is shown */
+  /** applies to the current view mode */
   setTopCollapsed(isCollapsed: boolean): void;
   showTopPanel(panel: SidePanelId): void;
-  /** Shows the panel, or hides it when it's the one that is shown. */
+  /** Shows the panel, or hides it if it's already shown. */
   selectTopPanel(panel: SidePanelId): void;
 }
 
 const viewMode = (): LayoutViewMode => (chatStore.getState().chatState.viewMode === "diff" ? "diff" : "chat");
 
-/** How the window is divided. It comes back after a restart. */
+/** The sizes and open panels of the window, which are restored after a restart. */
 export const useLayoutStore = create<LayoutState>()((set, get) => ({
   leftWidth: clampStoredSize(readStoredValue("workspaceSidebarWidth"), MIN_LEFT_WIDTH, MIN_LEFT_WIDTH),
   topCollapsed: parseCollapsedByViewMode(readStoredValue("sidebarCollapsed")),

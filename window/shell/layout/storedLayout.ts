@@ -1,6 +1,6 @@
 import { isRecord } from "../../../contract";
 
-/** What the layout keeps in local storage, under keys without a prefix. Storage may fail or hold anything. */
+/** Reads the layout from local storage, which may fail or contain invalid values. The keys have no prefix. */
 
 export type LayoutViewMode = "chat" | "diff";
 export type ByViewMode = Readonly<Record<LayoutViewMode, boolean>>;
@@ -13,7 +13,7 @@ export function readStoredValue(key: string): string | null {
   }
 }
 
-/** Whether a part of the window is collapsed in each view mode; what isn't known is. */
+/** Whether a part of the window is collapsed in each view mode. Missing and invalid values count as collapsed. */
 export function parseCollapsedByViewMode(text: string | null): ByViewMode {
   const isCollapsed = (value: unknown) => (typeof value === "boolean" ? value : true);
   let stored: unknown;

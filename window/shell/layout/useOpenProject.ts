@@ -9,7 +9,7 @@ import { useStudioProjectsStore } from "../../studio";
 import { useHostEvent } from "../app/useHostEvent";
 import { useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 
-/** Has the stores that belong to a project follow the one that the window shows. */
+/** Switches the stores that belong to a project when the window shows another one. */
 export function useOpenProject(projectPath: string | null): void {
   useLayoutEffect(() => {
     if (!projectPath) return;

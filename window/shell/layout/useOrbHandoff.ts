@@ -7,7 +7,7 @@ import { useLayoutStore } from "./layoutStore";
 const HOLD_MS = 400;
 const FALLBACK_DOCK = { x: 16, y: 120, width: 48, height: 48 };
 
-/** Takes the orb over from the onboarding: it flies into the companion's button. */
+/** Lets the onboarding's orb fly into the companion's button. */
 export function useOrbHandoff(projectPath: string | null) {
   const stage = useOrbStageStore((state) => state.stage);
   const { enabled } = useCompanionConfig();

@@ -7,26 +7,26 @@ import { useNotificationQueueStore } from "../../notices";
 
 const DEBOUNCE_MS = 200;
 const HOLD_LIMIT_MS = 60_000;
-/** A command that still runs is often a server, which never ends. */
+/** Shorter than the usual limit, because a command that keeps running is often a server and never ends. */
 const HOLD_FOR_COMMANDS_MS = 5000;
 const MOST_FAILURES = 3;
 
 type Timer = ReturnType<typeof setTimeout>;
 
 /**
- * Background tasks leave word in their chat's queue. When the chat is idle nobody would read it before the
- * user's next message, so this has the chat take it up. Results of tasks that run side by side come together.
+ * Background tasks put their results into their chat's queue. If the chat is idle, this class starts a turn that reads
+ * them. The results of parallel tasks are collected first.
  */
 export class NotificationDispatcher {
   private stops: (() => void)[] | null = null;
   private readonly pendingTimers = new Map<string, Timer>();
   private readonly hardTimers = new Map<string, Timer>();
-  /** by chat: when its news were first held back */
+  /** by chat: since when its results have been held back */
   private readonly heldSince = new Map<string, number>();
   private readonly inFlight = new Set<string>();
   private readonly wakeFailures = new Map<string, number>();
 
-  /** Answers the function that stops it. */
+  /** Starts dispatching and returns a function that stops it. */
   start(): () => void {
     const stop = () => this.stop();
     if (this.stops) return stop;
@@ -72,9 +72,8 @@ export class NotificationDispatcher {
   }
 
   /**
-   * Whatever has kept a chat from its news may be over with any change: its turn, the user's writing, or that it
-   * wasn't open here. Mostly nothing waits, so this costs nothing. Only what comes after a stop, or the user, has a
-   * stopped chat go on.
+   * Checks the waiting chats again after every change of a chat or draft, because a turn or the user's typing may have
+   * ended. Usually nothing waits, so this is cheap. A chat that the user has stopped isn't continued by this.
    */
   private readonly lookAgain = (): void => {
     for (const chatId of useNotificationQueueStore.getState()._cacheBySession.keys())
@@ -82,13 +81,13 @@ export class NotificationDispatcher {
         this.scheduleDispatch(chatId, () => !wasStopped(chatId));
   };
 
-  /** An agent that the user has stopped leaves no word, for which the news of the others would wait until the limit. */
+  /** Stops waiting when no task is running any more. A task that the user has stopped reports no result. */
   private readonly releaseHeld = (): void => {
     for (const chatId of this.hardTimers.keys())
       if (!this.pendingTimers.has(chatId) && runningTasks(chatId).length === 0) this.scheduleDispatch(chatId);
   };
 
-  /** A burst of notifications makes one attempt, shortly after the last of them. */
+  /** Several notifications in quick succession cause only one attempt, shortly after the last. */
   private scheduleDispatch(chatId: string, isWanted = () => true): void {
     clear(this.pendingTimers, chatId);
     const timer = setTimeout(() => {
@@ -98,7 +97,7 @@ export class NotificationDispatcher {
     this.pendingTimers.set(chatId, timer);
   }
 
-  /** The limit counts from the first hold, and is another one when only commands are left. */
+  /** Waits for tasks that are still running, at most `limit` after the first result was held back. */
   private holdForSiblings(chatId: string, limit: number): void {
     const since = (this.hardTimers.has(chatId) && this.heldSince.get(chatId)) || Date.now();
     this.heldSince.set(chatId, since);
@@ -126,7 +125,7 @@ export class NotificationDispatcher {
     clear(this.hardTimers, chatId);
     this.inFlight.add(chatId);
     try {
-      // On a failure it puts back what it took out of the queue.
+      // If this fails, it puts the results back into the queue.
       await orchestrationService.autoResumeFromNotifications(chatId);
       this.wakeFailures.delete(chatId);
     } catch (error) {
@@ -174,8 +173,8 @@ const runningTasks = (chatId: string) =>
     .filter(({ status }) => status === "running");
 
 /**
- * Whether the chat rests, asks nothing, and the user isn't about to write into it. A page has a state for every chat
- * that has had a turn anywhere, a routine's too, but wakes only those that it has open.
+ * Whether a turn may be started in the chat: it's idle, has no open question, and the user has no draft in it. The page
+ * must also have the chat open, because it knows the state of other chats too, such as those of routines.
  */
 function mayListen(chatId: string): boolean {
   const { getChatStateBySession, getOwnedSessionProject } = chatStore.getState();
@@ -194,7 +193,7 @@ function mayListen(chatId: string): boolean {
   );
 }
 
-/** Whether the chat's last turn was stopped. Its stored reply tells that to all windows. */
+/** Whether the user stopped the chat's last turn. The stored reply says so in all windows. */
 function wasStopped(chatId: string): boolean {
   const { _messagesBySession, getChatStateBySession } = chatStore.getState();
   const last = getChatStateBySession(chatId)?.activeBranchPath?.at(-1);
@@ -204,7 +203,7 @@ function wasStopped(chatId: string): boolean {
   );
 }
 
-/** The user may be writing in another window, or have left a draft that no window shows. */
+/** Whether the chat has a stored draft: the user may be writing in another window. */
 async function isWrittenElsewhere(chatId: string): Promise<boolean> {
   const projectPath = chatStore.getState().getSessionProject(chatId);
   return projectPath !== null && (await hasDraft(projectPath, chatId));

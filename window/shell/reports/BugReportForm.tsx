@@ -9,7 +9,7 @@ import { submitBugReport } from "./submitBugReport";
 import { useRecentChats } from "./useRecentChats";
 
 const SENT = { submit: "common:bugReport.submit", underWay: "common:bugReport.submitSuccess" } as const;
-/** The texts of a report that is only saved promise no answer. */
+/** A report that is only saved gets no answer, so its texts don't promise one. */
 const TEXTS = {
   code: { ...SENT, title: "common:bugReport.title", hint: "common:bugReport.descriptionHint" },
   studio: { ...SENT, title: "common:bugReport.studioTitle", hint: "common:bugReport.studioNotice" },

@@ -3,7 +3,7 @@ import { useErrorReportStore } from "../../transcript";
 
 const BugReportForm = lazyView(async () => (await import("./BugReportForm")).BugReportForm);
 
-/** Where the user tells about a problem. */
+/** The dialog in which the user reports a problem. */
 export function BugReportModal({ projectPath }: { projectPath: string }) {
   const isOpen = useErrorReportStore((state) => state.isOpen);
   return isOpen && <BugReportForm projectPath={projectPath} />;

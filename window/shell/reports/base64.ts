@@ -1,6 +1,8 @@
 const SLICE = 4096;
 
-/** The text's UTF-8 bytes. They are taken in slices, since a call has room for so many arguments only. */
+/**
+ * Encodes the text's UTF-8 bytes. They are converted in slices, because the number of arguments of a call is limited.
+ */
 export function toBase64(text: string): string {
   const bytes = new TextEncoder().encode(text);
   let binary = "";

@@ -1,6 +1,6 @@
 import { i18n } from "../../i18n";
 
-/** Why a report couldn't be delivered, for its sender. */
+/** The text for a report that couldn't be delivered. */
 export const describeReportError = ({ errorCode, error }: { errorCode?: string; error?: string }): string =>
   (errorCode && i18n.t(`common:bugReport.errors.${errorCode}`, "")) ||
   error ||

@@ -17,7 +17,7 @@ export interface Problem extends Pick<ErrorReport, "chatArchive" | "chatSource" 
   userDescription?: string;
 }
 
-/** Hands a report to the host. A failure is answered, never thrown. */
+/** Passes a report to the host. Failures are returned, not thrown. */
 export async function reportError(problem: Problem): Promise<ReportResult> {
   const { chatArchive, chatSource, screenshot } = problem;
   try {
@@ -60,7 +60,7 @@ function describe({ message, userDescription = "", stack, componentStack }: Prob
   ].join("");
 }
 
-/** The report service takes no attachment beyond the limit, and then no report either. */
+/** The report service rejects the whole report if an attachment is too large. */
 function findTooLarge({ logs, chatArchive, screenshot }: ErrorReport): string | undefined {
   const attachments = [
     { name: "Logs are", content: logs, advice: " Please reduce the amount of logs or omit them." },

@@ -5,13 +5,13 @@ import { type Problem, reportError } from "./reportError";
 
 interface BugReport {
   description: string;
-  /** null sends no chat along */
+  /** null if no chat is attached */
   chatId: string | null;
   projectPath: string;
   screenshot: string | null;
 }
 
-/** Sends what the user wrote; when that fails, it's kept for another try. */
+/** Sends the user's report. If that fails, the report is kept for another attempt. */
 export async function submitBugReport(report: BugReport): Promise<{ savedIn?: string; failure?: string }> {
   const { description, chatId, projectPath, screenshot } = report;
   const { clearFailedReport, stashFailedReport } = useErrorReportStore.getState();
@@ -34,7 +34,7 @@ export async function submitBugReport(report: BugReport): Promise<{ savedIn?: st
   return { failure: reason };
 }
 
-/** A report goes without its chat rather than not at all. */
+/** Returns undefined on failure, so that the report is sent without the chat. */
 async function zipChat(
   projectPath: string,
   chatId: string,

@@ -3,7 +3,7 @@ import { type ChatRecord, useChatRegistry, useTabs } from "../../chat";
 
 const MOST_CHATS = 10;
 
-/** The project's chats that were written in last, whether they have a tab or not. */
+/** The project's most recently used chats, with or without a tab. */
 export function useRecentChats(projectPath: string): ChatRecord[] {
   const tabs = useTabs();
   const { chatsById, listActive, listInactive } = useChatRegistry((registry) => registry, projectPath);

@@ -3,7 +3,7 @@ import { TabProvider } from "../../chat";
 import { ProjectProvider, useAuthStore } from "../../core";
 import { findWindowProject } from "./findWindowProject";
 
-/** The page in which a routine runs. It has a project and tabs, and draws nothing. */
+/** The hidden page in which a routine runs. It has a project and tabs, but renders nothing. */
 export function ExecutorRoot() {
   const [found, setFound] = useState<{ projectPath: string | null }>();
 
@@ -14,7 +14,7 @@ export function ExecutorRoot() {
     );
   }, []);
 
-  // The effects of the providers below come first, so their tabs can be reached by now.
+  // Effects of child components run first, so the tabs are available by now.
   useEffect(() => {
     if (found) window.routinesAPI.signalExecutorReady();
   }, [found]);

@@ -4,7 +4,7 @@ import { MainProvider } from "../../models";
 import { AppRoot } from "../app/AppRoot";
 import { findWindowProject } from "./findWindowProject";
 
-/** The main window, once it's known which project it shows. */
+/** Renders the main window once its project is known. */
 export function WindowProjectRoot() {
   const [found, setFound] = useState<{ projectPath: string | null }>();
 
@@ -13,7 +13,7 @@ export function WindowProjectRoot() {
       setFound({ projectPath });
       if (!projectPath) return;
       window.hostAPI.saveWindowProject(projectPath).catch(() => {});
-      // A project that the start named joins the recent ones, where the user finds it again.
+      // Adds a project from the command line to the recent ones, so that the user finds it again.
       void rememberRecentProject(normalizePath(projectPath));
     });
   }, []);

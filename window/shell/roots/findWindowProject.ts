@@ -1,6 +1,9 @@
 import { settleProject, tellProjectGone } from "../../core";
 
-/** The folder bound to this window, if it's still there; the first window falls back on the last closed one. */
+/**
+ * Returns this window's project if its folder still exists. The first window falls back to the project that was closed
+ * last.
+ */
 export async function findWindowProject(): Promise<string | null> {
   try {
     const { getWindowProject, directoryExists, isFirstWindow, getLastClosedProject } = window.hostAPI;

@@ -38,7 +38,7 @@ export function mountWindowRoot(): void {
   }
 }
 
-/** Stands without any of the window's own code, which has just failed. */
+/** Uses none of the window's own code, because that has just failed. */
 function showStartFailure(element: HTMLElement, error: unknown): void {
   const make = (tag: string, text: string) =>
     Object.assign(document.createElement(tag), { textContent: text });

@@ -4,12 +4,12 @@ import { KeyboardIcon } from "../../kit";
 import { ShortcutGroups } from "../../settings";
 import styles from "./CheatSheetOverlay.module.css";
 
-/** All shortcuts at a glance. */
+/** Shows all keyboard shortcuts. */
 export function CheatSheetOverlay({ onRequestClose }: { onRequestClose: () => void }) {
   const { t } = useTranslation();
   const sheet = useRef<HTMLElement>(null);
 
-  // With the key held that shows the sheet, the browser would zoom instead.
+  // Scrolls by script, because the browser zooms when the wheel turns while the modifier key is held.
   useEffect(() => {
     const scroll = (event: WheelEvent) => {
       event.preventDefault();
@@ -22,7 +22,7 @@ export function CheatSheetOverlay({ onRequestClose }: { onRequestClose: () => vo
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key !== "Escape") return;
-      // Or the same key would stop the turn behind the sheet.
+      // Prevents the default, because the same key also stops a running turn.
       event.preventDefault();
       onRequestClose();
     };

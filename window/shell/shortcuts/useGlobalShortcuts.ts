@@ -6,23 +6,23 @@ import { modifierKey, useShortcut } from "../../keyboard";
 import { dictationController } from "../../voice";
 import { useLayoutStore } from "../layout/layoutStore";
 
-/** How long the modifier key is held alone until the cheat sheet shows. */
+/** How long the modifier key must be held before the cheat sheet appears. */
 const CHEAT_SHEET_MS = 3000;
 
-/** So long the side panel needs to open for the first time. */
+/** How long the side panel needs to open for the first time. */
 const PANEL_OPEN_MS = 200;
 
 const searchFiles = (mode: "all" | "filename" | "content") => () => {
-  // The studio has no panel of files.
+  // The studio has no files panel.
   if (useGlobalStore.getState().workspaceMode === "studio") return false;
   const focus = () => raise("focus-file-search", { mode });
   flushSync(() => useLayoutStore.getState().showTopPanel("folder"));
-  // At once, or the first letters would go to whatever had the keyboard.
+  // Focuses the field at once, or the first letters would go to the previously focused element.
   focus();
   if (!document.activeElement?.closest("search")) setTimeout(focus, PANEL_OPEN_MS);
 };
 
-/** The keys of the workspace, and the cheat sheet of all keys for who holds the modifier. */
+/** The shortcuts of the workspace, and the cheat sheet that appears while the modifier key is held. */
 export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void): void {
   useShortcut("searchFiles", searchFiles("all"));
   useShortcut("fileNameSearch", searchFiles("filename"));
@@ -45,7 +45,8 @@ export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void)
 
     window.addEventListener("keydown", press, { capture: true });
     window.addEventListener("keyup", lift, { capture: true });
-    // Someone who clicks or zooms with the key held knows what they are doing. The sheet itself scrolls.
+    // A click or zoom while the key is held isn't a request for the cheat sheet. If the sheet is already open, the
+    // wheel scrolls it.
     const giveUp = () => clearTimeout(timer);
     window.addEventListener("pointerdown", release, { capture: true });
     window.addEventListener("wheel", giveUp, { capture: true, passive: true });

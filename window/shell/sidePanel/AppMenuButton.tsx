@@ -5,7 +5,7 @@ import { MenuButton, programMenu } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
 import { RailButton } from "./RailButton";
 
-/** What a desktop program has in its menu bar. */
+/** The menu with the commands that desktop programs have in their menu bar. */
 export function AppMenuButton() {
   const { t } = useTranslation();
   const title = t("common:sidePanel.vantreAlt");

@@ -4,9 +4,9 @@ import styles from "./SidePanelColumn.module.css";
 
 interface RailButtonProps {
   id: string;
-  /** its tooltip */
+  /** the tooltip */
   title: string;
-  /** its name, where that says more than the tooltip */
+  /** the accessible name, if it says more than the tooltip */
   label?: string;
   icon: ReactNode;
   selected?: boolean;

@@ -4,11 +4,11 @@ import { useLayoutStore } from "../layout/layoutStore";
 import type { PanelEntry } from "./railEntry";
 import styles from "./SidePanel.module.css";
 
-/** The column beside the rail. */
+/** The panels beside the rail. */
 export const SidePanel = () =>
   RAIL.map((entry) => "Panel" in entry && <PanelSlot key={entry.id} {...entry} />);
 
-/** A panel comes when it's first chosen. Hidden, it stays as it is: scrolled, filled in and loaded. */
+/** A panel is mounted when it's first selected, and then stays mounted while hidden, so that it keeps its state. */
 function PanelSlot({ id, Panel, useIsOffered = () => true }: PanelEntry) {
   const isActive = useLayoutStore(({ activePanel }) => activePanel === id);
   const isOffered = useIsOffered();

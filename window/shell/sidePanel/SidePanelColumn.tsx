@@ -6,7 +6,7 @@ import { RailButton } from "./RailButton";
 import type { RailAction, RailEntry } from "./railEntry";
 import styles from "./SidePanelColumn.module.css";
 
-/** The narrow column of buttons at the window's left edge. */
+/** The rail: the narrow column of buttons at the window's left edge. */
 export function SidePanelColumn() {
   const buttonsOf = (wanted: RailEntry["group"]) =>
     RAIL.filter(({ group }) => group === wanted).map((entry) => <EntryButton key={entry.id} entry={entry} />);
@@ -29,7 +29,7 @@ function usePanelAction(id: string): RailAction {
 
 const always = () => true;
 
-/** A button keeps its entry for life, so the entry's hooks are the same at every drawing. */
+/** Each button always has the same entry, so it's safe to call the entry's hooks. */
 function EntryButton({ entry }: { entry: RailEntry }) {
   const { t } = useTranslation();
   const { id, title, label, icon: EntryIcon, Badge, useIsOffered = always } = entry;

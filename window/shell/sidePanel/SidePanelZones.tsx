@@ -11,12 +11,12 @@ import {
 import { SidePanel } from "./SidePanel";
 import styles from "./SidePanel.module.css";
 
-/** The left column: the side panel, source control, or the one above the other. */
+/** The left column, which shows the side panel, source control or both. */
 export function SidePanelZones({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const { scmOpen, setScmOpen, scmHeight, setScmHeight } = useLayoutStore();
   const isScmAlone = useIsTopCollapsed() && scmOpen;
-  // Once the rail shows a count, it stays true with the panel closed.
+  // Once source control was open, it keeps updating while closed, because the rail shows its count.
   const [wasOpen, setWasOpen] = useState(scmOpen);
   if (scmOpen && !wasOpen) setWasOpen(true);
   const sourceControl = scmOpen ? <SourceControlPanel /> : undefined;

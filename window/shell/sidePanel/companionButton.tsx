@@ -36,19 +36,20 @@ export function useCompanionAction(): RailAction {
       const { nudge, acknowledge } = useCompanionNudgeStore.getState();
       const { showTopPanel, selectTopPanel } = useLayoutStore.getState();
       acknowledge();
-      // A suggestion is said in the panel, also when that is there already.
+      // The panel explains the suggestion, so it must stay open.
       if (nudge) showTopPanel("companion");
       else selectTopPanel("companion");
     },
   };
 }
 
-/** Unlike other panels it doesn't stay when hidden, since showing it begins a talk, or goes on listening. */
+/** Unmounted while hidden, unlike other panels, because it starts a conversation and turns on the microphone. */
 export function CompanionSlot() {
   const [isActive, isOn, isCollapsed] = [useIsActive(), useIsCompanionOn(), useIsTopCollapsed()];
   const isShown = isActive && isOn && !isCollapsed;
   const isTalkOpen = useIsTalkOpen();
-  // Without an open talk the panel is left, or it would begin one when the column comes back.
+  // Selects another panel if there is no open conversation. Otherwise a new one would start when the column is shown
+  // again.
   const isLeft = isActive && !isShown && !isTalkOpen;
   useEffect(() => {
     if (isLeft) showFiles();
@@ -57,7 +58,7 @@ export function CompanionSlot() {
     if (!isShown) return;
     const { leftWidth } = useLayoutStore.getState();
     if (leftWidth >= PANEL_WIDTH) return;
-    // The other panels get their width back, unless the user has chosen another one.
+    // Restores the column's width for the other panels, unless the user has changed it.
     useLayoutStore.setState({ leftWidth: PANEL_WIDTH });
     return () => {
       if (useLayoutStore.getState().leftWidth === PANEL_WIDTH) useLayoutStore.setState({ leftWidth });
@@ -66,14 +67,14 @@ export function CompanionSlot() {
   return isShown && <CompanionPanel onRequestClose={showFiles} />;
 }
 
-/** In the studio, which has no rail. */
+/** The companion's button for the studio layout, which has no rail. */
 export function StudioCompanionButton({ hasProject }: { hasProject: boolean }) {
   const [label, isOn, isActive] = [useCompanionName(), useIsCompanionOn(), useIsActive()];
   const toggle = () => {
     useCompanionNudgeStore.getState().acknowledge();
     if (isActive && hasProject) return showFiles();
     useLayoutStore.setState({ activePanel: "companion" });
-    // A talk belongs to a project, or to the chats that have none.
+    // Opens a chat without a project, because a conversation needs a project or such a chat.
     if (!hasProject) void newLooseChat();
   };
   return (
@@ -93,7 +94,7 @@ export function StudioCompanionButton({ hasProject }: { hasProject: boolean }) {
   );
 }
 
-/** The companion in the studio. It lies beside the panes, so that it can point at everything in them. */
+/** The companion's panel in the studio layout. It's beside the panes, so that it can point at everything in them. */
 export function StudioCompanion() {
   const [isOn, isActive] = [useIsCompanionOn(), useIsActive()];
   return (

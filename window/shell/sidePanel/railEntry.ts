@@ -4,36 +4,36 @@ import type { Icon } from "../../kit";
 
 interface RailFace {
   id: string;
-  /** which end of the rail it stands at */
+  /** at which end of the rail the button is */
   group: "top" | "bottom";
-  /** its tooltip */
+  /** the tooltip */
   title: TextKey;
-  /** its name, where that says more than the tooltip */
+  /** the accessible name, if it says more than the tooltip */
   label?: TextKey;
   icon: Icon;
-  /** drawn over the button's corner, usually a `RailBadge` */
+  /** shown over the button's corner, usually a `RailBadge` */
   Badge?: ComponentType;
-  /** for a button that isn't always there */
+  /** only for buttons that aren't always shown */
   useIsOffered?: () => boolean;
 }
 
 export interface RailAction {
   selected?: boolean;
-  /** for a button that switches something on and off */
+  /** only for buttons that switch something on and off */
   pressed?: boolean;
-  /** its name, while that says more than usual */
+  /** the accessible name, while it says more than usual */
   label?: string;
   onClick: () => void;
 }
 
-/** A button that shows its panel beside the rail. */
+/** A button that opens its panel beside the rail. */
 export interface PanelEntry extends RailFace {
   Panel: ComponentType;
-  /** for a button that does more than show it */
+  /** only for buttons that do more than open the panel */
   useAction?: () => RailAction;
 }
 
-/** A button that does something else: opens a tab, a dialog, the terminal. */
+/** A button without a panel, which opens a tab, a dialog or the terminal. */
 interface ActionEntry extends RailFace {
   useAction: () => RailAction;
 }

@@ -8,7 +8,7 @@ import type { RailAction } from "./railEntry";
 
 const ANNOUNCEMENT = "routines";
 
-/** The runs that have ended since the user last looked; null while the feature is still new to them. */
+/** The number of runs that have ended since the user last looked; null while the feature is still announced as new. */
 function useUnread(): number | null {
   const isKnown = useFeatureAnnouncementStore(({ seen }) => Boolean(seen[ANNOUNCEMENT]));
   return useRoutineUnreadStore(({ unread }) => (isKnown ? unread : null));

@@ -7,7 +7,7 @@ import { AuthGateLayout } from "./AuthGateLayout";
 
 const SignInPages = lazyView<object>(async () => (await import("./SignInPages")).SignInPages);
 
-/** Stands before the application until the user is signed in, or goes on without an account. */
+/** Shows the sign-in pages until the user signs in or continues without an account. */
 export function AuthGate({ children }: { children: ReactNode }) {
   const { t } = useTranslation();
   const { authState, checkAuth, loadProviders } = useAuthStore();

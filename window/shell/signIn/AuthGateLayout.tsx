@@ -4,7 +4,7 @@ import mark from "../../icon.svg";
 import styles from "./AuthGate.module.css";
 import { PRIVACY_URL, TERMS_URL } from "./makerPages";
 
-/** The screen's one column; a card also names the terms that its forms agree to. */
+/** The layout of the sign-in pages. With a card, it also shows links to the terms that its forms refer to. */
 export function AuthGateLayout({ children, showCard = true }: { children: ReactNode; showCard?: boolean }) {
   const { t } = useTranslation();
   return (

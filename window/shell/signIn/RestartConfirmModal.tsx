@@ -3,7 +3,7 @@ import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
 import { workTexts } from "../dialogs/workTexts";
 
-/** Asks before a change between working with and without an account ends work in progress. */
+/** Asks before switching between working with and without an account, if the restart would interrupt work. */
 export function RestartConfirmModal() {
   const { t } = useTranslation();
   const { pendingRestart, confirmPendingRestart, cancelPendingRestart } = useAuthStore();

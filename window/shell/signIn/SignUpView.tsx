@@ -5,7 +5,7 @@ import styles from "./AuthGate.module.css";
 import { AuthErrorMessage, AuthField, AuthSubmitButton, AuthSuccessMessage, LinkButton } from "./formParts";
 import { VerificationPrompt } from "./VerificationPrompt";
 
-/** The bridge puts this before the host's own words. */
+/** The bridge adds this prefix to the host's error messages. */
 const SIGN_UP_IPC_ERROR_PREFIX = "Error invoking remote method 'auth:signUp': Error: ";
 
 export function SignUpView({ onBack }: { onBack: () => void }) {

@@ -13,7 +13,7 @@ interface VerificationPromptProps {
   onBack: () => void;
 }
 
-/** Tells the user to look for the verification e-mail, and sends it again. */
+/** Asks the user to open the link in the verification e-mail, and can send it again. */
 export function VerificationPrompt({
   email,
   title,

@@ -2,7 +2,7 @@ import { useAuthStore } from "../../core";
 import { useTranslation } from "../../i18n";
 import { VerificationPrompt } from "./VerificationPrompt";
 
-/** For an account whose address hasn't been verified yet. */
+/** Shown to users whose e-mail address isn't verified yet. */
 export function VerifyEmailView() {
   const { t } = useTranslation();
   const { email, returnToSignIn } = useAuthStore();

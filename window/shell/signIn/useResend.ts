@@ -4,7 +4,10 @@ import { useTranslation } from "../../i18n";
 
 const COOLDOWN_SECONDS = 10;
 
-/** Sends the verification e-mail once more, but not too often. A failure is silent: the link stays there. */
+/**
+ * Sends the verification e-mail again, with a pause between attempts. Failures aren't shown, because the user can
+ * simply try again.
+ */
 export function useResend(email: string) {
   const { t } = useTranslation();
   const [cooldown, setCooldown] = useState(0);

@@ -2,7 +2,10 @@ import { chatStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 
-/** The host knows best which chats are at work: other windows and phones drive them too. */
+/**
+ * Keeps the window informed which chats are generating. The host knows this, because other windows and phones start
+ * turns too.
+ */
 export function followHostTurns(): void {
   const { hostAPI } = window;
   hostAPI.onChatGeneratingChanged((_event, { chatId, isGenerating }) => {
@@ -25,14 +28,14 @@ function applyGeneratingFlag(chatId: string, isGenerating: boolean): void {
     updateChatState({ isGenerating }, chatId);
 }
 
-/** An agent works without a turn, and its task tells whether it does. */
+/** The chat of a sub-agent has no turn, so the state of its task decides. */
 function isAtWork(chatId: string): boolean | Promise<boolean> {
   const tasks = [...useTaskRegistryStore.getState()._tasksById.values()];
   const agent = tasks.find(({ childSessionId }) => childSessionId === chatId);
   return agent ? agent.status === "running" : window.hostAPI.chatIsGenerating(chatId);
 }
 
-/** Asks for every chat that this window knows. */
+/** Asks the host about every chat that this window knows. */
 async function hydrateGeneratingFromMain(): Promise<void> {
   const { _activeSessionId, _messagesBySession, _stateBySession } = chatStore.getState();
   const known = new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]);

@@ -5,9 +5,9 @@ export type WindowRole = "main" | "routine-executor" | "dictation";
 
 export interface StartStep {
   begin: () => void;
-  /** the kinds of page that it runs in */
+  /** the kinds of page in which the step runs */
   roles: readonly WindowRole[];
-  /** what the log says when it throws */
+  /** the log message if the step throws */
   failure: string;
   level?: "warn";
 }
@@ -17,7 +17,7 @@ export function windowRole(): WindowRole {
   return window.hostAPI.globalDictation.isDictationWindow ? "dictation" : "main";
 }
 
-/** Takes every step, also after one that failed. */
+/** Runs all steps for this kind of page, even if one of them fails. */
 export function initStores(role: WindowRole): void {
   for (const { begin, roles, failure, level = "error" } of START_STEPS) {
     try {

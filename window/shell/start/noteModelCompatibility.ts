@@ -1,7 +1,7 @@
 import type { LLMResponseEvent } from "../../../contract";
 import { useGlobalStore } from "../../core";
 
-/** Remembers which protocol a model turned out to speak, unless the user has chosen one. */
+/** Stores the protocol that was detected for a model, unless the user has chosen one. */
 export function noteModelCompatibility({ modelCompatibilityDetected: detected }: LLMResponseEvent): void {
   if (!detected) return;
   const { providerId, modelId, apiCompatibility } = detected;

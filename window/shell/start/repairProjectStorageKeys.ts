@@ -5,12 +5,12 @@ import {
   projectStorageKey,
 } from "../../core";
 
-/** What gives way to another value of the same project and name is kept under this prefix. */
+/** If two spellings have a value of the same name, the value that isn't used is kept under this prefix. */
 const ORPHAN_PREFIX = "project-orphan:";
 
 /**
- * On Windows one folder can be written in several ways. Moves what is stored under another spelling to the
- * project's own key, and answers how many values it moved.
+ * On Windows, the path of a folder can be written in several ways. Moves values stored under other spellings to the
+ * project's own key, and returns how many were moved.
  */
 export function repairProjectStorageKeys(storage: Storage = localStorage): number {
   if (getPathSeparator() !== "\\") return 0;
@@ -19,7 +19,7 @@ export function repairProjectStorageKeys(storage: Storage = localStorage): numbe
     const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? "");
     for (const key of keys) if (key.startsWith(PROJECT_STORAGE_PREFIX) && repairKey(storage, key)) moved++;
   } catch {
-    // what is left keeps its old key
+    // Values that couldn't be moved keep their old key.
   }
   return moved;
 }

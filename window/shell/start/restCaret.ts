@@ -2,10 +2,10 @@ import "./restCaret.css";
 
 const REST_AFTER_MS = 10_000;
 const MARK = "data-caret-rests";
-/** The terminal and the code editor draw their own cursor; the terminal's redraws the window 60 times a second. */
+/** The terminal and the code editor draw their own cursors. The terminal's redraws the window 60 times a second. */
 const OWN_CURSOR = ".xterm, .monaco-editor";
 
-/** The caret doesn't blink while the user pauses, since each blink redraws the window. */
+/** Stops the caret from blinking while the user pauses, because each blink redraws the window. */
 export function restCaret(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let resting: Element | undefined;

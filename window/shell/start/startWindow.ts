@@ -8,12 +8,12 @@ import { tellMissingParts } from "./tellMissingParts";
 
 declare global {
   interface Window {
-    /** for code that can't import it, such as a user's own scripts */
+    /** for code that can't import it, such as the user's own scripts */
     appStorage?: typeof appStorage;
   }
 }
 
-/** Everything a window needs before its first frame, and then that frame. */
+/** Prepares everything that a window needs, and renders it. */
 export function startWindow(): void {
   logger.setLogLevel(LogLevel.WARN);
   window.appStorage = appStorage;

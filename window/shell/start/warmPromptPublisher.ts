@@ -15,7 +15,7 @@ import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from 
 import { isSkillSearchMode, useSkillsStore } from "../../extensions";
 import { findLocalEngineProvider, isSameLocalServer, useLocalEngineStore } from "../../models";
 
-/** The settings that a request's prompt or tools depend on. */
+/** The settings that affect a request's prompt or tools. */
 const INPUTS = [
   "enableGitHubIssueCreation",
   "enableDAGOrchestration",
@@ -32,13 +32,13 @@ const INPUTS = [
 ] as const satisfies (keyof GlobalState)[];
 
 const QUIET_MS = 1500;
-/** What goes into the prompt of a project that was just opened comes bit by bit. */
+/** The contents of the prompt arrive gradually after a project is opened, so the prompt is built several times. */
 const BURST_MS = [1500, 4000, 10_000];
 
 const hasLocalModel = ({ providers }: GlobalState) =>
   Boolean(findLocalEngineProvider(providers)?.models.length);
 
-/** Keeps the local engine told of how a new chat's first request will begin, so that it can read that ahead. */
+/** Sends the local engine the beginning of a new chat's first request, so that it can process it in advance. */
 export function startWarmPromptPublisher(): void {
   let lastKey: string | undefined;
   let isPublishing = false;

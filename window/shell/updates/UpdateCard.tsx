@@ -17,12 +17,12 @@ import styles from "./updates.module.css";
 interface UpdateCardProps extends UpdateState {
   onDownload(): void;
   onRestart(): void;
-  /** shrinks the card to a pill, or brings it back */
+  /** shrinks the card to a pill, or expands it again */
   onCollapse(): void;
   onClose(): void;
 }
 
-/** A pending update can only be shrunk, never dismissed. */
+/** The card of a pending update can be shrunk, but not closed. */
 const PHASES: Record<UpdateState["phase"], { kicker: TextKey; Mark: Icon; isPending: boolean }> = {
   available: { kicker: "settings:updateCard.available.kicker", Mark: RefreshIcon, isPending: true },
   downloading: { kicker: "settings:updateCard.downloading", Mark: DownloadIcon, isPending: true },
@@ -83,7 +83,7 @@ export function UpdateCard(props: UpdateCardProps) {
   );
 }
 
-/** Card, pill and phases take each other's place, and the button that was pressed goes with them. */
+/** Keeps the focus inside when a button disappears because the card changes. */
 function useKeptFocus() {
   const dock = useRef<HTMLDivElement>(null);
   const hadFocus = dock.current?.contains(document.activeElement);

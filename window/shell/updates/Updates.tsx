@@ -6,7 +6,7 @@ import { useChangelogOnUpgrade } from "./useChangelogOnUpgrade";
 const UpdateCard = lazyView(async () => (await import("./UpdateCard")).UpdateCard);
 const UpdateNotification = lazyView(async () => (await import("./UpdateNotification")).UpdateNotification);
 
-/** Tells of a version that could be had, and of what is new in the one that runs. */
+/** Announces an available update, and shows what is new after one. */
 export function Updates({ isOnboardingDone }: { isOnboardingDone: boolean }) {
   const [update, setUpdate] = useUpdateEvents();
   const { changelog, close } = useChangelogOnUpgrade();

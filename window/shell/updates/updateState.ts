@@ -8,14 +8,14 @@ export interface UpdateState {
   releaseNotes?: string;
   progress?: UpdateProgress;
   error?: string;
-  /** shown as a pill */
+  /** the card is shown as a pill */
   collapsed: boolean;
 }
 
-/** What the host's updater has told; null while there is nothing to show. */
+/** The state of the update as the host reports it; null while there is nothing to show. */
 export function useUpdateEvents() {
   const [state, setState] = useState<UpdateState | null>(null);
-  /** News of a download are out of date once it has ended. */
+  /** Ignores news about a download that has already ended. */
   const whileBusy = (change: (now: UpdateState) => Partial<UpdateState>) =>
     setState((now) =>
       now?.phase === "available" || now?.phase === "downloading" ? { ...now, ...change(now) } : now,

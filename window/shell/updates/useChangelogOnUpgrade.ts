@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { version } from "../../../package.json";
 import { appStorage } from "../../core";
 
-/** What is new in one version; `changelog.json` holds one for each. */
+/** What is new in one version. `changelog.json` has one entry for each version. */
 export interface Changelog {
   version: string;
   title?: string;
@@ -10,7 +10,7 @@ export interface Changelog {
   bugs: string[];
 }
 
-/** This version's notes, once, for somebody who has used another version before. */
+/** The notes for this version, shown once to users who have used an earlier one. */
 export function useChangelogOnUpgrade() {
   const [changelog, setChangelog] = useState<Changelog>();
   useEffect(() => {

@@ -21,8 +21,8 @@ import { Disposed, Run, type RunConfig, warn } from "./run";
 import { applyHumanAction, applyPausedAction, retryFailedTask } from "./userActions";
 
 /**
- * Drives the tasks of one plan from its start or resume until `dispose`. All that happens becomes a step on
- * one queue; steps run one at a time, test runs included, and after each the free slots are filled.
+ * Runs the tasks of one plan from its start or resume until `dispose`. Every event becomes a step in one queue. Steps
+ * run one at a time, including their test runs, and after each step new tasks start in the free slots.
  */
 export class DAGOrchestrator {
   private readonly run: Run;
@@ -32,7 +32,7 @@ export class DAGOrchestrator {
   constructor(config: RunConfig) {
     const onTurnEnd = (chatId: string) => this.onTurnEnd(chatId);
     this.run = new Run(config, { onTurnEnd, later: (step) => void this.enqueue(step) });
-    // For turns that the user begins in a child's chat.
+    // Notices the end of turns that the user starts in a child's chat.
     this.stopListening = config.chats.onTurnEnd(onTurnEnd);
     void this.enqueue(() => recover(this.run));
   }
@@ -68,13 +68,16 @@ export class DAGOrchestrator {
         return entry;
       });
       if (!starts.length) break;
-      // A start that fails frees its slot again.
+      // A task that fails to start frees its slot, so the loop looks for another one.
       await run.wait(Promise.all(starts.map((entry) => startOrResume(run, entry))));
     }
     if (isSettled(run.session.tasks, run.entries)) dagActions.onAllComplete(run.sessionId);
   }
 
-  /** Several signals may tell of one end. After the first, the task waits for another chat or another turn. */
+  /**
+   * A turn's end can be reported several times. The repeats do nothing, because by then the task waits for another chat
+   * or turn.
+   */
   private onTurnEnd(chatId: string): void {
     const { run } = this;
     const entry = run.links.get(chatId)?.entry;
@@ -89,7 +92,7 @@ export class DAGOrchestrator {
     });
   }
 
-  /** Finds the tasks that wait for a chat which does nothing. */
+  /** Handles tasks whose chat is idle although its turn's end wasn't reported. */
   reconcileTick(): Promise<void> {
     return this.enqueue(() => {
       for (const entry of this.run.entries.values()) {
@@ -99,7 +102,7 @@ export class DAGOrchestrator {
     });
   }
 
-  /** Shows which agents wait for a permission. Their turns go on as soon as they have it. */
+  /** Shows which agents wait for a permission. Their turns continue once it's granted. */
   noteQuestions(): void {
     const { sessionId, chats, entries, isPresentPlan } = this.run;
     const asksIn = (entry: DagTaskEntry) => {
@@ -113,12 +116,12 @@ export class DAGOrchestrator {
       );
   }
 
-  /** The store has taken the tasks, so this only fills the free slots. */
+  /** The store already has the new tasks. An empty step is enough to start them in the free slots. */
   onTasksReady(): Promise<void> {
     return this.enqueue(() => {});
   }
 
-  /** Changes the entry at once, or its next status would put the old words back into the store. */
+  /** Changes the entry at once. Otherwise the next `publish` would write the old values back into the store. */
   onTaskUpdated(
     taskId: string,
     { description, testDir, testScript, relevantFiles, testsReady, phase }: Partial<DagTask>,
@@ -175,7 +178,7 @@ export class DAGOrchestrator {
     return [...this.run.links.keys()];
   }
 
-  /** Nothing more begins. The children keep their limits until `releaseChildren`. */
+  /** Starts nothing more. The child chats keep their restrictions until `releaseChildren`. */
   dispose(): void {
     const { run } = this;
     run.isDisposed = true;
@@ -184,7 +187,10 @@ export class DAGOrchestrator {
     run.publish();
   }
 
-  /** After their turns have ended: counts what those cost, and stops the test runs. */
+  /**
+   * Called after the children's turns have ended: counts the cost of these turns and unregisters the chats, which also
+   * stops their test runs.
+   */
   releaseChildren(): void {
     const { run } = this;
     for (const chatId of this.getAllTrackedTabs()) {
@@ -192,7 +198,7 @@ export class DAGOrchestrator {
       run.countCost(chatId);
       run.unlink(chatId);
       if (!entry || !run.isPresentPlan) continue;
-      // Only the costs: the user may have decided about the task since the stop.
+      // Updates only the costs: the user may have changed the task since the stop.
       const { discoveryCost, earlierAttemptsCost, implementationAttempts: implAttemptDetails } = entry;
       dagActions.patchTask(run.sessionId, entry.taskId, {
         discoveryCost,

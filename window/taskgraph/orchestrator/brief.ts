@@ -15,7 +15,7 @@ const ACTION_MENU = [
   { verb: "skip", guidance: "Mark this task done and unblock its dependents (use with care)." },
 ];
 
-/** All that the user and the planning chat need to decide about a stuck task. */
+/** Everything that the user and the planning chat need to decide about a stuck task. */
 export function buildEscalationBrief(
   entry: DagTaskEntry,
   { tasks, mainTaskSummary }: DagSession,
@@ -52,7 +52,7 @@ export function buildEscalationBrief(
   };
 }
 
-/** Keeps what XML allows. */
+/** Removes characters that XML doesn't allow. */
 const sanitizeXmlText = (text: string): string =>
   text.replace(/[^\t\n\r -\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, "");
 
@@ -61,7 +61,7 @@ const escapeXmlText = (value: unknown): string => escapeMarkup(sanitizeXmlText(S
 const attribute = (name: string, value: unknown): string =>
   ` ${name}="${escapeXmlText(value).replaceAll('"', "&quot;")}"`;
 
-/** One line for a value, and none without it. */
+/** One line of XML for a value, or none if the value is missing. */
 const element = (name: string, value: unknown, attributes = ""): string[] =>
   value === undefined || value === null ? [] : [`<${name}${attributes}>${escapeXmlText(value)}</${name}>`];
 
@@ -73,7 +73,7 @@ const block = (name: string, ...lines: (string | string[])[]): string[] => [
   `</${name}>`,
 ];
 
-/** The transcript's `parseEscalationBrief` reads it back. */
+/** `parseEscalationBrief` in the transcript reads this format. */
 export function serializeEscalationBrief({
   planContext,
   task,

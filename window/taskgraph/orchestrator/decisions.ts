@@ -1,7 +1,7 @@
 import { type DagPhase, type DagTestResult, isTerminalDagStatus } from "../../../contract";
 import { type DagTasks, isActivePhase } from "../store/session";
 
-/** What the orchestrator does next, from plain facts. The steps carry it out. */
+/** Pure functions that decide what the orchestrator does next. */
 
 const MAX_CONCURRENT = 5;
 export const MOST_RED_RETRIES = 2;
@@ -10,7 +10,7 @@ export const MOST_SPLIT_GENERATIONS = 2;
 
 type Phases = ReadonlyMap<string, { phase: DagPhase }>;
 
-/** The tasks to start in the free slots: the queued ones first, then those that the plan calls ready. */
+/** The tasks to start in the free slots: first the queued ones, then those whose dependencies are done. */
 export function tasksToStart(tasks: DagTasks, entries: Phases): string[] {
   const active = [...entries.values()].filter(({ phase }) => isActivePhase(phase)).length;
   const queued = [...entries].flatMap(([id, { phase }]) => (phase === "queued" ? [id] : []));
@@ -26,7 +26,7 @@ export const isSettled = (tasks: DagTasks, entries: Phases): boolean =>
   [...entries.values()].every(({ phase }) => SETTLED.includes(phase)) &&
   [...tasks.values()].every(({ status }) => isTerminalDagStatus(status));
 
-/** Before anything is built, every test must fail. */
+/** Decides after the tests ran for the first time, when all of them must still fail. */
 export function afterRedCheck(result: DagTestResult, earlierRetries: number) {
   if (result.error) return "fail";
   if (result.passed > 0) return earlierRetries < MOST_RED_RETRIES ? "retryDiscovery" : "revise";
@@ -42,13 +42,13 @@ export function afterGreenCheck(
   return task.hasDiscoveryTab && task.refinementRounds < MOST_REFINEMENTS ? "selfReview" : "revise";
 }
 
-/** Whether the review has changed the tests, and all of them fail again. */
+/** Whether the review has changed the tests so that all of them fail again. */
 export const wereTestsFixed = (
   { passed, total }: DagTestResult,
   before: DagTestResult | undefined,
 ): boolean => passed === 0 && total > 0 && (before?.passed !== passed || before.total !== total);
 
-/** Why a task may not be split or given a prerequisite. */
+/** Returns why a task may not be split or given a prerequisite. */
 export function checkMutationGuardrails(
   tasks: DagTasks,
   taskId: string,
@@ -63,7 +63,7 @@ export function checkMutationGuardrails(
   const isLive = (key: string) => !["failed", "skipped", "superseded"].includes(key);
   const live =
     all.filter(({ phase, status }) => isLive(phase ?? status)).length - Number(replacesSelf) + added;
-  // Told by their ids, so that the cap doesn't rise with every resume.
+  // Counts only the plan's original tasks, recognised by their ids, so that the cap doesn't grow with each added task.
   const cap = 2 * all.filter(({ id }) => !/-(split|prereq)-\d+$/.test(id)).length;
   return live > cap
     ? `DAG growth cap exceeded: adding ${added} tasks would bring live count to ${live} (cap: ${cap})`

@@ -10,7 +10,7 @@ function discoveryPromptOf(run: Run, entry: DagTaskEntry): string {
   return buildDiscoveryPrompt(task, run.session, run.config.runDirFor(task));
 }
 
-/** Has an agent write the task's tests. */
+/** Starts the agent that writes the task's tests. */
 export async function spawnDiscoveryChild(run: Run, entry: DagTaskEntry): Promise<void> {
   entry.phase = "discovery_in_progress";
   entry.failureReason = undefined;
@@ -28,7 +28,7 @@ export async function spawnDiscoveryChild(run: Run, entry: DagTaskEntry): Promis
 export async function onDiscoveryComplete(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
   if (entry.testsReady && entry.testScript) return runRedVerification(run, entry, chatId);
   const { errorMessage } = run.repliesIn(chatId).at(-1)?.messageData ?? {};
-  // The agent was reminded of its report, and ended without it all the same.
+  // The agent ended without a report although it was reminded.
   run.park(
     entry,
     "human_review",

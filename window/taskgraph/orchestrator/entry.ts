@@ -9,7 +9,7 @@ import type {
 } from "../../../contract";
 import { holdsCommands } from "../../engine";
 
-/** An entry shares these fields with the task in the store. They always have a value. */
+/** Fields that an entry shares with its task in the store, with their first values. */
 const AT_START = {
   testsReady: false,
   findings: [],
@@ -18,7 +18,7 @@ const AT_START = {
   discoveryCost: 0,
   earlierAttemptsCost: 0,
 } satisfies Partial<DagTask>;
-/** Fields that an entry shares with the task too, but which have no value before the task is worked on. */
+/** More shared fields, which are undefined until the task is worked on. */
 const LATER = [
   "testDir",
   "testScript",
@@ -35,18 +35,18 @@ type Shared = Required<Pick<DagTask, "description" | keyof typeof AT_START>> &
   Pick<DagTask, (typeof LATER)[number]>;
 
 /**
- * The orchestrator's record of a task that has begun. Its lists and records are replaced, never changed:
- * the store holds the same objects, and tells a change by that.
+ * The orchestrator's record of a task that has started. Replace its arrays and objects instead of changing them: the
+ * store holds the same ones and notices changes by comparing references.
  */
 export interface DagTaskEntry extends Shared {
   readonly taskId: string;
   phase: DagPhase;
-  /** where a queued task goes on; without it, it starts with discovery */
+  /** the phase in which a queued task continues; if undefined, it starts with discovery */
   resumePhase?: DagPhase;
   implementationAttempts: ImplementationAttempt[];
   lastTestResult?: DagTestResult;
   failureReason?: string;
-  /** checks that found passing tests before anything was built */
+  /** how often tests passed before anything was implemented */
   redVerificationAttempts: number;
   selfReviewResult?: "fixed" | "confirmed_correct";
   blockedReport?: BlockedReport;
@@ -69,7 +69,7 @@ export const createTaskEntry = (task: DagTask, phase: DagPhase): DagTaskEntry =>
   redVerificationAttempts: 0,
 });
 
-/** What the store shows and saves of an entry; `createTaskEntry` reads it back. */
+/** The fields of an entry that the store shows and saves. `createTaskEntry` reads them back. */
 export const statusOf = (entry: DagTaskEntry): Partial<DagTask> => ({
   ...sharedFieldsOf(entry),
   phase: entry.phase,
@@ -78,7 +78,7 @@ export const statusOf = (entry: DagTaskEntry): Partial<DagTask> => ({
   failReason: entry.failureReason,
 });
 
-/** The chat whose turn the task waits for. Its earlier chats don't count any more. */
+/** The chat whose turn the task waits for. The end of a turn in its other chats is ignored. */
 export function awaitedChat(entry: DagTaskEntry): string | undefined {
   switch (entry.phase) {
     case "discovery_in_progress":
@@ -86,7 +86,7 @@ export function awaitedChat(entry: DagTaskEntry): string | undefined {
       return entry.discoveryTabId;
     case "implementing":
       return entry.currentImplementationTabId;
-    // The user may go on with an agent whose turn was cut short.
+    // The user may continue the interrupted turn in the agent's chat.
     case "paused":
       return entry.pauseInfo?.kind === "stopped" || entry.pauseInfo?.kind === "provider_error"
         ? entry.pauseInfo.details?.childSessionId
@@ -98,7 +98,7 @@ export function awaitedChat(entry: DagTaskEntry): string | undefined {
   }
 }
 
-/** Commands that a reply hands over count, too. */
+/** Commands in the text of a reply count as actions too. */
 function isAction(item: ResponseContentItem): boolean {
   if (item.type === "tool_event") return !item.content.synthetic;
   if (item.type === "raw_text") return holdsCommands(String(item.content));
@@ -118,14 +118,14 @@ export function failRunningAttempt(entry: DagTaskEntry): void {
     changeLastAttempt(entry, { status: "failed", completedAt: Date.now() });
 }
 
-/** The ladder begins anew. What it has cost stays counted. */
+/** Makes the next attempt start with the first model again. The cost of the dropped attempts stays counted. */
 export function dropAttempts(entry: DagTaskEntry): void {
   for (const { cost } of entry.implementationAttempts) entry.earlierAttemptsCost += cost;
   entry.implementationAttempts = [];
   entry.currentImplementationTabId = undefined;
 }
 
-/** The next discovery writes the tests anew. */
+/** Makes the next discovery write new tests. */
 export function dropTests(entry: DagTaskEntry): void {
   dropAttempts(entry);
   entry.discoveryTabId = undefined;

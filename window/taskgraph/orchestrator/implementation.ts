@@ -10,8 +10,8 @@ import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
 /**
- * Whether an agent may begin to build. A critical finding that the user hasn't read stops it, and so do tests which
- * have never failed as they are now, whoever wrote them.
+ * Whether an agent may start to implement. The user must have accepted every critical finding, and the current version
+ * of the tests must have failed.
  */
 async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
   const warnings = entry.findings.filter(
@@ -30,7 +30,7 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
     return false;
   }
   if (await run.haveTestsFailed(entry)) return true;
-  // What earlier attempts have built may pass some of the corrected tests.
+  // Code from earlier attempts may pass some of the corrected tests, so then one failing test is enough.
   const isBegun = entry.implementationAttempts.length > 0;
   entry.phase = "red_verification";
   const result = await run.runTests(entry);
@@ -52,7 +52,7 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
     return !parkForLostTests(run, entry, result);
   }
   entry.lastTestResult = result;
-  // A retry has them written anew.
+  // Makes a retry write new tests.
   entry.testsReady = false;
   run.park(
     entry,
@@ -62,9 +62,9 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
   return false;
 }
 
-/** Tests may be corrected, but none may go without the user's knowledge. Takes the result of the changed ones. */
+/** Stops the task for the user when fewer tests are left after a change. `result` is that of the changed tests. */
 export function parkForLostTests(run: Run, entry: DagTaskEntry, result: DagTestResult): boolean {
-  // A self-review may have run fewer since the last attempt.
+  // Looks at all earlier results, because a self-review may already have run fewer tests.
   const earlier = [entry.lastTestResult, ...entry.implementationAttempts.map(({ testResult }) => testResult)];
   const before = Math.max(...earlier.map((one) => one?.total ?? 0));
   entry.lastTestResult = result;
@@ -77,7 +77,7 @@ export function parkForLostTests(run: Run, entry: DagTaskEntry, result: DagTestR
   return true;
 }
 
-/** Begins to climb the ladder of models, in a new chat. Attempts that are still listed go into its prompt. */
+/** Starts the first attempt in a new chat. The prompt describes earlier attempts if there are any. */
 export async function spawnImplementationChild(
   run: Run,
   entry: DagTaskEntry,
@@ -156,7 +156,7 @@ export async function onImplementationComplete(run: Run, entry: DagTaskEntry, ch
   run.send(chatId, NO_TOOL_CALL_REPROMPT, "Re-prompt send failed");
 }
 
-/** The only way to a completed task. */
+/** Runs the tests after an attempt. Nothing else marks a task as completed. */
 async function runGreenEvaluation(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
   entry.phase = "green_evaluation";
   const result = await run.runTests(entry);
@@ -194,7 +194,10 @@ async function runGreenEvaluation(run: Run, entry: DagTaskEntry, chatId: string)
   }
 }
 
-/** The next attempt goes on in the same chat. Where its rung has no model, the chat keeps the one it has. */
+/**
+ * Starts the next attempt in the same chat, with the next model of the ladder. If that model can't be called, the chat
+ * keeps its model.
+ */
 async function climb(run: Run, entry: DagTaskEntry, chatId: string, result: DagTestResult): Promise<void> {
   failRunningAttempt(entry);
   entry.phase = "implementing";

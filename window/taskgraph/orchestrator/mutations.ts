@@ -4,7 +4,7 @@ import { checkMutationGuardrails } from "./decisions";
 import { type DagTaskEntry, dropTests } from "./entry";
 import { type Run, warn } from "./run";
 
-/** Puts a chain of subtasks in a task's place. */
+/** Replaces a task with a chain of subtasks. */
 export async function handleSplitTask(run: Run, entry: DagTaskEntry, drafts: TaskDraft[]): Promise<void> {
   const { id, dependencies, splitGeneration = 0 } = run.taskOf(entry);
   const refusal = checkMutationGuardrails(run.session.tasks, id, drafts.length, true);
@@ -17,7 +17,7 @@ export async function handleSplitTask(run: Run, entry: DagTaskEntry, drafts: Tas
     dependencies: index ? [idOf(index)] : [...dependencies],
     splitGeneration: splitGeneration + 1,
   }));
-  // The plan tells which tasks depend on this one, since those that wait have no entry yet.
+  // Read from the plan, because dependent tasks that haven't started have no entry.
   const rewired = [...run.session.tasks.values()]
     .filter((task) => task.dependencies.includes(id))
     .map(
@@ -32,7 +32,7 @@ export async function handleSplitTask(run: Run, entry: DagTaskEntry, drafts: Tas
   await changePlan(run, subtasks, rewired, [failed], [[id, { status: "failed", phase: "superseded" }]]);
 }
 
-/** Has a task wait for a new one, and begin anew after it. */
+/** Adds a task on which this one depends. After it, this task starts again from the beginning. */
 export async function handleAddPrerequisite(
   run: Run,
   entry: DagTaskEntry,
@@ -49,7 +49,7 @@ export async function handleAddPrerequisite(
   await changePlan(run, [prerequisite], [[id, [...dependencies, prerequisite.id]]]);
 }
 
-/** Changes the plan in one go, here and in the host, so that no stop or save finds half of it. */
+/** Changes the plan in the store and the host at the same time, so that a stop or save never sees half of a change. */
 async function changePlan(
   run: Run,
   added: NewDagTask[],

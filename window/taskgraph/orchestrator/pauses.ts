@@ -6,18 +6,18 @@ import type { Run } from "./run";
 
 const USUAL_WAIT_S = 30;
 const MARGIN_S = 2;
-/** A connection can be lost for hours, and at night nobody is there to go on. */
+/** Long enough for an outage of hours, in which nobody may be there to press a button. */
 const CONNECTION_WAIT_MS = 5 * 60_000;
 
 /**
- * Pauses a task whose agent didn't get to do its work: its chat was stopped or deleted, or its provider refused.
- * Another model or agent would fail in the same way, or do what the user has just stopped.
+ * Pauses a task whose agent couldn't work: its chat was stopped or deleted, or its provider returned an error. Another
+ * attempt would fail in the same way, or continue what the user has just stopped.
  */
 export function pauseOnHalt(run: Run, entry: DagTaskEntry, chatId: string): boolean {
   const halt = haltOf(run, entry, chatId);
   if (entry.phase === "paused") {
     if (halt || !entry.pauseInfo) return true;
-    // The user went on with the agent in its chat.
+    // The user has continued the turn in the agent's chat.
     entry.phase = entry.pauseInfo.previousPhase;
     entry.pauseInfo = undefined;
   }
@@ -51,7 +51,7 @@ function haltOf(run: Run, entry: DagTaskEntry, chatId: string): Omit<PauseInfo, 
     const autoRetryAt = Date.now() + CONNECTION_WAIT_MS;
     return { kind: "provider_error", message: notice || error, details, autoRetryAt };
   }
-  // What an agent did before the failure is looked at.
+  // If the agent did something before the error, its work is tested as usual.
   if (hasActed(reply)) return undefined;
   return { kind: "provider_error", message: notice || error, details };
 }
@@ -74,7 +74,7 @@ export function cancelAutoRetry(run: Run, { taskId }: DagTaskEntry): void {
   run.autoRetryTimers.delete(taskId);
 }
 
-/** The task goes on where it was paused, as soon as a slot is free. */
+/** Queues a paused task, which continues where it was as soon as a slot is free. */
 export function requeue(entry: DagTaskEntry): void {
   if (entry.pauseInfo?.kind === "critical_finding") entry.findings = acceptFindings(entry.findings);
   entry.resumePhase = entry.pauseInfo?.previousPhase;

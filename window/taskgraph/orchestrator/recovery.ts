@@ -8,15 +8,15 @@ import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
 /**
- * Whether the task goes on waiting, for the user or another task. Only a provider's limit and a lost connection may be
- * over by now.
+ * Whether a task keeps waiting after a restart, for the user or another task. Only a rate limit or a lost connection
+ * may have ended by itself.
  */
 const isKept = ({ phase, pauseInfo }: DagTaskEntry): boolean =>
   phase === "human_review" ||
   phase === "pending" ||
   (phase === "paused" && pauseInfo?.kind !== "rate_limit" && !pauseInfo?.autoRetryAt);
 
-/** Takes over what an earlier run of the plan has left; with a new plan there is nothing to do. */
+/** Restores the tasks that an earlier run of the plan has started. A new plan has none. */
 export async function recover(run: Run): Promise<void> {
   const unfinished: DagTaskEntry[] = [];
   const unreleased: DagTaskEntry[] = [];
@@ -32,7 +32,7 @@ export async function recover(run: Run): Promise<void> {
   await Promise.all(unfinished.map((entry) => takeOver(run, entry, run.taskOf(entry))));
 }
 
-/** The chats of an earlier run are in the history, whether they have a tab or not. */
+/** Reconnects a task with its chats, which are in the history even if their tabs are closed. */
 async function takeOver(run: Run, entry: DagTaskEntry, { phase, pauseInfo }: DagTask): Promise<void> {
   const { discoveryTabId, currentImplementationTabId } = entry;
   const adopted = await Promise.all([
@@ -47,7 +47,7 @@ async function takeOver(run: Run, entry: DagTaskEntry, { phase, pauseInfo }: Dag
   entry.phase = "queued";
 }
 
-/** Starts a task that has got a slot: where it was interrupted, or at its beginning. */
+/** Starts a task in a free slot: where it was interrupted, or from the beginning. */
 export async function startOrResume(run: Run, entry: DagTaskEntry): Promise<void> {
   const { resumePhase, discoveryTabId, currentImplementationTabId: implementationTabId } = entry;
   entry.resumePhase = undefined;

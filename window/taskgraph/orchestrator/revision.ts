@@ -7,7 +7,7 @@ import { handleAddPrerequisite, handleSplitTask } from "./mutations";
 import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
 import type { Run } from "./run";
 
-/** Every model has failed, so the agent that wrote the tests looks at them again. */
+/** Has the agent that wrote the tests check them, because every model has failed. */
 export async function startDiscoverySelfReview(run: Run, entry: DagTaskEntry): Promise<void> {
   if (!run.hasConversation(entry.discoveryTabId)) return spawnRevisionAgent(run, entry);
   entry.phase = "discovery_self_review";
@@ -44,7 +44,7 @@ export async function onTaskBlocked(run: Run, entry: DagTaskEntry, report: Block
   return spawnRevisionAgent(run, entry);
 }
 
-/** Has the ladder's best model judge the task, unless that has been tried often enough. */
+/** Starts an agent with the ladder's best model to judge the task. After too many rounds the user decides instead. */
 export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise<void> {
   if (entry.refinementRounds >= MOST_REFINEMENTS)
     return run.park(
@@ -70,7 +70,7 @@ export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise
 
 const MOST_NAMED = 3;
 
-/** What the user can act on, where no agent has said what is wrong. Not every test script names its tests. */
+/** Describes the failing tests for the user. Some test scripts don't report names. */
 function failingTests({ implementationAttempts }: DagTaskEntry): string | undefined {
   const result = implementationAttempts.at(-1)?.testResult;
   if (!result || result.passed >= result.total) return undefined;
@@ -82,7 +82,7 @@ function failingTests({ implementationAttempts }: DagTaskEntry): string | undefi
   return names.length ? `${what}: ${names.join(", ")}` : what;
 }
 
-/** Called only without a verdict: one would have come during the turn, and moved the task on. */
+/** The agent's turn ended without a verdict: a verdict would already have changed the task's phase. */
 export function onRevisionComplete(run: Run, entry: DagTaskEntry): void {
   run.park(
     entry,
@@ -96,7 +96,7 @@ export async function applyRevisionVerdict(
   entry: DagTaskEntry,
   verdict: RevisionVerdict,
 ): Promise<void> {
-  // In any other phase an agent is at the task, and a second would work beside it.
+  // In any other phase, another agent is already working on the task.
   if (entry.phase !== "revision_in_progress" && entry.phase !== "human_review") return;
   entry.revisionVerdict = verdict;
   switch (verdict.type) {

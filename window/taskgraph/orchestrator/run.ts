@@ -16,34 +16,34 @@ const CHILD_TOOLS: Record<ChildRole, string[]> = {
 export const warn = (what: string, error: unknown): void =>
   logger.warn(LogCategory.CHAT, `[DAGOrchestrator] ${what}: {}`, getErrorMessage(error));
 
-/** Ends the step that was waiting when its plan was stopped. */
+/** Thrown by `wait` after the plan was stopped, to end the current step. */
 export class Disposed extends Error {}
 
 export interface RunConfig {
   sessionId: string;
-  /** holds one folder of tests for each task */
+  /** the folder for the plan's tests, with one subfolder for each task */
   runDirFor(task: DagTask): string;
   chats: Surroundings;
 }
 
 export interface RunEvents {
   onTurnEnd(chatId: string): void;
-  /** queues a step */
+  /** adds a step to the queue */
   later(step: () => unknown): void;
 }
 
-/** What the steps of one plan's run share: its tasks, its child chats, and the way to the host. */
+/** What the steps of a running plan share: its tasks, its child chats and the calls to the host. */
 export class Run {
   readonly entries = new Map<string, DagTaskEntry>();
   readonly links = new Map<string, { entry: DagTaskEntry; role: ChildRole }>();
-  /** the tests' files at each task's last run */
+  /** the test files as they were after each task's last test run */
   private readonly presentTests = new Map<DagTaskEntry, TestFiles | undefined>();
   readonly autoRetryTimers = new Map<string, ReturnType<typeof setTimeout>>();
   readonly sessionId: string;
   readonly chats: Surroundings;
   isDisposed = false;
   private readonly planNumber: number;
-  /** chats whose turn was asked for and hasn't ended */
+  /** chats whose turn has been started and hasn't ended */
   private readonly sending = new Set<string>();
   private readonly countedMessageIds = new Set<string>();
 
@@ -60,7 +60,7 @@ export class Run {
     return sessionOf(this.sessionId) as DagSession;
   }
 
-  /** False once another plan has taken this one's place, perhaps with the same ids. */
+  /** False once another plan has replaced this one. Its tasks may have the same ids. */
   get isPresentPlan(): boolean {
     return this.session.planNumber === this.planNumber;
   }
@@ -81,7 +81,7 @@ export class Run {
     );
   }
 
-  /** Every wait of a step goes through here: the views see where it stands, and nothing goes on after a stop. */
+  /** Steps must wait through this method: it updates the views first, and ends the step if the plan was stopped. */
   async wait<T>(work: Promise<T>): Promise<T> {
     this.publish();
     await work.catch(() => {});
@@ -89,7 +89,7 @@ export class Run {
     return work;
   }
 
-  /** Answers a text when the host could not be asked. */
+  /** Returns an error text when the host couldn't run the tests. */
   async runTests(entry: DagTaskEntry): Promise<DagTestResult | string> {
     const { worktreePath, projectPath } = this.session;
     const { testScript = "", testDir, failedTests: files } = entry;
@@ -103,30 +103,30 @@ export class Run {
     if (typeof answer === "string") return answer;
     const { testFiles, ...result } = answer;
     this.presentTests.set(entry, testFiles);
-    // The files are taken as the run left them, or the logs of a test script would count as a change.
+    // Uses the files as they are after the run: the script may write logs among them, which mustn't count as a change.
     if (!result.error && (result.passed === 0 || (files && !result.changedTests))) this.trustTests(entry);
     return result;
   }
 
-  /** The tests of the last run have failed, and from now on only these can pass the task. */
+  /** Remembers the test files of the last run, which failed as they should. Only these files can complete the task. */
   trustTests(entry: DagTaskEntry): void {
     entry.failedTests = this.presentTests.get(entry);
   }
 
-  /** Whether nobody has touched the tests since they failed. */
+  /** Whether the tests are unchanged since they failed. */
   async haveTestsFailed({ testDir, failedTests: files }: DagTaskEntry): Promise<boolean> {
     if (!testDir || !files) return false;
     const changed = window.hostAPI.ipc.invoke("tdd:changed-tests", { testDir, files });
     return (await this.wait(changed.catch(() => ["?"]))).length === 0;
   }
 
-  /** Opens a chat that the host knows the limits of; nothing when it can't be made. */
+  /** Opens a child chat and registers its restrictions with the host; undefined when either fails. */
   async openChild(entry: DagTaskEntry, role: ChildRole, title: string, model: ModelPreset) {
     const chatId = await this.wait(this.chats.openChat(title, model));
     return chatId && (await this.link(entry, role, chatId)) ? chatId : undefined;
   }
 
-  /** Takes over a chat of an earlier run, whose cost is counted already. */
+  /** Reconnects a chat of an earlier run. Its cost is already counted. */
   async adoptChild(entry: DagTaskEntry, role: ChildRole, chatId: string): Promise<boolean> {
     if (!(await this.link(entry, role, chatId))) return false;
     await this.wait(
@@ -136,7 +136,10 @@ export class Run {
     return true;
   }
 
-  /** A child without limits could change its tests and would never report, so it doesn't run. */
+  /**
+   * Registers a child's restrictions with the host. Without them the child could change its tests and couldn't report,
+   * so it isn't used if this fails.
+   */
   private async link(entry: DagTaskEntry, role: ChildRole, chatId: string): Promise<boolean> {
     const { taskId, testDir, testScript } = entry;
     this.links.set(chatId, { entry, role });
@@ -173,7 +176,10 @@ export class Run {
     for (const [chatId, link] of this.links) if (link.entry === entry) this.unlink(chatId);
   }
 
-  /** Starts a child's turn without waiting for it. `onFailure` is the task's failure, or a step in its place. */
+  /**
+   * Starts a child's turn without waiting for its end. `onFailure` is the reason with which the task fails, or a step
+   * to run instead.
+   */
   send(chatId: string, text: string, onFailure: string | (() => unknown)): void {
     const link = this.links.get(chatId);
     if (!link) return;
@@ -201,7 +207,7 @@ export class Run {
     return this.sending.has(chatId) || this.chats.isGenerating(chatId);
   }
 
-  /** A chat that was deleted has none. */
+  /** False for a deleted chat. */
   hasConversation(chatId: string | undefined): chatId is string {
     return chatId !== undefined && this.chats.messagesOf(chatId).length > 0;
   }
@@ -210,7 +216,7 @@ export class Run {
     return this.chats.messagesOf(chatId).filter(isAssistantMessage);
   }
 
-  /** What a chat's new replies have cost goes to the attempt that made them. */
+  /** Adds the cost of a chat's new replies to the attempt that they belong to. */
   countCost(chatId: string): void {
     const link = this.links.get(chatId);
     if (!link) return;
@@ -231,22 +237,22 @@ export class Run {
   }
 
   /**
-   * Nothing else stops a task before its end. From here on it waits for the user, who reads the reason. The host isn't
-   * told: the plan goes on running.
+   * Stops a task and shows the user the reason. Every early end of a task must go through here. The host isn't told,
+   * because the plan keeps running.
    */
   park(entry: DagTaskEntry, phase: "failed" | "human_review", reason: string): void;
   park(entry: DagTaskEntry, phase: "paused", reason: string, pause: PauseInfo): void;
   park(entry: DagTaskEntry, phase: DagTaskEntry["phase"], reason: string, pause?: PauseInfo): void {
-    // A paused attempt goes on.
+    // A paused attempt continues later, so it hasn't failed.
     if (!pause) failRunningAttempt(entry);
     entry.phase = phase;
     entry.failureReason = reason;
     entry.pauseInfo = pause;
-    // A retry opens new chats, and the host lets a task be skipped only when it has none.
+    // A retry opens new chats, and the host allows a task to be skipped only if no chat is registered for it.
     if (phase === "failed") this.unlinkChildrenOf(entry);
   }
 
-  /** The host answers with the tasks that may start now. */
+  /** Reports a task's end. The host then sends the tasks that may start. */
   release(entry: DagTaskEntry): void {
     const { sessionId } = this;
     window.hostAPI.ipc

@@ -29,14 +29,14 @@ function suffixOf(sessionId: string): string {
   return hash.toString(16).padStart(6, "0").slice(-6);
 }
 
-/** Names the folder of a plan's tests after its chat, or else after the first task that asks. */
+/** Names the folder for a plan's tests after the plan's chat, or after the first task if the chat has no title. */
 export function createRunDir(
   sessionId: string,
   title: string,
   session: DagSession,
 ): (task: DagTask) => string {
   const root = `${normalizeDagPath(session.worktreePath ?? session.projectPath)}/${TEST_RUNS}`;
-  // A resumed plan goes on in its folder, whatever the chat is called by now.
+  // A resumed plan keeps its folder, even if the chat has a new title.
   let name = [...session.tasks.values()]
     .map(({ testDir = "" }) =>
       testDir.startsWith(root) ? testDir.slice(root.length).match(/^([^/]+)\/./)?.[1] : undefined,

@@ -17,7 +17,7 @@ export async function applyHumanAction(run: Run, entry: DagTaskEntry, action: Da
       entry.revisionVerdict = undefined;
       entry.selfReviewResult = undefined;
       if (action.type === "edit") return discoverAnew(run, entry, action.newDescription);
-      // Without tests no attempt could ever pass.
+      // Without tests an attempt could never pass, so they are written first.
       return entry.testsReady ? implementAnew(run, entry) : discoverAnew(run, entry, entry.description);
     case "split":
       return applyRevisionVerdict(run, entry, {

@@ -5,7 +5,10 @@ import { startsWorkUnasked } from "../store/followTaskGraphs";
 import { readTaskGraphAgain } from "../store/savedState";
 import { runPlan } from "./runPlan";
 
-/** Starts the plans of the shown project. One that runs keeps its own tabs, and goes on wherever the window goes. */
+/**
+ * Runs the plans of the shown project. A running plan keeps its project's tabs and continues when the window changes to
+ * another project.
+ */
 export function RunnerHost(): null {
   const tabStore = useTabStoreContext();
   useEffect(() => {
@@ -33,14 +36,14 @@ interface Runner {
 
 let shownTabs: TabStore | undefined;
 const runners = new Map<string, Runner>();
-/** Plans whose children are still stopping; a resume waits for that. */
+/** Plans whose children are still stopping. A resume waits until they have stopped. */
 const ending = new Map<string, Promise<void>>();
 
 const hasTab = (tabStore: TabStore | undefined, chatId: string) =>
   tabStore?.getState().tabs.some(({ id }) => id === chatId);
 
 async function start(sessionId: string, planNumber: number, tabStore: TabStore): Promise<void> {
-  // Each a function of its own: a store keeps the same listener only once.
+  // Wrapped in new functions, because a store keeps the same listener only once.
   const subscriptions = [useDAGStore.subscribe(() => sync()), tabStore.subscribe(() => sync())];
   const runner: Runner = { planNumber, tabStore, subscriptions };
   runners.set(sessionId, runner);
@@ -67,7 +70,10 @@ function end(sessionId: string, { subscriptions, stop }: Runner): void {
     );
 }
 
-/** Called again by the changes that it makes itself, so each plan is read when its turn comes. */
+/**
+ * Starts and ends runners as the plans require. Its own changes call it again, so it reads each plan only when it gets
+ * to it.
+ */
 function sync(): void {
   for (const id of useDAGStore.getState().sessions.keys()) {
     const session = sessionOf(id);

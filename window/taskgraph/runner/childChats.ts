@@ -11,7 +11,7 @@ import { readLadder } from "./ladder";
 const stateOf = (chatId: string) => chatStore.getState().getChatStateBySession(chatId);
 const modelOf = (chatId: string) => stateOf(chatId)?.mainModelPreset ?? null;
 
-/** A plan's children are chats in the background, in the group of the chat that made the plan. */
+/** A plan's child chats run in the background, in the same tab group as the planning chat. */
 export function createChildChats(sessionId: string, tabStore: TabStore): Surroundings {
   const tabOf = (chatId: string) => tabStore.getState().tabs.find(({ id }) => id === chatId);
   return {
@@ -34,7 +34,7 @@ export function createChildChats(sessionId: string, tabStore: TabStore): Surroun
         tabStore.getState().updateTab(chatId, { parentSessionId: sessionId });
       const { ensureSessionHydrated, ensureChatPermissionsHydrated, setSessionProject } =
         chatStore.getState();
-      // Without a tab, the window has forgotten where it belongs.
+      // A chat without a tab has no project in this window, so it's set again.
       if (!tab) setSessionProject(chatId, sessionOf(sessionId)?.projectPath ?? "");
       await ensureSessionHydrated(chatId);
       await ensureChatPermissionsHydrated(chatId);
@@ -48,7 +48,7 @@ export function createChildChats(sessionId: string, tabStore: TabStore): Surroun
         workflowMode: "agentic",
         skipChatStateRestore: true,
         disableDAGOrchestration: true,
-        // The chat's own mode, which the user may have lowered.
+        // The chat's own permission mode, which the user may have lowered.
         permissionMode: stateOf(chatId)?.permissionMode,
       }),
     isGenerating: (chatId) => stateOf(chatId)?.isGenerating === true,

@@ -7,7 +7,7 @@ import {
 } from "../../chat";
 
 const NAME_LENGTH = 40;
-/** The first free one may be red, which looks like an error. */
+/** Used instead of the first free colour, which may be red and look like an error. */
 const CALM_COLOR = TAB_GROUP_COLORS[5];
 
 function realTitleOf(sessionId: string, tabStore: TabStore): string | undefined {
@@ -20,11 +20,14 @@ const firstUserMessageText = (sessionId: string): string =>
     .map((message) => getUserMessageText(message).trim())
     .find(Boolean) ?? "";
 
-/** Empty for a chat that has neither a title nor a message. */
+/** Empty if the chat has neither a title nor a message. */
 export const planTitleOf = (sessionId: string, tabStore: TabStore): string =>
   realTitleOf(sessionId, tabStore) ?? firstUserMessageText(sessionId).slice(0, 60);
 
-/** Gives the planning chat a group for its children, which takes a late title until the returned function is called. */
+/**
+ * Puts the planning chat into a tab group for its children. If the chat gets its title later, the group is renamed,
+ * until the returned function is called.
+ */
 export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void {
   const { tabs, createGroup, renameGroup } = tabStore.getState();
   if (tabs.find(({ id }) => id === sessionId)?.groupId) return () => {};

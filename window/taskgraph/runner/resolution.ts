@@ -5,7 +5,10 @@ import type { DAGOrchestrator } from "../orchestrator/DAGOrchestrator";
 import { dagActions, sessionOf } from "../store/dagStore";
 import { listHumanReviewTaskIds, resolutionPosition } from "../store/taskTree";
 
-/** Once the user has asked for it, hands the planning chat one stuck task after another. Called with every tick. */
+/**
+ * Gives the planning chat one stuck task after another once the user has requested it. The returned function must be
+ * called regularly.
+ */
 export function createResolutionDriver(sessionId: string, orchestrator: DAGOrchestrator): () => void {
   let servedNonce = 0;
   let isKicking = false;
@@ -18,7 +21,7 @@ export function createResolutionDriver(sessionId: string, orchestrator: DAGOrche
     if (!order.includes(resolvingTaskId)) return dagActions.focusResolution(sessionId, order[0] ?? null);
     if (chat.isGenerating || isKicking) return;
     const brief = resolveNonce > servedNonce && orchestrator.buildEscalationBrief(resolvingTaskId);
-    // Its turn has ended, and the task still waits.
+    // The chat's turn has ended without a decision, so the task keeps waiting for the user.
     if (!brief) return dagActions.focusResolution(sessionId, null);
     servedNonce = resolveNonce;
     isKicking = true;

@@ -13,7 +13,7 @@ import { createResolutionDriver } from "./resolution";
 const TICK_MS = 1000;
 const TICKS_A_HEARTBEAT = 3;
 
-/** Runs a plan until the returned function is called, which resolves when the plan's children have stopped. */
+/** Runs a plan until the returned function is called. That function resolves when the plan's children have stopped. */
 export function runPlan(sessionId: string, session: DagSession, tabStore: TabStore): () => Promise<void> {
   const { ipc } = window.hostAPI;
   const stopNaming = groupPlanTabs(sessionId, tabStore);
@@ -50,7 +50,7 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
     on("dag:retry-failed", ({ taskId }) => orchestrator.retryFailedTask(taskId)),
   ];
 
-  // Children have every permission, so under a lower mode they go on only when the user says so again.
+  // Children have every permission. If the user lowers the chat's mode, the plan stops until the user resumes it.
   const modeNow = () => chatStore.getState().getChatStateBySession(sessionId)?.permissionMode;
   let mode = modeNow();
   const stopWatchingMode = chatStore.subscribe(() => {

@@ -12,7 +12,7 @@ import {
 } from "./session";
 import { listHumanReviewTaskIds } from "./taskTree";
 
-/** The plans of this window. Views read them here, and they are saved from here. */
+/** The plans of this window, as the views show them and as they are saved. */
 export const useDAGStore = create<{ sessions: ReadonlyMap<string, DagSession> }>()(() => ({
   sessions: new Map(),
 }));
@@ -26,7 +26,7 @@ export const useDAGForSession = (sessionId: string): DagSession | undefined =>
 export const useHasTaskGraph = (sessionId: string): boolean =>
   useDAGStore(({ sessions }) => sessions.has(sessionId));
 
-/** The chats in whose plans a task waits for the user, once for each such task. */
+/** The waiting tasks of all plans, each with its plan's chat. */
 const waitingTasks = () =>
   new Map(
     [...useDAGStore.getState().sessions].flatMap(([id, session]) =>
@@ -37,7 +37,7 @@ const waitingTasks = () =>
 export const usePlansNeedingInput = (): string[] =>
   useDAGStore(useShallow(() => [...new Set(waitingTasks().values())]));
 
-/** Tells the plan's chat whenever one more task waits for the user. */
+/** Calls `listener` with the plan's chat whenever another task starts to wait for the user. */
 export function onPlanNeedsInput(listener: (sessionId: string) => void): () => void {
   let before = waitingTasks();
   return useDAGStore.subscribe(() => {
@@ -48,15 +48,15 @@ export function onPlanNeedsInput(listener: (sessionId: string) => void): () => v
   });
 }
 
-/** By the ids of the chats that made them. */
+/** The running plans, by the ids of their chats. */
 export const runningPlans = (): string[] =>
   [...useDAGStore.getState().sessions].flatMap(([id, { isExecuting }]) => (isExecuting ? id : []));
 
-/** A plan that only waits for the user loses nothing when it's left. */
+/** Plans that only wait for the user don't count: leaving them interrupts nothing. */
 export const countWorkingPlans = (): number =>
   runningPlans().filter((id) => (sessionOf(id)?.counts.running ?? 0) > 0).length;
 
-/** The chats that running plans work with, whether they have a tab or not. */
+/** The child chats of running plans, with or without a tab. */
 export const childChats = new Set<string>();
 export const isDagChildChat = (chatId: string): boolean => childChats.has(chatId);
 
@@ -75,11 +75,11 @@ function put(sessionId: string, session: DagSession): void {
   useDAGStore.setState(({ sessions }) => ({ sessions: new Map(sessions).set(sessionId, session) }));
 }
 
-/** What another window runs is only looked at here. */
+/** A plan that another window runs can only be viewed here. */
 const mayChange = ({ runsElsewhere }: DagSession, { isDashboardOpen, selectedTaskId }: Partial<DagSession>) =>
   !runsElsewhere || isDashboardOpen !== undefined || selectedTaskId !== undefined;
 
-/** Changes a plan that is there; a change that answers nothing leaves it alone. */
+/** Changes an existing plan. If `make` returns false, nothing changes. */
 function change(sessionId: string, make: (session: DagSession) => Partial<DagSession> | false): void {
   const session = sessionOf(sessionId);
   const changed = session && make(session);
@@ -91,7 +91,7 @@ function change(sessionId: string, make: (session: DagSession) => Partial<DagSes
     });
 }
 
-/** Tasks that a patch doesn't change stay the same objects, so their views aren't drawn again. */
+/** Tasks that a patch doesn't change stay the same objects, so their views don't render again. */
 function patchTasks(sessionId: string, patches: TaskPatches, newTasks: readonly DagTask[] = []): void {
   change(sessionId, (session) => {
     const tasks = new Map(session.tasks);
@@ -147,7 +147,7 @@ export const dagActions = {
     const held = sessionOf(sessionId)?.tasks;
     if (replace || !held)
       return setPlan(sessionId, tasks, { isPlanPending: true, mainTaskSummary, worktreePath });
-    // Only the status of a known task is news: the window has its newer texts.
+    // For known tasks only the status is taken from the host: the window has newer texts.
     patchTasks(
       sessionId,
       tasks.map(({ id, status }) => [id, { status }] as const),
@@ -163,7 +163,7 @@ export const dagActions = {
     ]);
   },
 
-  /** Both the host and the orchestrator may say so; the chat is told once. */
+  /** Both the host and the orchestrator may report the end, but the chat must hear of it only once. */
   onAllComplete(sessionId: string) {
     if (sessionOf(sessionId)?.isAllComplete !== false) return;
     change(sessionId, () => ({ ...AT_REST, isAllComplete: true }));
@@ -186,7 +186,7 @@ export const dagActions = {
   reviewTask: (id: string, selectedTaskId: string) =>
     change(id, () => ({ isDashboardOpen: true, selectedTaskId })),
 
-  /** Without a task, the first that waits for the user. */
+  /** Without `taskId`, the first task that waits for the user is resolved. */
   resolveTaskInChat: (id: string, taskId?: string) =>
     change(id, ({ tasks, resolveNonce }) => ({
       isDashboardOpen: false,
@@ -196,7 +196,8 @@ export const dagActions = {
   focusResolution: (id: string, resolvingTaskId: string | null) =>
     change(id, ({ resolveNonce }) => ({ resolvingTaskId, resolveNonce: resolveNonce + 1 })),
 
-  // A decision shows at once. The orchestrator acts on the host's echo, and its next status is the truth.
+  // Shows the user's decision at once. The orchestrator acts when the host sends it back, and then sets the real
+  // status.
 
   dispatchHumanAction(
     sessionId: string,

@@ -3,11 +3,11 @@ import { chatStore } from "../../chat";
 import { dagActions, sessionOf } from "./dagStore";
 import { readTaskGraphAgain, saveChangedPlans } from "./savedState";
 
-/** Only a chat that may do anything starts work without a click. */
+/** Plans start without a click only in chats with full permissions. */
 export const startsWorkUnasked = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.permissionMode === PermissionMode.EverythingYes;
 
-/** Keeps the store in step with the host and the disk, for as long as the window is open. */
+/** Keeps the store up to date with the host, and saves changes. */
 export function followTaskGraphs(): void {
   const { ipc } = window.hostAPI;
   ipc.on("dag:plan-changed", (_event, { sessionId }) => {

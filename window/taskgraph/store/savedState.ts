@@ -35,7 +35,7 @@ export function saveDagStateNow(sessionId: string): void {
     .catch(warn("A task graph could not be saved"));
 }
 
-/** Saves every plan that changes: a new plan and finished work at once, all else a moment later. */
+/** Saves changed plans: new plans and finished work at once, everything else after a short delay. */
 export function saveChangedPlans(): void {
   useDAGStore.subscribe(({ sessions }, earlier) => {
     for (const [id, session] of sessions) {
@@ -48,7 +48,7 @@ export function saveChangedPlans(): void {
         session.tasks.size !== before.tasks.size
       )
         saveDagStateNow(id);
-      // Later changes don't put it off, or a busy plan would never be saved.
+      // Further changes don't restart the timer, or a busy plan would never be saved.
       else if (session.tasks !== before.tasks && !timers.has(id))
         timers.set(id, setTimeout(saveDagStateNow, SAVE_AFTER_MS, id));
     }
@@ -58,13 +58,13 @@ export function saveChangedPlans(): void {
   });
 }
 
-/** Brings a chat's saved plan back. It never comes back running. */
+/** Loads a chat's saved plan. It's never running after that. */
 export const restoreTaskGraph = (sessionId: string): Promise<void> =>
   inOrder(sessionId, async () => {
     if (!sessionOf(sessionId)) await read(sessionId);
   });
 
-/** Shows a plan as its record and the host have it: another window may have changed it, or run it. */
+/** Reloads a plan from its record and the host, because another window may have changed it or be running it. */
 export const readTaskGraphAgain = (sessionId: string): Promise<void> =>
   inOrder(sessionId, () => read(sessionId));
 

@@ -2,32 +2,32 @@ import type { DagFinding, DagPhase, DagStatus, DagTask, RevisionVerdict } from "
 
 export type DagTasks = ReadonlyMap<string, DagTask>;
 
-/** One plan, kept under the id of the chat that made it. */
+/** One plan, stored under the id of the chat that made it. */
 export interface DagSession {
-  /** in the plan's order, which settles every tie */
+  /** in the plan's order, which decides between equal tasks */
   tasks: DagTasks;
   counts: DagCounts;
   mainTaskSummary: string;
   worktreePath?: string;
   projectPath: string;
-  /** rises when another plan takes this one's place */
+  /** increases when another plan replaces this one */
   planNumber: number;
-  /** it was read from disk, so it starts only with a click */
+  /** the plan was loaded from disk, so it starts only with a click */
   isRestored: boolean;
-  /** another window runs it, and this one only shows its record */
+  /** another window runs the plan, and this one only shows it */
   runsElsewhere: boolean;
   isPlanPending: boolean;
   isExecuting: boolean;
   isAllComplete: boolean;
-  /** stopped by the user or a restart; it can be resumed */
+  /** stopped by the user or a restart; can be resumed */
   isInterrupted: boolean;
-  /** its tab was closed; it can't be resumed */
+  /** the chat's tab was closed; can't be resumed */
   isCancelled: boolean;
   isDashboardOpen: boolean;
   selectedTaskId: string | null;
-  /** the task whose review goes on in the chat */
+  /** the task that is being resolved in the chat */
   resolvingTaskId: string | null;
-  /** rises with every request for that; the runner serves each value once */
+  /** increases with every request to resolve a task; the runner handles each value once */
   resolveNonce: number;
 }
 
@@ -72,7 +72,7 @@ const COUNTED_AS: Record<DagPhase | DagStatus, (keyof DagCounts)[]> = {
 
 export const displayKey = (task: DagTask): DagPhase | DagStatus => task.phase ?? task.status;
 
-/** A task in such a phase holds one of the plan's slots. */
+/** A task in an active phase uses one of the plan's slots. */
 export const isActivePhase = (phase: DagPhase | DagStatus): boolean => COUNTED_AS[phase].includes("running");
 
 export function computeCounts(tasks: DagTasks): DagCounts {
@@ -89,23 +89,23 @@ export const MOST_AUTO_RETRIES = 1;
 export const isRateLimitPaused = ({ phase, pauseInfo }: DagTask): boolean =>
   phase === "paused" && pauseInfo?.kind === "rate_limit";
 
-/** The pause will end by itself. */
+/** Whether the pause will end by itself. */
 export const isSelfHealingPause = (task: DagTask): boolean =>
   isRateLimitPaused(task) && (task.rateLimitAutoRetryCount ?? 0) < MOST_AUTO_RETRIES;
 
-/** The plan came back from disk while a task was at work; nobody has decided yet that it goes on. */
+/** Whether the task was interrupted by a restart and the user hasn't resumed the plan yet. */
 export const wasCutShort = (
   { isInterrupted, isRestored }: Pick<DagSession, "isInterrupted" | "isRestored">,
   task: DagTask,
 ): boolean => isInterrupted && isRestored && isActivePhase(displayKey(task));
 
-/** Its agent waits for a permission in its own chat, which the user mostly doesn't see. */
+/** Whether the task's agent waits for a permission in its own chat, which usually isn't visible. */
 export const isAsking = (
   { isExecuting }: Pick<DagSession, "isExecuting">,
   { asksInChat }: DagTask,
 ): boolean => isExecuting && asksInChat !== undefined;
 
-/** The tasks to which nothing happens until the user decides, in the plan's order. */
+/** The tasks that need a decision by the user, in the plan's order. */
 export function tasksNeedingInput(session: DagSession | undefined): DagTask[] {
   if (!session?.isExecuting && !session?.isInterrupted) return [];
   return [...session.tasks.values()].filter(
@@ -124,7 +124,7 @@ export const acceptFindings = (findings: readonly DagFinding[] = []): readonly D
 export const formatDagCompletionSummary = ({ completed, skipped, total, failed }: DagCounts): string =>
   `DAG execution finished: ${completed}/${total} tasks completed${skipped ? ` (${skipped} of them skipped, not built)` : ""}${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
 
-/** What a verdict that hands the task to the user tells them. */
+/** The explanation for the user, if the verdict leaves the decision to them. */
 export function judgementOf(verdict: RevisionVerdict | undefined) {
   if (verdict?.type === "escalate_to_human")
     return { diagnosis: verdict.diagnosis, whatToLookAt: verdict.whatHumanShouldLookAt };

@@ -4,20 +4,20 @@ import type { DagTasks } from "./session";
 export interface TaskTreeRow {
   task: DagTask;
   depth: number;
-  /** among its siblings */
+  /** the last of its siblings */
   isLast: boolean;
-  /** for each ancestor below a root: whether it has later siblings */
+  /** for each ancestor below the root: whether it has later siblings */
   guides: boolean[];
 }
 
-/** Every task once, each under the dependency that ends the longest chain. */
+/** Lists every task once, below the dependency with the longest chain before it. */
 export function orderTaskTree(tasks: DagTasks): TaskTreeRow[] {
   const all = [...tasks.values()];
   const dependenciesOf = ({ dependencies }: DagTask) => all.filter(({ id }) => dependencies.includes(id));
   const lengths = new Map<DagTask, number>();
   function chainLength(task: DagTask): number {
     if (!lengths.has(task)) {
-      // First, so that a cycle ends here.
+      // Set before the recursion, so that a cycle ends here.
       lengths.set(task, 0);
       lengths.set(task, Math.max(0, ...dependenciesOf(task).map((other) => chainLength(other) + 1)));
     }

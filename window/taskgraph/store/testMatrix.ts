@@ -5,7 +5,7 @@ export interface TestRow {
   results: (TestOutcome & { attempt: number })[];
 }
 
-/** How each test fared, attempt by attempt, in the order in which the tests first appear. */
+/** The result of each test in each attempt, in the order in which the tests first appear. */
 export function buildTestMatrix(attempts: readonly ImplementationAttempt[]): TestRow[] {
   const rows = new Map<string, TestRow["results"]>();
   for (const { attempt, testResult } of attempts)

@@ -15,7 +15,7 @@ type Box = GraphLayout["boxes"][number];
 
 const FLOWING = ["discovery_in_progress", "red_verification", "implementing", "green_evaluation"];
 
-/** The plan from left to right; an arrow leads from a task to those that wait for it. */
+/** The plan as a graph from left to right. Arrows lead from a task to the tasks that depend on it. */
 export function DAGGraph({ sessionId, session }: { sessionId: string; session: DagSession }) {
   const { isExecuting } = session;
   const tasks = [...session.tasks.values()];

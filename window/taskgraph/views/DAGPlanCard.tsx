@@ -27,13 +27,13 @@ interface PlanProps {
   session: DagSession;
 }
 
-/** A plan at the end of the chat that made it: where it's approved, stopped and resumed. */
+/** The plan's card at the end of its chat, where the user approves, stops and resumes it. */
 export function DAGPlanCard({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const session = useDAGForSession(sessionId);
   const [isCollapsed, setCollapsed] = useState(false);
   const hasQuestion = useHasQuestion(sessionId);
-  // The plan folds up while a question is open: a small window has no room for both.
+  // The card collapses while a question is open, because a small window has no room for both.
   useEffect(() => {
     if (!hasQuestion) return;
     let wasCollapsed = false;
@@ -123,7 +123,7 @@ function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pic
   return <p className={styles.note}>{parts.filter(Boolean).join(" · ")}</p>;
 }
 
-/** What the plan's agents will be told: approving it is a yes to all of this. */
+/** The full instructions for the plan's agents: approving the plan approves all of them. */
 const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
   <ReadingArea className={styles.tasks} data-testid="dag-plan-tasks">
     <ol>
@@ -140,7 +140,8 @@ const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
 function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks: DagTask[] }) {
   const { t } = useTranslation();
   const openChild = useOpenChild(sessionId);
-  // The chat can resolve only a review, and only while the plan runs; all else is shown in its row.
+  // Only a task that waits for a review in a running plan can be resolved in the chat. Other tasks are shown in their
+  // row.
   const resolve = (task: DagTask) => {
     const { id, phase, title, asksInChat: chatId } = task;
     if (chatId && isAsking(session, task)) openChild({ chatId, title });

@@ -19,7 +19,7 @@ interface PlanProps {
   session: DagSession;
 }
 
-/** The whole plan at once, over the column of its chat. */
+/** An overview of the whole plan, shown over the column of its chat. */
 export function MissionControl({ sessionId }: { sessionId: string }) {
   const session = useDAGForSession(sessionId);
   const overlay = useRef<HTMLDivElement>(null);
@@ -49,7 +49,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
     event.preventDefault();
     close();
   };
-  // A button that has done its work may be gone, and with it the keyboard's place in here.
+  // A clicked button may disappear and take the focus with it, so the panel takes the focus back.
   const keepKeyboard = () =>
     setTimeout(() => {
       if (document.activeElement === document.body) panel.current?.focus();
@@ -118,7 +118,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
   );
 }
 
-/** Takes the keyboard from the column below, which nobody can see now, and gives it back. */
+/** Moves the focus into the panel while it covers the column below, and back when it closes. */
 function useCoveringFocus() {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {

@@ -4,7 +4,7 @@ import { PlanIcon } from "../../kit";
 import { dagActions } from "../store/dagStore";
 import styles from "./DAGPlanCard.module.css";
 
-/** Leads from a child's chat back to mission control of the plan `sessionId`. */
+/** In a child's chat: a button that leads back to the plan in mission control. */
 export function ParentTaskPill({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const { handleSelectTab } = useTabActions();

@@ -8,14 +8,14 @@ import styles from "./DAGPlanCard.module.css";
 interface PlanButtonsProps {
   sessionId: string;
   session: DagSession;
-  /** the user sees what the plan would do */
+  /** false while the plan's tasks aren't visible */
   canApprove?: boolean;
-  /** stands between the plan's start and its stop */
+  /** shown between the start and stop buttons */
   children?: ReactNode;
   testIdPrefix?: string;
 }
 
-/** Starts, stops and resumes a plan. */
+/** The buttons that start, stop and resume a plan. */
 export function PlanButtons({
   sessionId,
   session,
@@ -26,7 +26,7 @@ export function PlanButtons({
   const { t } = useTranslation();
   const { isInterrupted, isExecuting } = session;
   const group = useRef<HTMLSpanElement>(null);
-  // Resume takes the place of Stop, which stands last.
+  // After a click, moves the focus to the button that replaces the clicked one: Resume, or else the last one.
   const keepFocus = () =>
     passFocusOn(group.current, () =>
       [`[data-testid=${testIdPrefix}resume-dag]`, "button:last-child"]

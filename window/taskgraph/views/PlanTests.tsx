@@ -8,13 +8,13 @@ import { useNotificationQueueStore } from "../../notices";
 import type { DagSession } from "../store/session";
 import styles from "./DAGPlanCard.module.css";
 
-/** The folders in which a plan's tasks have their tests; nearly always one. */
+/** The folders that hold the tests of a plan's tasks; usually just one. */
 const foldersOf = ({ tasks }: DagSession): string[] => [
   ...new Set([...tasks.values()].flatMap(({ testDir = "" }) => FOLDER.exec(testDir)?.[0] ?? [])),
 ];
 const FOLDER = new RegExp(`^.*[\\\\/]${TEST_RUNS.replaceAll("/", "[\\\\/]")}[^\\\\/]+`);
 
-/** A finished plan leaves its tests in the project, where the user may not want them. */
+/** Offers to delete the tests that a finished plan has left in the project. */
 export function PlanTests({ session }: { session: DagSession }) {
   const { t } = useTranslation();
   const wanted = foldersOf(session).join("\n");

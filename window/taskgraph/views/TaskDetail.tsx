@@ -15,7 +15,7 @@ export interface TaskProps {
   isExecuting: boolean;
 }
 
-/** What the user can do about a task, and what went on in its chats. */
+/** The details of a task: what the user can do about it, and what happened in its chats. */
 export function TaskDetail(props: TaskProps) {
   const { t } = useTranslation();
   const { id, title, revisionTabId, implAttemptDetails: attempts = [] } = props.task;

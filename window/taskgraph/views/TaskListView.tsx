@@ -21,7 +21,7 @@ import {
 import { TaskDetail } from "./TaskDetail";
 import styles from "./TaskList.module.css";
 
-/** The tasks as a tree of rows that open. */
+/** The tasks as a tree of expandable rows. */
 export function TaskListView({ sessionId, session }: { sessionId: string; session: DagSession }) {
   const { tasks, selectedTaskId, isExecuting } = session;
   const [expanded, setExpanded] = useState<readonly string[]>([]);
@@ -65,7 +65,7 @@ export function TaskListView({ sessionId, session }: { sessionId: string; sessio
   );
 }
 
-/** A long chain would leave its last rows no room. */
+/** Deeper rows aren't indented further, or a long chain would leave them no room. */
 const MOST_GUIDES = 9;
 
 interface RowProps {

@@ -3,7 +3,10 @@ import { NODE_HEIGHT, NODE_WIDTH } from "./graphSizes";
 
 const PADDING = 40;
 
-/** For each task, the places of its dependencies in the same list. Ids such as "constructor" would break the library. */
+/**
+ * For each task, the indexes of its dependencies in the same list. Indexes are used because ids such as "constructor"
+ * break the layout library.
+ */
 export type GraphShape = number[][];
 
 export interface GraphLayout {

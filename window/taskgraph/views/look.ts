@@ -17,14 +17,14 @@ import {
 import { formatCost, formatDuration } from "../../transcript";
 import { displayKey, isActivePhase } from "../store/session";
 
-/** `marks.module.css` gives each its colour. */
+/** `marks.module.css` defines a colour for each tone. */
 export type Tone = "waiting" | "grey" | "accent" | "purple" | "blue" | "success" | "warning" | "error";
 
 export interface Look {
   tone: Tone;
   icon: Icon;
   label: TextKey;
-  /** of the row's bar while the task is at work */
+  /** progress in the row's bar while the task is being worked on */
   percent?: number;
 }
 
@@ -57,7 +57,7 @@ export const PHASE_CONFIG: Record<DagPhase | DagStatus, Look> = {
   failed: look("error", CloseIcon, "chat:missionControl.stats.failed"),
 };
 
-/** In a plan that doesn't run, a task that was at work shows as paused. */
+/** If the plan isn't running, a task that was being worked on is shown as paused. */
 export function lookOf(task: DagTask, isExecuting: boolean): Look & { isActive: boolean } {
   const key = displayKey(task);
   const isAtWork = isActivePhase(key);

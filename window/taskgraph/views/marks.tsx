@@ -8,9 +8,11 @@ import { type DagCounts, isRateLimitPaused } from "../store/session";
 import { formatAttemptElapsed, type Tone, tierTone } from "./look";
 import styles from "./marks.module.css";
 
-/** The small pieces that the views of a plan share. */
+/** Small components that the views of a plan share. */
 
-/** An element with this class gives its children `--tone` for lines and fills, and `--ink` for text. */
+/**
+ * Classes for an element with a tone. Inside it, `--tone` is the colour for lines and fills, `--ink` the one for text.
+ */
 export const toned = (tone: Tone, ...more: string[]): string =>
   [styles.toned, styles[tone], ...more].join(" ");
 
@@ -40,7 +42,7 @@ export const TestChip = ({ result, suffix }: { result: DagTestResult; suffix?: s
 export function Elapsed({ attempt, isActive }: { attempt: ImplementationAttempt; isActive: boolean }) {
   const isRunning = attempt.completedAt === null;
   const now = useNow(isRunning && isActive ? 1000 : null);
-  // Nobody knows how long a stopped attempt had run.
+  // It isn't known how long an interrupted attempt had run.
   if (isRunning && !isActive) return null;
   return (
     <span className={styles.elapsed}>
@@ -50,7 +52,7 @@ export function Elapsed({ attempt, isActive }: { attempt: ImplementationAttempt;
   );
 }
 
-/** Until a task that met the provider's limit is tried again; nothing when no such time is known. */
+/** Seconds until a task is tried again after a rate limit; undefined if that time isn't known. */
 export function useSecondsLeft(task: DagTask): number | undefined {
   const { details, autoRetryAt } = (isRateLimitPaused(task) && task.pauseInfo) || {};
   const live = useChatStore(
@@ -67,7 +69,7 @@ export function Progress({ counts, isActive }: { counts: DagCounts; isActive: bo
     <div className={styles.progress} data-testid="dag-progress" data-active={isActive}>
       <Bar
         percent={percent}
-        // A plan that only waits for the user doesn't look busy.
+        // A plan that only waits for the user shouldn't look busy.
         isActive={isActive && counts.running + counts.ready > 0}
         hasFailed={counts.failed > 0}
         label={t("chat:missionControl.executionPlan")}
@@ -93,7 +95,7 @@ export const Bar = ({ percent, label, isActive, hasFailed }: BarProps) => (
   />
 );
 
-/** Buttons that decide about a task. Another window's plan is only looked at. */
+/** Wraps buttons that decide about a task, and hides them if another window runs the plan. */
 export const Decisions = ({ sessionId, children }: { sessionId: string; children: ReactNode }) =>
   useDAGStore(({ sessions }) => sessions.get(sessionId)?.runsElsewhere) ? null : children;
 
@@ -107,7 +109,7 @@ export function ResolveInChatButton({
   testId?: string;
 }) {
   const { t } = useTranslation();
-  // Only a running plan can take a decision.
+  // Decisions are possible only while the plan runs.
   const isExecuting = useDAGStore(({ sessions }) => sessions.get(sessionId)?.isExecuting);
   return (
     <Decisions sessionId={sessionId}>
@@ -130,7 +132,7 @@ export const Notice = ({ tone, ...props }: { tone: Tone } & ComponentProps<"div"
   <div className={toned(tone, styles.notice)} {...props} />
 );
 
-/** Scrolls, so the keyboard must reach it. */
+/** Focusable, so that the keyboard can scroll it. */
 export const Output = ({ children }: { children: string }) => (
   // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
   <pre tabIndex={0} className={styles.output}>

@@ -2,12 +2,12 @@ import { useEffect, useState } from "react";
 import type { DagTask } from "../../../contract";
 import type { GraphLayout } from "./layoutTaskGraph";
 
-/** so that a graph which is opened again is there at once */
+/** The last layout, so that a graph which is opened again appears at once. */
 let last: { shape: string; layout: GraphLayout } | undefined;
 
 /**
- * Where the tasks' boxes go. Fifty tasks would hold the window for some frames, so a thread works it out, and only
- * when tasks or dependencies change. Until it answers, the layout before holds.
+ * The positions of the tasks' boxes. A worker computes them, because fifty tasks would block the window for several
+ * frames. It runs only when tasks or dependencies change; until it's done, the previous layout is used.
  */
 export function useGraphLayout(tasks: readonly DagTask[]): GraphLayout | "failed" | undefined {
   const places = new Map(tasks.map(({ id }, index) => [id, index]));

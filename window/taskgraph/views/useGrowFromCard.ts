@@ -6,7 +6,7 @@ const BACKDROP_MS = 200;
 const CARD = '[data-testid="dag-plan-card"], [data-testid="dag-completion-summary"]';
 const NO_BACKDROP = { backgroundColor: "transparent", backdropFilter: "none" };
 
-/** Lets the overlay's panel grow out of the plan's card and shrink back into it. Answers whether it's still to be drawn. */
+/** Animates the overlay's panel out of the plan's card and back into it. Returns whether the panel is still visible. */
 export function useGrowFromCard(overlayRef: RefObject<HTMLElement | null>, isOpen: boolean): boolean {
   const [isVisible, setVisible] = useState(isOpen);
   const wasOpen = useRef(isOpen);

@@ -1,7 +1,7 @@
 import { useTabStoreContext } from "../../chat";
 import { dagActions } from "../store/dagStore";
 
-/** Opens the chat of a plan's agent. Its tab may have been closed; the chat is still there. */
+/** Opens the chat of a plan's agent, even if its tab was closed. */
 export function useOpenChild(sessionId: string) {
   const tabStore = useTabStoreContext();
   return ({ chatId, title }: { chatId: string; title: string }) => {

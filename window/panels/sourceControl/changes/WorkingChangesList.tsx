@@ -25,7 +25,7 @@ interface Action {
   run(files: GitWorkingFile[]): unknown;
 }
 
-/** A section's header, or one of its files. */
+/** One row: a section's header, or a file in it. */
 type Item = { staged: boolean } & ({ files: GitWorkingFile[]; file?: undefined } | { file: GitWorkingFile });
 
 function listItems(all: GitWorkingFile[]): Item[] {
@@ -35,7 +35,7 @@ function listItems(all: GitWorkingFile[]): Item[] {
   });
 }
 
-/** A file's row moves or goes, and all buttons rest meanwhile. The keyboard stays, or goes to the next file. */
+/** Staging moves or removes a file's row, which loses the focus. This gives it back to the row, or to the next file. */
 function keepFocusInList(button: HTMLElement): void {
   const list = button.closest<HTMLElement>('[data-testid="scm-working-changes"]');
   const listFiles = () => [...(list?.getElementsByClassName(rowButton) ?? [])] as HTMLElement[];

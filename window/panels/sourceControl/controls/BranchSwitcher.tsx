@@ -6,7 +6,7 @@ import { EndOfText, Muted, RowList } from "../pieces";
 import { useSourceControlStore } from "../store";
 import styles from "./switchers.module.css";
 
-/** Chooses whose history the graph shows. */
+/** Selects the branch whose history the graph shows. */
 export function BranchSwitcher() {
   const { t } = useTranslation();
   const { repo, branch, branchMode } = useSourceControlStore();
@@ -73,7 +73,7 @@ function BranchMenu({ anchorRect, onClose }: { anchorRect: DOMRect; onClose: () 
         onChange={({ target }) => setSearch(target.value)}
         onKeyDown={(event) => {
           if (!isCommitEnterKey(event) || matches.length !== 1) return;
-          // The focus goes back to the chip, which this key would press.
+          // Prevents the default, because the focus moves back to the button, which this key would press again.
           event.preventDefault();
           choose(matches[0]);
         }}

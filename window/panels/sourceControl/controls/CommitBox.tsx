@@ -30,10 +30,10 @@ const BUSY_LABELS = {
   pull: "common:sourceControl.pulling",
 } as const;
 
-/** Most writes are done before anybody could want to stop them. */
+/** Most git commands finish sooner, so the stop button would only flicker. */
 const STOPPABLE_AFTER_MS = 500;
 
-/** Whether git has been at it for long enough to be stopped. */
+/** Whether a git command has been running long enough to offer a stop button. */
 function useIsLongWrite(writing: WriteKind | null): boolean {
   const [isLong, setLong] = useState(false);
   useEffect(() => {
@@ -165,7 +165,7 @@ export function CommitBox() {
             {t("common:sourceControl.midOperation", { operation })}
           </div>
         )}
-        {/* Files can be discarded and stashed during a merge too, and that can fail. */}
+        {/* Errors are shown during a merge too, because discarding or stashing files can fail then. */}
         {writeNotice &&
           (!operation || (writeNotice.tone === "error" && writeNotice.code !== "CONFLICTS")) && (
             <div className={styles.notice} data-tone={writeNotice.tone}>

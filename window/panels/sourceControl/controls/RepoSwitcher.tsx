@@ -6,7 +6,7 @@ import { EndOfText } from "../pieces";
 import { selectWriting, useSourceControlStore } from "../store";
 import styles from "./switchers.module.css";
 
-/** Chooses among the repositories below a project's folder. */
+/** Selects one of several repositories below the project's folder. */
 export function RepoSwitcher() {
   const { t } = useTranslation();
   const { repositories, activeRepoPath } = useSourceControlStore();

@@ -8,7 +8,7 @@ export interface CommitSituation {
   behind: number;
 }
 
-/** What the user most likely wants next. */
+/** The action that the user most likely wants next. */
 export function pickPrimaryCommitAction({
   hasMessage,
   hasStaged,

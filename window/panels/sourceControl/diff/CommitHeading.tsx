@@ -3,7 +3,7 @@ import type { GitCommit } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
 import styles from "./SourceControlTab.module.css";
 
-/** The commit's record is absent when it isn't among the loaded ones. */
+/** `commit` is undefined if it isn't among the loaded commits. */
 export function CommitTitle({ sha, commit }: { sha: string; commit?: GitCommit }) {
   const { t } = useTranslation();
   if (!commit?.subject)

@@ -13,7 +13,7 @@ const LINE_PX = 18;
 const NEAR_PX = 1500;
 const LINES_AT_FIRST = 600;
 
-/** The diff of what is selected in the source control panel. */
+/** Shows the diff of the file or commit selected in the source control panel. */
 export function SourceControlTab() {
   const { t } = useTranslation();
   const selection = useSourceControlStore((state) => state.selection);
@@ -78,7 +78,7 @@ function Patch(props: PatchProps) {
 
 function Files({ patch, ...props }: PatchProps & { patch: string }) {
   const { t } = useTranslation();
-  // The beginning of a long file doesn't wait for its end.
+  // Shows the beginning of a long file first, and the rest when it's ready.
   const mostLines = useDeferredValue(Number.POSITIVE_INFINITY, LINES_AT_FIRST);
   const files = useMemo(() => readFileDiffs(patch, mostLines), [patch, mostLines]);
   if (files.length === 0) return <Muted>{t("common:sourceControl.noTextualChange")}</Muted>;
@@ -86,7 +86,7 @@ function Files({ patch, ...props }: PatchProps & { patch: string }) {
   return files.map((file, place) => <FileSection key={`${place}:${file.path}`} file={file} {...props} />);
 }
 
-/** Drawn only when it comes near the view: a commit may hold thousands of files. */
+/** Rendered only when it comes near the view, because a commit can contain thousands of files. */
 function FileSection({ file, config, isWholeCommit }: PatchProps & { file: FileDiff }) {
   const { t } = useTranslation();
   const { path, origPath, hunks, lineCount } = file;

@@ -3,9 +3,9 @@ import type { DiffHunk, DiffPart } from "../../../edits";
 
 export interface FileDiff {
   path: string;
-  /** where a moved file was */
+  /** the previous path of a moved file */
   origPath?: string;
-  /** none for a file that isn't text, or was only moved */
+  /** empty for binary files and files that were only moved */
   hunks: DiffHunk[];
   lineCount: number;
 }
@@ -14,7 +14,7 @@ function toParts(lines: string[]): DiffPart[] {
   const runs: { sign: string; texts: string[] }[] = [];
   for (const line of lines) {
     const sign = line[0] ?? " ";
-    // git's remark on a missing last line break
+    // git's note that the last line has no line break
     if (sign === "\\") continue;
     if (sign !== runs.at(-1)?.sign) runs.push({ sign, texts: [] });
     runs.at(-1)?.texts.push(line.slice(1));
@@ -28,7 +28,7 @@ function toParts(lines: string[]): DiffPart[] {
 
 const pathOf = (name?: string) => (name && name !== "/dev/null" ? name.replace(/^[ab]\//, "") : undefined);
 
-/** The files of a patch by git, and of each hunk so many lines; none of a patch that can't be read. */
+/** Parses a git patch, with at most `mostLines` lines for each hunk. Returns an empty list if the patch is invalid. */
 export function readFileDiffs(patch: string, mostLines = Number.POSITIVE_INFINITY): FileDiff[] {
   try {
     return parsePatch(patch).flatMap(({ oldFileName, newFileName, hunks }) => {

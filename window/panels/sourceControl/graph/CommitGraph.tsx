@@ -12,7 +12,7 @@ import { CommitRow } from "./CommitRow";
 import { graphWidth, PassingLanes } from "./LaneDrawing";
 import { computeGraphRows, type GraphRow } from "./lanes";
 
-/** Every line of the list is equally high, those of the expanded commit too. */
+/** One row of the list. All rows have the same height, including those of the expanded commit. */
 type Item =
   | { kind: "commit" | "totals" | "noFiles"; commit: GitCommit; row: GraphRow }
   | { kind: "file"; commit: GitCommit; row: GraphRow; file: GitCommitFile }

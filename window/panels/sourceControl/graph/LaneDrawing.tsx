@@ -18,7 +18,7 @@ const MOST_LANES = 8;
 export const laneColor = (color: number): string => LANE_PALETTE[color];
 const x = (lane: number) => GAP * (lane + 1);
 
-/** The width of the drawing. Lanes beyond the most that it shows are cut off. */
+/** The width of the drawing. Lanes beyond the maximum are cut off. */
 export const graphWidth = (rows: GraphRow[]): number => {
   const lanes = rows.reduce(
     (most, { input, output, circleIndex }) => Math.max(most, input.length, output.length, circleIndex + 1),
@@ -44,7 +44,7 @@ const Drawing = ({ width, lines, children }: { width: number; lines: Line[]; chi
   </svg>
 );
 
-/** Beside the files of an expanded commit. */
+/** The lines beside the files of an expanded commit. */
 export const PassingLanes = ({ lanes, width }: { lanes: GraphLane[]; width: number }) => (
   <Drawing width={width} lines={lanes.map(({ color }, lane) => [PATHS.through(lane, lane), color])} />
 );

@@ -1,21 +1,21 @@
 import type { GitCommit } from "../../../../contract";
 
-/** A line that runs down toward a commit. */
+/** A vertical line that leads down to a commit. */
 export interface GraphLane {
-  /** that commit's sha */
+  /** the sha of that commit */
   id: string;
   color: number;
 }
 
 export interface GraphRow {
-  /** the lanes that enter from above and leave below, from the left */
+  /** the lanes that enter the row from above, from left to right; `output` are those that leave it below */
   input: GraphLane[];
   output: GraphLane[];
   circleIndex: number;
   circleColor: number;
 }
 
-/** What becomes of a lane that passes a row: it goes on at `to`, or ends in the row's commit. */
+/** How a lane continues through a row: at position `to`, or ending in the row's commit. */
 export interface LaneTransition {
   kind: "through" | "shift" | "converge";
   from: number;
@@ -25,7 +25,7 @@ export interface LaneTransition {
 
 const LANE_COLOURS = 6;
 
-/** A row for each commit; they come with children before their parents. */
+/** Computes a row for each commit. Children must come before their parents. */
 export function computeGraphRows(commits: Pick<GitCommit, "sha" | "parents">[]): GraphRow[] {
   let output: GraphLane[] = [];
   let started = 0;
@@ -43,7 +43,7 @@ export function computeGraphRows(commits: Pick<GitCommit, "sha" | "parents">[]):
   });
 }
 
-/** How each lane but the commit's own passes the row. Lanes only ever move left. */
+/** How the other lanes continue past the row's commit. They only ever move left. */
 export function computeLaneTransitions(
   { input, circleIndex }: GraphRow,
   hasParent: boolean,

@@ -52,7 +52,7 @@ export function buildDiscoveryPrompt(
   );
 }
 
-/** The conversation may name the folder that the project had before it was renamed. */
+/** Repeats the tests' folder: if the project was renamed, the conversation still names the old one. */
 export const buildDiscoveryResumePrompt = (taskId: string, runDir: string): string =>
   interrupted(
     "discovery",

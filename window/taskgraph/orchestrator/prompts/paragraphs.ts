@@ -2,7 +2,7 @@ type Text = string | false | null | undefined | 0;
 
 export const lines = (...texts: (Text | Text[])[]): string => texts.flat().filter(Boolean).join("\n");
 
-/** Those that are there, with an empty line between. */
+/** Joins the non-empty texts with a blank line between them. */
 export const paragraphs = (...texts: (Text | Text[])[]): string => texts.flat().filter(Boolean).join("\n\n");
 
 export const bullets = (items: readonly string[]): string => items.map((item) => `- ${item}`).join("\n");
