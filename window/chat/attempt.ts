@@ -9,10 +9,7 @@ export async function attempt<T>(what: string, task: () => Promise<T>, fallback:
   }
 }
 
-/**
- * A step whose failure doesn't stop what comes after it; with a text the failure is logged. The step
- * starts at once.
- */
+/** Runs a step at once. A failure doesn't reach the caller, and is only logged if there is a `failureText`. */
 export async function attemptStep(
   step: () => unknown,
   failureText?: string,

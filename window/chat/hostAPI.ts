@@ -1,4 +1,4 @@
 import type { Bridge } from "../bridge";
 
-/** The host's members. A host may lack some of them; callers then do without. */
+/** The host's functions. Some hosts lack a few of them, so callers must handle missing ones. */
 export const hostAPI = (): Partial<Bridge["hostAPI"]> => window.hostAPI ?? {};

@@ -1,13 +1,13 @@
 /**
- * The data of chats, with no views.
+ * The data of chats, without views.
  *
- * - `store/` owns the conversations of the window; everybody else changes them through its actions.
- *   `persistence/` keeps them in step with the host.
- * - `registry/` lists a project's chats, `titles/` names them, and `tabs/` holds its tabs and their saved
- *   layout.
- * - `input/` holds what the user writes, by chat, and stores it as a draft. `commands/` are the slash
+ * - `store/` contains the window's conversations. All other code changes them through its actions. `persistence/`
+ *   stores them with the host.
+ * - `registry/` lists a project's chats, `titles/` names them, and `tabs/` contains the project's tabs and their
+ *   saved layout.
+ * - `input/` contains what the user writes in each chat, and stores it as a draft. `commands/` contains the slash
  *   commands.
- * - `streams/` knows the requests to models that are under way.
+ * - `streams/` lists the running requests to models.
  */
 
 export { isEditOrWriteTool } from "../../contract";

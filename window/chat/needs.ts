@@ -4,13 +4,13 @@ import type { StreamBlock } from "./messages/streamBlocks";
 import type { ChatRecord } from "./registry/types";
 import type { ChatSessionState } from "./store/chatState";
 
-/** From `window/context`: the pictures in tool results. */
+/** From `window/context`: images in tool results. */
 interface ContextServices {
   extractImagesFromToolResult(content: unknown): { filePath?: string | null }[];
   stubMediaInToolResult(item: unknown): unknown;
 }
 
-/** From `window/edits`: the file diffs of chats and what is remembered of their review. */
+/** From `window/edits`: the chats' file diffs and the state of their review. */
 interface EditServices {
   ensureFileDiffSync(openChatIds: ReadonlySet<string>, projectPath?: string | null): Promise<void>;
   setFileDiffProject(projectPath: string): void;
@@ -18,13 +18,13 @@ interface EditServices {
   releaseMediaObjectUrl(mediaRef: string): void;
   releaseAllMediaObjectUrls(): void;
   disposeReviewSession(chatId: string): void;
-  /** the chat's review opens at the top next time */
+  /** makes the chat's review begin at the top the next time */
   resetReviewScroll(chatId: string): void;
 }
 
 interface PromptOfTurn {
   userText: string;
-  /** what the model reads in its place */
+  /** the text that the model reads in place of `userText` */
   llmTextOverride?: string;
 }
 
@@ -51,17 +51,17 @@ interface GroupNamingAgent {
   ): Promise<{ status: string; data?: { name?: string }; error?: unknown }>;
 }
 
-/** From `window/engine`: the turns of chats and their agents. */
+/** From `window/engine`: turns and agents. */
 interface EngineServices {
-  /** expands what the text names with a slash */
+  /** adds the instructions of the commands and skills that the text names */
   readPrompt(chatId: string, text: string, place: { project: string }): Promise<PromptOfTurn>;
   handleUserMessage(message: FirstMessage): Promise<unknown>;
-  /** of the chat's running workflow; nothing happens without one */
+  /** changes the mode of the chat's running workflow, if there is one */
   updatePermissionModeForSession(chatId: string, mode: PermissionMode): void;
-  /** cuts a reply that was stored as plain text into blocks */
+  /** splits a reply that was stored as plain text into blocks */
   parseResponseText(text: string): StreamBlock[];
   getGroupNamingAgent(): Promise<GroupNamingAgent | undefined>;
-  /** From `window/taskgraph`: a chat that a running plan works with, whether it has a tab or not */
+  /** From `window/taskgraph`: whether a running plan uses the chat, with or without a tab */
   isDagChildChat(chatId: string): boolean;
 }
 
@@ -73,7 +73,7 @@ interface WorkspaceServices {
   reloadStudioChats(projectPath: string): void;
 }
 
-/** From this room itself: what storing a chat changes in the stores that are built on the storage. */
+/** From this folder: functions of the stores that the storage code can't import, since they import it. */
 export interface StoresOnStorage {
   setSessionProject(chatId: string, projectPath: string): void;
   purgeSession(chatId: string): void;

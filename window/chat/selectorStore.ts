@@ -1,6 +1,6 @@
 import type { StoreApi, UseBoundStore } from "zustand";
 
-/** A store with field-wise subscriptions; a view calls it as a hook with a selector. */
+/** A store whose subscriptions can select a part of the state. Views use it as a hook with a selector. */
 export type SelectorStore<State> = Omit<UseBoundStore<StoreApi<State>>, "subscribe"> & {
   (): State;
   <Slice>(selector: (state: State) => Slice): Slice;

@@ -1,9 +1,9 @@
 import type { SlashCommand } from "../../../contract";
 
-/** The least score of a name that holds what was typed. Others are near misses. */
+/** The lowest score of a name that contains the typed text. Lower scores are typos and similar names. */
 export const SURE_MATCH = 30;
 
-/** Ranks commands against what the user has typed: whole names, then beginnings, parts and near misses. */
+/** Ranks commands by the typed text: exact names first, then beginnings, other parts and similar names. */
 export function filterCommands<Command extends Pick<SlashCommand, "name">>(
   query: string,
   commands: readonly Command[],
@@ -27,7 +27,7 @@ const MAX_COUNTED_GAP = 8;
 const startsWord = (name: string, index: number): boolean =>
   index === 0 || !/[a-z0-9]/i.test(name[index - 1]);
 
-/** 0, or 1 to 29 for a name that holds the query's characters in order. */
+/** 1 to 29 for a name that contains the query's characters in order, otherwise 0. */
 function subsequenceMatchScore(query: string, name: string): number {
   if (query === "" || query.length > name.length) return 0;
   const places: number[] = [];
@@ -54,7 +54,7 @@ function subsequenceMatchScore(query: string, name: string): number {
   return Math.min(29, Math.max(1, score));
 }
 
-/** Edits between two texts; swapping two neighbours counts as one, and no part is edited twice. */
+/** The number of edits between two texts. Swapping two neighbours counts as one edit, and no part is edited twice. */
 export function damerauLevenshteinDistance(a: string, b: string): number {
   const rows = Array.from({ length: a.length + 1 }, (_, i) =>
     Array.from({ length: b.length + 1 }, (_, j) => (i === 0 ? j : j === 0 ? i : 0)),
@@ -69,7 +69,7 @@ export function damerauLevenshteinDistance(a: string, b: string): number {
   return rows[a.length][b.length];
 }
 
-/** 0, 22 or 28 for a name, or the part after its colon, that is a typo or two away. */
+/** 22 or 28 if the name, or its part after the colon, differs by a typo or two, otherwise 0. */
 function typoMatchScore(query: string, name: string): number {
   if (query.length < 2 || query.length > 8) return 0;
   const allowed = query.length >= 4 ? 2 : 1;

@@ -6,8 +6,8 @@ export const isMcpPromptCommand = ({ type }: Pick<SlashCommand, "type">): boolea
 const wordsOf = (text: string): string[] => text.split(/\s+/).filter(Boolean);
 
 /**
- * Splits `/name one two` into the command's name and its arguments. Quotes don't hold words together. The name of
- * a known command may hold spaces, since it can begin with the name of an MCP server.
+ * Splits `/name one two` into the command's name and its arguments. Quotes have no special meaning. A known command's
+ * name may contain spaces, since it can begin with the name of an MCP server.
  */
 export function parseSlashInput(
   text: string,
@@ -19,13 +19,16 @@ export function parseSlashInput(
   return { commandName, args: wordsOf(typed.slice(commandName.length)) };
 }
 
-/** Fills a template's $1 to $10 and $ARGUMENTS. */
+/** Replaces $1 to $10 and $ARGUMENTS in a template. */
 export const expandCommand = (template: string, args: readonly string[]): string =>
   template.replace(/\$(?:(10|[1-9])|ARGUMENTS)/g, (_, number?: string) =>
     number ? (args[Number(number) - 1] ?? "") : args.join(" "),
   );
 
-/** The command with the longest name that the text begins with; of two with one name, the first. */
+/**
+ * Finds the command with the longest name at the beginning of the text. Of commands with the same name, the first one
+ * is used.
+ */
 export function findInvokedSlashCommand<Command extends Pick<SlashCommand, "name">>(
   text: string,
   commands: readonly Command[],
@@ -47,13 +50,13 @@ export function expandSlashCommand(text: string, commands: readonly SlashCommand
 
 const INSTRUCTIONS = "**[ACTIVE COMMAND: /";
 
-/** Takes a command's instructions off a message, which leaves what the user typed. */
+/** Removes a command's instructions from a message, so that only the user's text is left. */
 export function withoutInstructions(text: string): string {
   const at = text.startsWith("/") ? text.indexOf(`\n\n---\n${INSTRUCTIONS}`) : -1;
   return at < 0 ? text : text.slice(0, at);
 }
 
-/** What the user typed, followed by what the command asks of the model. */
+/** The user's text, followed by the command's instructions for the model. */
 export const formatExpandedCommand = (text: string, commandName: string, expanded: string): string =>
   [
     text,

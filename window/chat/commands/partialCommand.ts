@@ -1,6 +1,6 @@
 /**
- * The command that is being typed at the cursor: its slash, what follows up to the cursor, and where. At the beginning
- * it can have the name of an MCP server's prompt, "/server/prompt".
+ * Finds the slash command before the cursor and its position. At the beginning of the text, it can be the name of an
+ * MCP server's prompt, such as "/server/prompt".
  */
 export function getPartialCommandAtCursor(
   text: string,

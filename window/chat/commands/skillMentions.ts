@@ -1,18 +1,18 @@
 export interface SkillMention {
   name: string;
-  /** where its slash stands */
+  /** the position of the slash */
   start: number;
   end: number;
 }
 
-/** Skills named inside a message, each with a slash before it. A path such as /test/results names none. */
+/** Finds the skills that a message names, each after a slash. A path such as /test/results isn't a skill. */
 export function findInlineSkillMentions(text: string, names: ReadonlySet<string>): SkillMention[] {
   return [...text.matchAll(/(?<=^|\s)\/([a-z][\w-]*)\b(?![-.]\w|[\\/])/gi)].flatMap(
     ({ 1: name, index: start }) => (names.has(name) ? { name, start, end: start + 1 + name.length } : []),
   );
 }
 
-/** Removes the mentions, each with the blanks after it. The rest stays as it is, since it may be code. */
+/** Removes the skills' names and the spaces after them. The rest stays unchanged, since it may be code. */
 export function stripInlineSkillMentions(text: string, mentions: readonly SkillMention[]): string {
   let rest = "";
   let at = 0;
@@ -26,15 +26,15 @@ export function stripInlineSkillMentions(text: string, mentions: readonly SkillM
   return (rest + text.slice(at)).replace(/^\s*\n/, "").trimEnd();
 }
 
-/** The word that joins two calls, such as "and" in "/a 7, and /b 8". */
+/** Matches a word that joins two skills, such as "and" in "/a 7, and /b 8". */
 const JOINT =
   /(?:^|\s)(?:and|then|and then|und|dann|und dann|et|puis|et puis|y|luego|y luego|e|poi|e poi|と|そして|[&+])$/i;
 
 const withoutJoint = (words: string): string => words.trim().replace(JOINT, "").replace(/[,;]$/, "");
 
 /**
- * What a message tells a skill. If the message begins with a skill, each skill gets the words up to the next
- * mention. A skill that is named elsewhere, or has no words of its own, gets the whole text.
+ * The part of a message that is meant for a skill. If the message begins with a skill, each skill gets the text up to
+ * the next skill's name. A skill that is named elsewhere or has no text of its own gets the whole message.
  */
 export function argumentsOf(name: string, text: string, mentions: readonly SkillMention[]): string {
   const isRow = text.slice(0, mentions[0].start).trim() === "";
@@ -45,11 +45,11 @@ export function argumentsOf(name: string, text: string, mentions: readonly Skill
   return own || withoutJoint(stripInlineSkillMentions(text, mentions));
 }
 
-/** Fills in $ARGUMENTS alone, since a $1 in a skill mostly belongs to a script. */
+/** Replaces only $ARGUMENTS, since a $1 in a skill's instructions usually belongs to a script. */
 export const fillSkillArguments = (instructions: string, args: string): string =>
   instructions.replaceAll("$ARGUMENTS", () => args);
 
-/** Stands for a message that holds nothing but skills. */
+/** The text that is sent if a message contains only the names of skills. */
 export function buildSkillPlaceholderText(names: readonly string[]): string {
   if (names.length === 0) return "";
   const comma = names.length > 2 ? "," : "";

@@ -10,7 +10,7 @@ export interface AppliedMutation extends ConversationSnapshot {
   changed: boolean;
 }
 
-/** The snapshot with the change made; messages that don't change stay the same objects. */
+/** Applies a change to a snapshot. Messages that don't change stay the same objects. */
 export function applyMutationToSnapshot(
   snapshot: ConversationSnapshot,
   { updates, deletes = [], activePath }: ConversationMutation,
@@ -63,7 +63,7 @@ export function applyMutationToSnapshot(
 
 const FORBIDDEN_KEYS = ["__proto__", "prototype", "constructor", "ref"];
 
-/** The message with one field set or removed; everything beside the path stays the same object. */
+/** Sets or removes one field of a message. Everything outside the field's path stays the same object. */
 export function setFieldAtPath(message: ChatMessage, { path, after }: FieldChange): ChatMessage {
   if (
     path.length === 0 ||

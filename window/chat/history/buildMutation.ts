@@ -22,8 +22,8 @@ export interface HistoryBase {
 }
 
 /**
- * What must change in the base so that it holds these messages. The result may hold parts of them, since messages are
- * never changed in place.
+ * Finds the differences between the base and the changed messages. The result may share objects with the messages,
+ * since these are never changed in place.
  */
 export function buildConversationMutation(
   base: HistoryBase,
@@ -49,7 +49,7 @@ export function buildConversationMutation(
   return { updates, ...(deletes.length && { deletes }), ...(activePath && { activePath }) };
 }
 
-/** The smallest fields that differ; a list is a field of its own. */
+/** Finds the smallest fields that differ. A list is compared as a whole. */
 function findChanges(before: ChatMessage, after: ChatMessage): FieldChange[] {
   const changes: FieldChange[] = [];
   const visit = (old: object, now: object, path: string[]): void => {
@@ -67,7 +67,7 @@ function findChanges(before: ChatMessage, after: ChatMessage): FieldChange[] {
   return changes;
 }
 
-/** What the window must know of the host's copy to prepare a change of it. */
+/** The part of the host's history that the window needs for preparing a change. */
 export interface AcknowledgedHistory extends Pick<ConversationSnapshot, "activeBranchPath" | "revision"> {
   messageIds: ReadonlySet<string>;
 }
@@ -84,8 +84,8 @@ export type MutationBuilder = (
 ) => ConversationMutation;
 
 /**
- * Prepares a change while the messages still are as they were: later the builder tells what became of
- * them. What the window holds may be ahead of the acknowledged history, but only in messages it knows.
+ * Call this before changing messages. The returned function then compares them with their changed versions. The
+ * window's messages may be newer than the host's, but a change can only affect messages that the host has.
  */
 export function mutationBuilderFromSnapshot(
   { activeBranchPath, messageIds }: AcknowledgedHistory,

@@ -1,10 +1,10 @@
-/** Error texts of the history protocol. Callers and logs know them by these words. */
+/** Error codes for changes of stored messages. Callers and logs identify errors by these texts. */
 export const HistoryError = {
-  /** the change doesn't fit what is stored */
+  /** the change doesn't match the stored messages */
   Conflict: "CHAT_HISTORY_MUTATION_CONFLICT",
-  /** only an append or a delete may change a message's place in the tree */
+  /** only adding or deleting messages may change the message tree */
   Structural: "CHAT_HISTORY_STRUCTURAL_MUTATION_REQUIRED",
-  /** a host that keeps revisions takes no whole lists */
+  /** a host with revision numbers accepts only changes, not whole lists */
   MutationRequired: "CHAT_HISTORY_MUTATION_REQUIRED",
   Unavailable: "CHAT_HISTORY_MUTATION_API_UNAVAILABLE",
   AppendMissing: "CHAT_HISTORY_APPEND_MISSING",

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 
-/** A history is sound when its path leads from a root to a leaf, each message the child of the one before. */
+/** Checks that the path leads from a root to a leaf, and that each message is a child of the one before. */
 export function validateConversationLineage(
   messages: readonly ChatMessage[],
   activeBranchPath: readonly string[],

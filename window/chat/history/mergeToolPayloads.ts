@@ -18,8 +18,8 @@ const withPayload = (item: ToolItem, payload: unknown): ToolItem => ({
 });
 
 /**
- * Merges the window's change of a reply's segments with the host's. That works only where the host replaced
- * nothing but payloads of tool events: those stay, and the window's other changes apply.
+ * Merges the window's change of a reply with the host's. This is only possible if the host changed nothing but the
+ * payloads of tool events. The host's payloads are kept, and the window's other changes are applied.
  */
 export function mergeToolPayloadChanges(
   present: PresenceValue,

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 
-/** A change of stored messages, field by field. It never leaves the window. */
+/** A change of stored messages, field by field. It's only used within the window and never sent to the host. */
 export interface ConversationMutation {
   updates: MessageUpdate[];
   deletes?: MessageDelete[];

@@ -11,8 +11,8 @@ const fieldOf = (
     ?.fields.find((field) => historyValuesEqual(field.path, path));
 
 /**
- * Puts a change on top of those committed before it. When two were made from the same state of the
- * window, the later one then replaces the earlier one's value instead of failing on it.
+ * Adjusts a change to the changes committed before it. If two changes began from the same value, the later one then
+ * replaces the earlier one's value instead of failing.
  */
 export function rebaseMutation(
   mutation: ConversationMutation,

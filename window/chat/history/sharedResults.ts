@@ -2,8 +2,8 @@ import type { ChatMessage } from "../../../contract";
 import { isRecord } from "./values";
 
 /**
- * Lets the two copies of a tool's output that earlier versions stored share one text, so that a long output takes
- * its memory once. Only for a message that has just arrived and that nobody else has yet.
+ * Earlier versions stored a tool's output twice. This lets both copies use the same text to save memory. It changes
+ * the message in place, so call it only for a message that nothing else uses yet.
  */
 export function withSharedResults(message: ChatMessage): ChatMessage {
   const { messageData } = message;

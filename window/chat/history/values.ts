@@ -1,8 +1,8 @@
 import type { PresenceValue } from "./mutation";
 
 /**
- * Values inside stored messages. The window holds a time as a date where the host may hold its ISO text,
- * and both count as the same. `ref` is a handle of the window's own and never part of a message.
+ * Compares and copies values in stored messages. A date equals its ISO text, since the window may have one and the
+ * host the other. Fields called `ref` are ignored, since they exist only in the window.
  */
 
 type RecordValue = Record<string, unknown>;
@@ -42,7 +42,10 @@ export function readFieldPath(message: unknown, path: readonly string[]): Presen
 export const presencesEqual = (a: PresenceValue, b: PresenceValue): boolean =>
   a.exists && b.exists ? historyValuesEqual(a.value, b.value) : a.exists === b.exists;
 
-/** Copies a value. What is reached twice in it is copied once, so cycles survive. */
+/**
+ * Copies a value. An object that occurs several times is copied once, so values that contain themselves can be copied
+ * too.
+ */
 export function cloneHistoryValue<T>(value: T, copies = new Map<unknown, unknown>()): T {
   if (typeof value !== "object" || value === null) return value;
   const known = copies.get(value);
@@ -69,9 +72,8 @@ function isPlain(value: object): boolean {
 const SHARING_DEPTH = 32;
 
 /**
- * A copy of `value` that takes over every part of `held` that it equals, and `held` itself when nothing
- * differs. Views that compare by identity redraw only what changed, and repeated copies of long texts
- * take their memory once.
+ * Copies `value`, but reuses all parts of `held` that are equal, or `held` itself if nothing differs. Views then
+ * redraw only what changed, and long texts aren't stored several times.
  */
 export function copySharing<T>(value: T, held: unknown, depth = SHARING_DEPTH): T {
   if (Object.is(value, held)) return held as T;

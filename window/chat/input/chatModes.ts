@@ -5,8 +5,8 @@ import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 
 /**
- * The modes of a chat's turns belong to the chat, so the host keeps them with it. The browser has a copy, which
- * answers at once.
+ * The modes of a chat's turns. The host stores them with the chat. The browser keeps a copy, which can be read at
+ * once.
  */
 const KINDS = ["workflowMode", "studioMode", "workspaceMode"] as const satisfies (keyof ChatModes)[];
 
@@ -34,14 +34,17 @@ const storeModes = (projectPath: string, chatId: string, modes: ChatModes): void
     `The modes of chat ${chatId} can't be stored:`,
   );
 
-/** A mode that is given as undefined counts as never chosen. */
+/** A mode set to undefined is removed, as if the user had never chosen one. */
 export function changeModes(projectPath: string, chatId: string, change: ChatModes): void {
   const modes = { ...readModes(projectPath, chatId), ...change };
   copyModes(projectPath, chatId, modes);
   storeModes(projectPath, chatId, modes);
 }
 
-/** Another browser may have changed the modes, or the chat came with a copied project. */
+/**
+ * Reads the chat's modes from the host, since another browser may have changed them, or the project may have been
+ * copied.
+ */
 export async function recallModes(projectPath: string, chatId: string): Promise<void> {
   const before = readModes(projectPath, chatId);
   const stored = await hostAPI()
@@ -50,6 +53,6 @@ export async function recallModes(projectPath: string, chatId: string): Promise<
   const isUnchanged = JSON.stringify(readModes(projectPath, chatId)) === JSON.stringify(before);
   if (!stored || !isUnchanged) return;
   if (Object.keys(stored).length > 0) copyModes(projectPath, chatId, stored);
-  // Earlier versions kept the modes in the browser only, so the host gets them now.
+  // Earlier versions stored the modes only in the browser, so they are now stored with the host.
   else if (Object.keys(before).length > 0) storeModes(projectPath, chatId, before);
 }

@@ -15,15 +15,16 @@ import { ensureChatExists } from "../persistence/materialize";
 import { type ComposerDraft, draftOf, isEmptyDraft, soundDraft } from "./promptInput";
 
 /**
- * Tells the host what is written and sent in this page. `host/chats/unsentMessages.ts` keeps it, and says which states
- * a message goes through. Until the host has confirmed a message, the browser has a copy, should both end at once.
+ * Sends drafts and messages to the host, which stores them until they are in their chat
+ * (`host/chats/unsentMessages.ts`). The browser keeps a copy of each until the host confirms it, in case both are
+ * closed.
  */
 
 type Written = Pick<UnsentMessage, "id" | "includes" | "copyOf">;
 
-/** the message that stands in each chat's composer */
+/** the message in each chat's composer */
 const written = new Map<string, Written>();
-/** what a composer first showed of a draft from another window, for as long as its message is a copy of that */
+/** the original content of a draft that is written in another window and also shown here */
 const copied = new WeakMap<NonNullable<Written["copyOf"]>, string>();
 
 function messageIn(chatId: string): Written {
@@ -32,10 +33,10 @@ function messageIn(chatId: string): Written {
   return message;
 }
 
-/** the id under which the chat's next message is sent */
+/** the id of the chat's next message */
 export const messageIdOf = (chatId: string): string => messageIn(chatId).id;
 
-/** `includes` names messages that came back into the composer and are part of this one from now on. */
+/** `includes` lists messages that came back into the composer and are now part of this one. */
 export function writeDraft(
   projectPath: string,
   chatId: string,
@@ -46,14 +47,15 @@ export function writeDraft(
   const isEmpty = isEmptyDraft(draft);
   if (isEmpty && !written.has(chatId)) return;
   const { id, includes: earlier = [], copyOf } = messageIn(chatId);
-  // The editor also reports a draft that it was only given; unchanged, it's still a copy of the other window's.
+  // The editor also reports a draft that was only loaded into it. If the content is unchanged, it's still the other
+  // window's.
   const isCopy = copyOf && copied.get(copyOf) === contentOf(draft);
   written.set(chatId, { id, includes: [...earlier, ...includes], ...(isCopy && { copyOf }) });
   if (!isEmpty) keepChat(projectPath, chatId);
   void tell("write", projectPath, chatId, { ...messageIn(chatId), draft: isEmpty ? null : draftOf(draft) });
 }
 
-/** Hands a message to the host as sent. Whatever is written in the composer afterwards is a new message. */
+/** Stores a message as sent. The next text in the composer becomes a new message. */
 export function sendMessage(
   projectPath: string,
   chatId: string,
@@ -69,12 +71,12 @@ export function sendMessage(
   return tell("send", projectPath, chatId, { id, includes, copyOf, draft: draftOf(draft) });
 }
 
-/** Has the host forget an unsent message that won't get into the chat any more. */
+/** Lets the host delete an unsent message that won't be sent any more. */
 export const dropMessage = (projectPath: string, chatId: string, id: string): Promise<void> =>
   tell("write", projectPath, chatId, { id, draft: null });
 
 let lastChange = 0;
-/** the chats whose user has been told that the draft couldn't be kept anywhere */
+/** chats for which the user was warned that the draft can't be stored */
 const warned = new Set<string>();
 
 async function tell(
@@ -104,7 +106,7 @@ interface StoredCopy {
   copy: BrowserCopy;
 }
 
-/** Removes the browser's copy of a draft, unless a newer one stands there: the host doesn't have that yet. */
+/** Removes the browser's copy of a draft, unless a newer copy has replaced it that the host doesn't have yet. */
 function removeCopy(projectPath: string, { key, copy }: StoredCopy): void {
   const { modifiedAt = 0 } = getProjectStorageItem<Partial<BrowserCopy>>(projectPath, key) ?? {};
   if (modifiedAt === copy.modifiedAt) removeProjectStorageItem(projectPath, key);
@@ -115,7 +117,7 @@ const findCopies = (projectPath: string, chatId: string): StoredCopy[] =>
     .filter((key) => key.endsWith(`:${chatId}`))
     .map((key) => {
       const stored = getProjectStorageItem<BrowserCopy>(projectPath, key);
-      // Earlier versions left the bare draft in the browser.
+      // Earlier versions stored only the draft itself in the browser.
       const bare = {
         id: crypto.randomUUID(),
         draft: soundDraft(stored),
@@ -132,7 +134,7 @@ interface FoundDrafts {
   elsewhere: FoundDraft | null;
 }
 
-/** What pages that have gone left unsent in this chat, and what another window is writing there. */
+/** Finds the chat's drafts: those of closed pages, and the one that another window is writing. */
 export async function findDrafts(projectPath: string, chatId: string): Promise<FoundDrafts> {
   const copies = findCopies(projectPath, chatId);
   const isFirst = !written.has(chatId);
@@ -140,7 +142,7 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
   const found = await hostAPI()
     .unsentMessages?.findDrafts(projectPath, chatId, unsaid)
     .catch(() => null);
-  // Without an answer from the host the copies stay in the browser, where the next page finds them.
+  // If the host fails, the copies stay in the browser, so that the next page can find them.
   if (!found) return { left: [], elsewhere: null };
   for (const stored of copies) removeCopy(projectPath, stored);
   messageIn(chatId);
@@ -149,10 +151,13 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
   return { left: left.map(sound), elsewhere: isFirst && elsewhere ? sound(elsewhere) : null };
 }
 
-/** Makes the message that another page has left the one in the chat's composer. */
+/** Continues a closed page's message in the chat's composer. */
 export const goOnWith = (chatId: string, id: string): void => void written.set(chatId, { id });
 
-/** The composer shows what another window is writing. The first change makes it a message of its own. */
+/**
+ * Marks the composer's content as a copy of another window's draft. The user's first change makes it a separate
+ * message.
+ */
 export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft): void {
   const copyOf = { id, modifiedAt };
   written.set(chatId, { ...messageIn(chatId), copyOf });
@@ -163,13 +168,13 @@ export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft
 const contentOf = (draft: ComposerDraft): string =>
   JSON.stringify(draftOf({ ...draft, editorStateJSON: null }));
 
-/** Whether one of these messages stands in the chat's composer, and nobody is typing there. */
+/** Whether the chat's composer shows one of these messages and has no unsaved changes. */
 export function isShown(chatId: string, ids: readonly string[]): boolean {
   const { id = "", copyOf } = written.get(chatId) ?? {};
   return !waiting.has(chatId) && (ids.includes(id) || ids.includes(copyOf?.id ?? ""));
 }
 
-/** Whether an unsent message waits for the chat's composer, or stands in it in any window. */
+/** Whether the chat has an unsent message, in this window or another. */
 export const hasDraft = async (projectPath: string, chatId: string): Promise<boolean> =>
   findCopies(projectPath, chatId).some(({ copy }) => copy.draft) ||
   ((await hostAPI()
@@ -179,7 +184,7 @@ export const hasDraft = async (projectPath: string, chatId: string): Promise<boo
 
 const beingKept = new Set<string>();
 
-/** Has the host create a chat that only this window knows: the next window wouldn't find the draft otherwise. */
+/** Lets the host create a chat that exists only in this window, so that the next window can find its draft. */
 function keepChat(projectPath: string, chatId: string): void {
   if (beingKept.has(chatId) || !isEphemeralChat(projectPath, chatId)) return;
   beingKept.add(chatId);
@@ -197,7 +202,10 @@ function cancelDraftWrite(chatId: string): void {
   waiting.delete(chatId);
 }
 
-/** Typing writes once it pauses, into the project in which it happened. */
+/**
+ * Stores the draft once the user stops typing. The project is fixed now, since the window may show another one by
+ * then.
+ */
 export function scheduleDraftWrite(projectPath: string, chatId: string, read: () => ComposerDraft): void {
   cancelDraftWrite(chatId);
   keepChat(projectPath, chatId);
@@ -205,7 +213,7 @@ export function scheduleDraftWrite(projectPath: string, chatId: string, read: ()
   waiting.set(chatId, { timer: setTimeout(write, WRITE_DELAY_MS), write });
 }
 
-// A window that closes or reloads doesn't wait for the pause.
+// When the page is closed or reloaded, waiting drafts are stored at once.
 if (typeof window !== "undefined")
   window.addEventListener("pagehide", () => {
     for (const { write } of [...waiting.values()]) write();

@@ -6,7 +6,7 @@ import {
   type WorkspaceMode,
 } from "../../../contract";
 
-/** Terminal output handed to the composer. */
+/** Output of a terminal that the user added to the message. */
 export interface TerminalCapture {
   captureId: string;
   label: string;
@@ -19,33 +19,33 @@ export interface TerminalCapture {
 }
 
 export type WorkflowMode = "agentic" | "manual";
-/** "chat" answers in the conversation, "coworker" builds the file for the user */
+/** "chat" answers in the conversation, "coworker" creates files for the user */
 export type StudioMode = "chat" | "coworker";
 
-/** What the user is writing in one chat. Its lists are never changed in place. */
+/** The user's input in one chat. Its lists are never changed in place. */
 export interface PromptInput {
   text: string;
-  /** data URLs */
+  /** data URLs of attached images */
   images: string[];
   attachments: FileAttachment[];
   workflowMode: WorkflowMode;
   studioMode: StudioMode;
   studioModePicked: boolean;
-  /** where the chat lives since its first turn, whatever a window shows now */
+  /** the workspace of the chat's first turn, whichever one the window shows now */
   workspaceMode: WorkspaceMode | null;
-  /** the editor's state with its pills, serialised */
+  /** the editor's state as JSON, including mentions */
   editorStateJSON: string | null;
   fileMentionContexts: FileMentionContext[];
   mcpResourceMentions: McpResourceMention[];
   terminalCaptures: TerminalCapture[];
-  /** a suggestion that the user picked */
+  /** a suggestion that the user selected */
   pendingShortcut: { kind: string; prompt: string } | null;
 }
 
-/** What a chat's next turn is run with, whoever begins it. */
+/** The modes that a chat's next turn uses. */
 export type TurnModes = Pick<PromptInput, "workflowMode" | "studioMode" | "workspaceMode">;
 
-/** The part of a chat's input that makes up the message itself. */
+/** The part of the input that belongs to the message itself. */
 export type ComposerDraft = Pick<
   PromptInput,
   | "text"
@@ -77,7 +77,7 @@ const LISTS = [
 export const draftOf = (input: ComposerDraft): ComposerDraft => {
   const fields = Object.keys(EMPTY_DRAFT) as (keyof ComposerDraft)[];
   const draft = Object.fromEntries(fields.map((field) => [field, input[field]])) as unknown as ComposerDraft;
-  // An attachment that lies in the chat's folder needs no copy of its bytes in the draft.
+  // The draft needs no copy of a file that is already stored in the chat's folder.
   const attachments = input.attachments.map(({ dataUrl, ...file }) =>
     file.mediaRef ? file : { ...file, dataUrl },
   );
@@ -87,7 +87,7 @@ export const draftOf = (input: ComposerDraft): ComposerDraft => {
 export const isEmptyDraft = (draft: ComposerDraft): boolean =>
   !draft.text.trim() && LISTS.every((list) => draft[list].length === 0);
 
-/** A draft as it was stored, perhaps by another version: fields of another kind count as missing. */
+/** Reads a stored draft, possibly from another version. Fields of the wrong type are treated as missing. */
 export function soundDraft(stored: unknown): ComposerDraft {
   const fields = isRecord(stored) ? stored : {};
   const { text, editorStateJSON } = fields;
@@ -119,7 +119,7 @@ export const normalizeStudioMode = (value: unknown): StudioMode =>
 export const isWorkflowMode = (value: unknown): value is WorkflowMode =>
   value === "agentic" || value === "manual";
 
-/** The studio knows no manual mode. */
+/** The studio has no manual mode. */
 export const effectiveWorkflowMode = (mode: WorkflowMode, workspaceMode: WorkspaceMode): WorkflowMode =>
   workspaceMode === "studio" ? "agentic" : mode;
 

@@ -31,23 +31,23 @@ import {
   type WorkflowMode,
 } from "./promptInput";
 
-/** A message that comes back into the composer; the host knows it by its id. */
+/** A message that returns to the composer, with the id under which the host knows it. */
 type ReturnedMessage = Partial<ComposerDraft> & { id?: string };
 
 export interface PromptInputStore {
   currentPath: string | null;
-  /** of the active chat */
+  /** the active chat's input */
   promptInput: PromptInput;
   _activeSessionId: string | null;
-  /** changed in place */
+  /** the input of each chat; the map is changed in place */
   _inputsBySession: Map<string, PromptInput>;
-  /** the composer takes the focus when it changes */
+  /** a change moves the focus to the composer */
   _focusRevision: number;
-  /** the composer reloads its input when it changes */
+  /** a change makes the composer reload its input */
   _handoffRevision: number;
-  /** the composer sends when it changes */
+  /** a change makes the composer send its message */
   _submitRevision: number;
-  /** the chat that is to send; null for the active one */
+  /** the chat whose composer sends the message; null for the active chat */
   _submitTarget: string | null;
   _submitTargetAt: number;
 
@@ -56,18 +56,18 @@ export interface PromptInputStore {
   resetToIdle(): void;
   setCurrentPath(path: string | null): void;
   getInput(sessionId: string): PromptInput;
-  /** as `getInput`, but with the stored modes of a chat that this window hasn't shown yet */
+  /** like `getInput`, but reads the stored modes of a chat that this window hasn't shown yet */
   openInput(sessionId: string): PromptInput;
   hasInput(sessionId: string): boolean;
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
-  /** the modes that are stored for the chat, perhaps by another window */
+  /** the chat's stored modes, which another window may have set */
   turnModesOf(sessionId: string): TurnModes;
-  /** as `turnModesOf`, but asks the host first: this window may never have shown the chat */
+  /** like `turnModesOf`, but reads the modes from the host first, since this window may never have shown the chat */
   recallTurnModes(sessionId: string): Promise<TurnModes>;
-  /** Notes in which workspace mode, code or studio, the chat is at home, unless it has one already. */
+  /** Sets the chat's workspace mode, code or studio, unless it already has one. */
   settleIn(sessionId: string, workspaceMode: WorkspaceMode): void;
 
-  // of the active chat; without one they do nothing
+  // These change the active chat. Without one, they do nothing.
   setText(text: string): void;
   setWorkflowMode(mode: WorkflowMode, sessionId?: string): void;
   cycleWorkflowMode(): void;
@@ -75,25 +75,25 @@ export interface PromptInputStore {
 
   presetStudioMode(sessionId: string, mode: StudioMode, projectPath?: string | null): void;
   clearStudioMode(sessionId: string, projectPath?: string | null): void;
-  /** a null state forgets the draft */
+  /** null as the state deletes the draft */
   persistEditorState(sessionId: string, editorState: string | null, text: string): void;
   persistFileMentionContexts(sessionId: string, contexts: FileMentionContext[]): void;
   persistMcpResourceMentions(sessionId: string, mentions: McpResourceMention[]): void;
   persistTerminalCaptures(sessionId: string, captures: TerminalCapture[]): void;
   persistAttachments(sessionId: string, attachments: FileAttachment[]): void;
   appendCodeRefToSession(sessionId: string, reference: string): void;
-  /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
+  /** sets a chat's text from outside its composer, and stores the draft at once */
   writeText(sessionId: string, text: string, projectPath?: string | null): void;
   /**
-   * Puts unsent messages back into the composer, above what the user has begun to write since. `projectPath` is the
-   * chat's, where the window may show another project by now.
+   * Returns unsent messages to the composer, above the user's current text. Pass the chat's `projectPath` if the
+   * window may show another project by now.
    */
   giveBack(sessionId: string, messages: readonly ReturnedMessage[], projectPath?: string | null): void;
-  /** Fetches what was left unsent in the chat, perhaps by another browser, and the chat's modes. */
+  /** Loads the chat's modes and unsent messages, which may come from another browser. */
   recall(sessionId: string, projectPath: string): Promise<void>;
-  /** stores again what this window holds of the chat's draft */
+  /** stores this window's draft of the chat again */
   storeInput(sessionId: string, projectPath: string): void;
-  /** empties the composer and forgets the draft */
+  /** empties the composer and deletes the draft */
   discard(sessionId: string): void;
   announceHandoff(): void;
   requestFocus(): void;
@@ -101,10 +101,10 @@ export interface PromptInputStore {
 }
 
 const WORKFLOW_MODES: readonly WorkflowMode[] = ["agentic", "manual"];
-/** What the user is writing in each chat. Text and mentions come back after a restart. */
+/** The user's input in each chat. Drafts are restored after a restart. */
 export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptInputStore>()(
   subscribeWithSelector((set, get) => {
-    /** The chat's own project; the window may show another one by now. */
+    /** The chat's own project, since the window may show another one by now. */
     const projectOf = (sessionId: string): string | null =>
       chatStore.getState().getOwnedSessionProject(sessionId) ?? get().currentPath;
 
@@ -146,7 +146,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         known?.[field as keyof PromptInput] === patch[field as keyof PromptInput];
       if (known && Object.keys(patch).every(isSame)) return;
       const input = { ...(known ?? createPromptInput()), ...patch };
-      // emptying the message also drops the suggestion that it came from
+      // without text, the suggestion that it came from is removed too
       if ("text" in patch && !patch.text?.trim() && !("pendingShortcut" in patch))
         input.pendingShortcut = null;
       _inputsBySession.set(sessionId, input);
@@ -192,7 +192,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       store(sessionId);
     }
 
-    // The chat store says which chat the user is in.
+    // The chat store determines the active chat.
     chatStore.subscribe(
       ({ _activeSessionId }) => _activeSessionId,
       (_activeSessionId) =>
@@ -234,7 +234,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const projectPath = projectOf(sessionId);
         if (projectPath) changeModes(projectPath, sessionId, { workflowMode });
         setInput(sessionId, { workflowMode });
-        // The tree shows the files that the active chat has selected.
+        // The file tree shows the active chat's selected files.
         if (workflowMode !== "agentic" || sessionId !== get()._activeSessionId) return;
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
         if (selectedPaths.size > 1) clearSelectionAndPersist();
@@ -255,7 +255,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       },
 
       persistEditorState: (sessionId, editorStateJSON, text) => {
-        // An emptied editor takes the text and its mentions with it, but not the attached files and pictures.
+        // Emptying the editor removes the text and its mentions, but not attached files and images.
         const { images: _images, attachments: _attachments, ...written } = EMPTY_DRAFT;
         if (editorStateJSON === null) return change(sessionId, written);
         setInput(sessionId, { editorStateJSON });
@@ -296,7 +296,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
           findDrafts(projectPath, sessionId),
           recallTurnModes(sessionId, projectPath),
         ]);
-        // The user may have begun to write or attach meanwhile.
+        // The user may have begun to write or attach files meanwhile.
         const isUntouched = isEmptyDraft(get().getInput(sessionId));
         const [first, ...others] = left;
         if (first && isUntouched && others.length === 0) {

@@ -10,9 +10,8 @@ import { type CommitRef, commitRefLabel, createCommitRef } from "./commitRefs";
 import { clampTokenLabel, escapeMcpTokenField, escapeMcpTokenName, unescapeTokenField } from "./tokenTexts";
 
 /**
- * A message is plain text in which each mention stands as a token: `@{file:a.ts}`, `@{folder:src}`,
- * `@{coderef:3-9:/p/a.ts}`, `@{commit:sha|short|branch|subject}`, `@{terminal:id:label}` or
- * `@[name](server::uri)`.
+ * A message is plain text in which each mention is written as a token: `@{file:a.ts}`, `@{folder:src}`,
+ * `@{coderef:3-9:/p/a.ts}`, `@{commit:sha|short|branch|subject}`, `@{terminal:id:label}` or `@[name](server::uri)`.
  */
 export type MentionToken =
   | { type: "file" | "folder"; kind: "file" | "folder"; displayName: string }
@@ -32,7 +31,7 @@ const FILE_MENTION_TOKEN_REGEX = new RegExp(String.raw`@\{(file|folder):${TOKEN_
 const COMMIT_FIELD = String.raw`((?:[^\\|}]|\\.)*)`;
 const LAST_COMMIT_FIELD = String.raw`((?:[^\\}]|\\.)*)`;
 
-/** Where two tokens begin at the same place, the kind that comes first here wins. */
+/** If two kinds of tokens match at the same position, the first kind in this list is used. */
 const KINDS: readonly [pattern: RegExp, read: (fields: string[]) => MentionToken][] = [
   [
     FILE_MENTION_TOKEN_REGEX,
@@ -62,7 +61,7 @@ const KINDS: readonly [pattern: RegExp, read: (fields: string[]) => MentionToken
   ],
 ];
 
-/** The mentions of a text in their order; one inside another counts as its text. */
+/** Finds a text's mentions in their order. A mention inside another one is ignored. */
 export function tokenizeMentions(text: string): FoundMention[] {
   if (!/@[{[]/.test(text)) return [];
   const found = KINDS.flatMap(([pattern, read]) =>
@@ -82,7 +81,7 @@ export function tokenizeMentions(text: string): FoundMention[] {
 
 export type MentionPart = { type: "text"; value: string } | MentionToken;
 
-/** The text cut into its mentions and what stands between them. */
+/** Splits a text into its mentions and the text between them. */
 export function splitMentionTokens(text: string): MentionPart[] {
   const parts: MentionPart[] = [];
   let end = 0;
@@ -106,16 +105,16 @@ function labelOf(part: MentionPart): string {
   return part.type === "terminal" ? part.label : part.displayName;
 }
 
-/** The text for places without pills, with each mention as its pill is labelled. */
+/** Replaces each mention with its label, for places that can't show mentions. */
 export const withMentionLabels = (text: string): string => splitMentionTokens(text).map(labelOf).join("");
 
-/** The text for a plain field, with its mentions as a user would type them. */
+/** Replaces each mention with "@" and its label, for a plain text field. */
 export const withTypedMentions = (text: string): string =>
   splitMentionTokens(text)
     .map((part) => (part.type === "text" ? part.value : `@${labelOf(part)}`))
     .join("");
 
-/** Turns the labels in such a field back into mentions, as far as the text before the change had them. */
+/** Turns the labels in a plain text field back into mentions, if `before` contains these mentions. */
 export function withMentionTokens(typed: string, before: string): string {
   const tokens = new Map<string, string[]>();
   for (const { index, length, token } of tokenizeMentions(before)) {
@@ -126,7 +125,7 @@ export function withMentionTokens(typed: string, before: string): string {
   const labels = [...tokens.keys()].sort((a, b) => b.length - a.length).map(escapeRegExp);
   return typed.replace(new RegExp(`(?<!\\w)(?:${labels.join("|")})(?!\\w)`, "g"), (label) => {
     const [token, ...others] = tokens.get(label) ?? [label];
-    // Mentions can share a label, as two captures of one command do. Each label then takes the next of them.
+    // Several mentions can have the same label, so each label uses the next of them.
     if (others.length > 0) tokens.set(label, others);
     return token;
   });

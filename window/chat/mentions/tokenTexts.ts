@@ -1,17 +1,17 @@
-/** How the fields of a mention are written into its token, and read back. */
+/** Escapes and reads the fields of a mention's token. */
 
 const escapeWith = (pattern: RegExp) => (text: string) => text.replace(pattern, "\\$&");
 
 export const escapeCommitTokenField = (text: string): string =>
   escapeWith(/[\\|}]/g)(text).replace(/[\r\n]+/g, " ");
 
-/** The name of an MCP resource stands in square brackets, its server and address in round ones. */
+/** In a token, an MCP resource's name is in square brackets, and its server and address are in round ones. */
 export const escapeMcpTokenName = escapeWith(/[\\[\]]/g);
 export const escapeMcpTokenField = escapeWith(/[\\()]/g);
 
 export const unescapeTokenField = (text: string): string => text.replace(/\\(.)/g, "$1");
 
-/** Shortens a label to one line that a token can carry. */
+/** Shortens a label to a single line that a token can contain. */
 export function clampTokenLabel(text: string, max = 60): string {
   const label = text
     .replace(/[}\r\n]/g, " ")

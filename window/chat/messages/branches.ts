@@ -1,14 +1,14 @@
 import type { ChatMessage } from "../../../contract";
 import { findMessage } from "./messageList";
 
-/** Finds the path that the user sees through a chat's tree of messages. */
+/** Finds the shown path through a chat's message tree. */
 
 const timeOf = ({ timestamp }: ChatMessage): number => {
   const time = new Date(timestamp).getTime();
   return Number.isNaN(time) ? 0 : time;
 };
 
-/** the later one among equals */
+/** Returns the newest message. Of messages with the same time, it's the last one in the list. */
 const newest = (messages: readonly ChatMessage[]): ChatMessage | undefined => {
   let latest: ChatMessage | undefined;
   for (const message of messages) if (!latest || timeOf(message) >= timeOf(latest)) latest = message;
@@ -18,7 +18,7 @@ const newest = (messages: readonly ChatMessage[]): ChatMessage | undefined => {
 export const existingChildren = (messages: readonly ChatMessage[], parent: ChatMessage): ChatMessage[] =>
   parent.children_id.flatMap((id) => findMessage(messages, id) ?? []);
 
-/** The path begins at the newest root. A message without a selection shows its newest child. */
+/** The path begins at the newest root. After a message without a selection, the newest child is shown. */
 export function computeActiveBranchPath(
   messages: readonly ChatMessage[],
   selections: Readonly<Record<string, string>> = {},
@@ -35,7 +35,7 @@ export function computeActiveBranchPath(
   return [...path];
 }
 
-/** The ids from the root down to the message; a loop among the parents ends the way up. */
+/** The ids from the root to the message. The search stops if the parents form a loop. */
 export function pathToMessage(
   messages: readonly ChatMessage[],
   messageId: string | null | undefined,
@@ -50,7 +50,7 @@ export function pathToMessage(
   return [...path].reverse();
 }
 
-/** The path once a message has joined its parent. */
+/** The shown path after a message has been added to its parent. */
 export function extendPath(
   path: readonly string[],
   messages: readonly ChatMessage[],

@@ -9,7 +9,10 @@ import type {
 import { cloneHistoryValue } from "../history/values";
 import { isCompactMessage, isUserMessage } from "./messageKinds";
 
-/** A message for code that may change it. It carries what prompts and views read, in plain data. */
+/**
+ * Copies a message for code that may change it. The copy contains the fields that prompts and views need, as plain
+ * data.
+ */
 export function copyMessage(message: ChatMessage): ChatMessage {
   const { workflowState } = message;
   return {
@@ -118,7 +121,7 @@ function copyAssistantData(data: AssistantMessageData): AssistantMessageData {
   };
 }
 
-/** What writing the value to JSON and reading it back gives, without copying its texts. */
+/** Equals JSON.parse(JSON.stringify(value)), but doesn't copy the texts. */
 function jsonCopy<T>(value: T): T {
   if (typeof value === "string" || typeof value === "boolean" || value === null) return value;
   if (typeof value === "number") return Number.isFinite(value) ? value : (null as T);

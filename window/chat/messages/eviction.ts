@@ -5,7 +5,7 @@ import { type MarkedReply, markToolResultsEvictedInData } from "./evictionMarks"
 export const markEvicted = (data: AssistantMessageData, ids: Iterable<string>): MarkedReply =>
   markToolResultsEvictedInData(data, new Set(ids), stubMedia);
 
-/** Replaces pictures by short texts, provided each of them can be read again from its file. */
+/** Replaces images with short texts, if each image can be read again from its file. */
 function stubMedia(content: unknown): unknown {
   const images = needs.extractImagesFromToolResult(content);
   if (images.length === 0 || !images.every(({ filePath }) => filePath)) return content;

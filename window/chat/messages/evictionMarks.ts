@@ -6,8 +6,8 @@ import type {
 } from "../../../contract";
 
 /**
- * An evicted tool result keeps its place in the reply and is only marked; prompts then carry a short stub
- * in its stead. A result can stand in three places, each with a mark of its own.
+ * A tool result that prompts no longer contain stays in the reply and is marked as evicted. Prompts then contain a
+ * short text in its place. A result can be stored in three places, and each has its own mark.
  */
 
 type MarkableEvent = Pick<ToolEventContent, "eventType" | "toolCallId" | "evicted">;
@@ -28,9 +28,9 @@ export function collectEvictedToolCallIds(data: AssistantMessageData): Set<strin
 }
 
 export interface MarkedReply {
-  /** the same object when nothing changed */
+  /** the same object if nothing changed */
   data: AssistantMessageData;
-  /** those found, marked before or now */
+  /** the ids of all results found, including those that were already marked */
   matchedIds: Set<string>;
   changed: boolean;
 }

@@ -1,7 +1,7 @@
 import { toRelativePath } from "../../files";
 import { hostAPI } from "../hostAPI";
 
-/** How the file diffs of a reply belong to its tool calls. */
+/** Matches a reply's file diffs with its tool calls. */
 
 interface DiffOfCall {
   diffId: { filepath: string; toolCallId?: string };
@@ -17,7 +17,7 @@ export const fileDiffKey = (filepath: string, toolCallId?: string | null): strin
 
 const LEGACY_PREFIX = "legacy:";
 
-/** Names an edit that came without a tool call: the FNV-1a hash of its reply, file and number. */
+/** Creates the id of an edit without a tool call: an FNV-1a hash of the reply's id, the file and a number. */
 export function legacyToolCallId(messageId: string, filepath: string, sequence: number): string {
   const text = `${messageId}\0${filepath}\0${sequence}`;
   let hash = 2166136261;
@@ -26,11 +26,11 @@ export function legacyToolCallId(messageId: string, filepath: string, sequence: 
   return LEGACY_PREFIX + hash.toString(36);
 }
 
-/** Whether the model wrote the edit into its text, as it does in "Manual". */
+/** Whether the model wrote the edit into its text, as it does in manual mode. */
 export const isLegacyToolCallId = (id: unknown): boolean =>
   typeof id === "string" && id.startsWith(LEGACY_PREFIX);
 
-/** A diff of a tool call is found by that call only, any other by its path. */
+/** Finds a file's diff. A tool call's diff is found by the call's id, any other by its path. */
 export function findFileDiffForToolCall<Diff extends DiffOfCall>(
   messageDiffs: { fileDiffs: readonly Diff[] } | null | undefined,
   filepath?: string | null,
@@ -62,7 +62,7 @@ const STATUS_RANKS: Record<string, number> = {
 };
 const rankOf = ({ status }: { status: string }): number => STATUS_RANKS[status] ?? 0;
 
-/** The diffs to list below a reply: one for each file and call, without those that its segments show. */
+/** The diffs listed below a reply: one for each file and call, without those that the reply already shows. */
 export function dedupeFileDiffs<Diff extends DiffOfCall & { status: string }>(
   diffs: readonly Diff[] | null | undefined,
   keysShownInline: ReadonlySet<string>,
@@ -85,7 +85,7 @@ export function dedupeFileDiffs<Diff extends DiffOfCall & { status: string }>(
   });
 }
 
-/** The path from the project's folder on, with slashes. A path outside of the project comes back whole. */
+/** The path relative to the project, with forward slashes. A path outside the project isn't shortened. */
 export const toProjectRelativePath = <Path extends string | null | undefined>(
   path: Path,
   projectPath: string | null | undefined,

@@ -12,7 +12,7 @@ export type CompactMessage = ChatMessage & { messageData: CompactMessageData };
 export const isCompactMessage = (message: ChatMessage): message is CompactMessage =>
   message.isCompact === true;
 export const isUserMessage = (message: ChatMessage): message is UserMessage => message.isUser;
-/** Whether one of the messages is what the user sent under this id. */
+/** Whether the chat contains the message that the user sent with this id. */
 export const wasSentInto = (messages: readonly ChatMessage[], id: string | undefined): boolean =>
   id !== undefined &&
   messages.some((message) => isUserMessage(message) && message.messageData.sentAs?.includes(id));

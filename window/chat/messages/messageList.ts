@@ -1,8 +1,8 @@
 import type { ChatMessage } from "../../../contract";
 
 /**
- * Where each message stands in its list. Lists are never changed in place, so a list's positions are
- * counted once, and replacing a message keeps them: work on a reply doesn't grow with its chat.
+ * The positions of messages in each list. Lists are never changed in place, so their positions are calculated only
+ * once. Replacing a message keeps them, so updating a reply takes no longer in a long chat.
  */
 const positionsByList = new WeakMap<readonly ChatMessage[], ReadonlyMap<string, number>>();
 
@@ -24,7 +24,7 @@ export const findMessage = (
 export const positionOf = (messages: readonly ChatMessage[], messageId: string): number =>
   positionsOf(messages).get(messageId) ?? -1;
 
-/** The list with these messages in the places of those with the same ids. */
+/** Replaces the messages that have the same ids. */
 export function replaceMessages(
   messages: readonly ChatMessage[],
   ...replacements: readonly ChatMessage[]

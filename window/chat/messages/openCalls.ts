@@ -11,7 +11,7 @@ export const callsOf = ({ responseContent = [] }: AssistantMessageData): ToolEve
     return segment.type === "tool_group" ? segment.content.tools.flatMap(({ data }) => data ?? []) : [];
   });
 
-/** Applies `change` to each call of the reply. A call for which it returns nothing is removed. */
+/** Applies `change` to each tool call of the reply. If it returns undefined, the call is removed. */
 export function changeCalls(
   data: AssistantMessageData,
   change: (call: ToolEventContent) => ToolEventContent | undefined,
@@ -48,7 +48,7 @@ export const stoppedResult = (error: string, printed: string | undefined): ToolP
 export const hasOpenCalls = (data: AssistantMessageData): boolean =>
   callsOf(data).some(({ eventType }) => eventType === "call" || eventType === "start");
 
-/** Once a reply is over, its running calls end as stopped, and calls that were only announced are removed. */
+/** Ends a finished reply's running calls as stopped, and removes calls that were only announced. */
 export function stopOpenCalls(data: AssistantMessageData, why: string): AssistantMessageData {
   if (!hasOpenCalls(data)) return data;
   return changeCalls(data, (call) => {

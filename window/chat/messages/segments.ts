@@ -4,7 +4,7 @@ import { fileDiffKey } from "./fileDiffs";
 import type { StreamBlock, ToolBlock, ToolBlockData, ToolEvent } from "./streamBlocks";
 import { payloadToolCallId } from "./toolNames";
 
-/** The segment of each block, made once, so that an update of a long reply costs only what is new. */
+/** The segment of each block. Each is built only once, so that updating a long reply stays fast. */
 const segmentsByBlock = new WeakMap<StreamBlock, ResponseContentItem>();
 
 function segmentOf(block: StreamBlock): ResponseContentItem | undefined {
@@ -15,7 +15,7 @@ function segmentOf(block: StreamBlock): ResponseContentItem | undefined {
   return segment;
 }
 
-/** Turns the blocks of a streamed reply into its segments. The same block gives the same segment. */
+/** Converts the blocks of a streamed reply into segments. The same block always gives the same segment. */
 export function convertBlocksToSegments(blocks: readonly StreamBlock[]): ResponseContentItem[] {
   const lastFileBlocks = new Map<string, StreamBlock>();
   const furthestToolBlocks = new Map<string, ToolBlock>();
@@ -122,7 +122,7 @@ const STORED_EVENT_TYPES: Partial<Record<ToolEvent["type"], ToolEventContent["ev
   result: "result",
 };
 
-/** The stored form of an event that doesn't come through the block list. */
+/** The stored form of a tool event that didn't come from a stream. */
 export function toolEventSegment({ type, payload, synthetic }: ToolEvent): ResponseContentItem {
   const eventType = STORED_EVENT_TYPES[type] ?? "delta";
   return {

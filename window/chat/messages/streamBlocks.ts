@@ -1,9 +1,8 @@
 import type { ToolEventContent, ToolPayload } from "../../../contract";
 
 /**
- * The pieces of a streamed reply, in the order in which they first appeared. The stream processors make
- * them, the chat store turns them into the reply's segments. A block is never changed: a new one takes its
- * place.
+ * A part of a streamed reply. `order` is the order in which the parts first appeared. The stream processors create
+ * the blocks, and the chat store converts them into the reply's segments. Blocks are replaced, never changed.
  */
 export type StreamBlock = { order: number } & (
   | { type: "raw"; content: string; data?: { turnStart?: boolean } }
@@ -35,12 +34,12 @@ export interface ToolBlockData extends Partial<Omit<ToolEventContent, "payload">
   name?: string;
   payload?: ToolPayload;
   modelType?: string;
-  /** tool data that arrived without a payload of its own */
+  /** details of the tool event, if it arrived without a payload */
   meta?: ToolPayload["meta"];
   callId?: string;
 }
 
-/** One event of a running tool call. */
+/** One event of a tool call. */
 export interface ToolEvent {
   type: "start" | "arg_update" | "call" | "delta" | "result" | "discard";
   payload: ToolPayload;

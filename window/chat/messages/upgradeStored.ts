@@ -9,7 +9,7 @@ import { needs } from "../needs";
 import { isUserMessage } from "./messageKinds";
 import { convertBlocksToSegments } from "./segments";
 
-/** Brings messages that older versions stored into their present form. */
+/** Converts messages that older versions stored into the current format. */
 
 const OLD_ATTACHMENT_KEYS = ["fileName", "media_type", "mime", "size", "dataURL", "url"];
 
@@ -28,7 +28,7 @@ function upgradeAttachment(file: FileAttachment): FileAttachment {
   };
 }
 
-/** Texts that stand in replies whose file edits were once stored as plain text. */
+/** Texts that show that a reply's file edits were stored as plain text. */
 const EDIT_TAGS = [
   "<file",
   "<Architecture Overview>",
@@ -74,7 +74,7 @@ function reparseEdits(segments: ResponseContentItem[]): ResponseContentItem[] | 
   }
 }
 
-/** The message in its present form; the same object when it is in it already. */
+/** Returns the message in the current format, or the same object if it already has that format. */
 export function upgradeStoredMessage(message: ChatMessage): ChatMessage {
   if (isUserMessage(message)) {
     const { fileAttachments } = message.messageData;

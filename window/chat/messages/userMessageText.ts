@@ -2,10 +2,10 @@ import type { ChatMessage, UserMessageData } from "../../../contract";
 import { withoutInstructions } from "../commands/expandCommand";
 import { isUserMessage } from "./messageKinds";
 
-/** The key of the typed text among a user message's variants; every other key is a reply's id. */
+/** The key of the text that the user typed. All other keys in a user message's variants are ids of replies. */
 export const ORIGINAL_VARIANT = "original";
 
-/** The text that a reply was made from, or the typed one, with all that was added to it for the model. */
+/** The text that the model received for a reply, including what was added to the user's words. */
 export function getSentText(message: ChatMessage, variantKey?: string): string {
   if (!isUserMessage(message)) return "";
   const { variants } = message.messageData;
@@ -16,11 +16,11 @@ export function getSentText(message: ChatMessage, variantKey?: string): string {
   return variant?.text ?? "";
 }
 
-/** As `getSentText`, but of a slash command only what was typed. */
+/** Like `getSentText`, but without a slash command's instructions. */
 export const getUserMessageText = (message: ChatMessage, variantKey?: string): string =>
   withoutInstructions(getSentText(message, variantKey));
 
-/** The message reduced to one variant, with that variant's images and attachments. */
+/** A copy of the message data with only one variant, including that variant's images and attachments. */
 export function resolveUserMessageVariant(data: UserMessageData, variantKey?: string): UserMessageData {
   const variants = data.variants ?? {};
   const variant =

@@ -9,7 +9,7 @@ import { toStoragePath } from "./projectPath";
 
 const NO_CHATS: ChatPage = { chats: [], total: 0, hasMore: false };
 
-/** The chats of one project. Failures are logged; the answer then is the empty one. */
+/** Stores the chats of one project. Errors are logged, and the result is then empty or false. */
 export class ChatStorage {
   readonly projectPath: string;
   private currentChatId: string | null = null;
@@ -47,7 +47,7 @@ export class ChatStorage {
   /** whether the chat exists only in this window */
   isEphemeral = (chatId: string): boolean => isEphemeralChat(this.projectPath, chatId);
 
-  /** a chat that exists only in this window until something of it is saved */
+  /** creates a chat that exists only in this window until some of its data is stored */
   async createChat(title = UNTITLED_CHAT, chatId: string = crypto.randomUUID()): Promise<string> {
     setEphemeralChat(this.projectPath, chatId, title);
     this.currentChatId = chatId;
@@ -63,7 +63,9 @@ export class ChatStorage {
     return switched;
   }
 
-  /** Closes a chat, which keeps its history and can be opened again. One that only this window knows is gone. */
+  /**
+   * Closes a chat. Its history is kept, so it can be opened again. A chat that exists only in this window is deleted.
+   */
   closeChat = (chatId: string, forgetsUnsent = false): Promise<boolean> =>
     this.leave(chatId, () =>
       this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId, forgetsUnsent)),
@@ -84,7 +86,7 @@ export class ChatStorage {
     askHost: () => Promise<boolean>,
     keepCurrent = false,
   ): Promise<boolean> {
-    // The host may just be creating the chat, since it does so at the first letter of a draft.
+    // The host may be creating the chat just now, since it does so when the user begins to write a draft.
     const isWithHost = !this.isEphemeral(chatId) || requestedChatIds.has(chatId);
     forgetEphemeralChat(this.projectPath, chatId);
     const left = !isWithHost || (await askHost());
@@ -119,7 +121,7 @@ export class ChatStorage {
   getChatPage = (request: ChatPageRequest): Promise<ChatPage> =>
     attempt("Error getting a page of chats", () => this.fetchChatPage(request), NO_CHATS);
 
-  // These reject when the host can't answer, for callers who mustn't take that for a project without chats.
+  // These reject if the host fails, since an empty result would mean that the project has no chats.
 
   fetchChatsByIds = async (chatIds: string[]): Promise<ChatMetadata[]> =>
     (await hostAPI().chatGetChatsByIds?.(this.projectPath, chatIds)) ?? [];
@@ -147,11 +149,11 @@ export class ChatStorage {
   listAllChats = (): Promise<ChatMetadata[]> =>
     this.askForList("listing chats", (host) => host.chatGetAllChats?.(this.projectPath));
 
-  /** those that are open */
+  /** the open chats */
   getActiveChats = (): Promise<ChatMetadata[]> =>
     this.askForList("getting open chats", (host) => host.chatGetActiveChats?.(this.projectPath));
 
-  /** Rejects when the host can't create the chat: what is to be saved would have no place. */
+  /** Rejects if the host can't create the chat, since its data then couldn't be stored. */
   ensureChatExists = (chatId: string, fallbackTitle?: string): Promise<void> =>
     ensureChatExists(this.projectPath, chatId, fallbackTitle);
 

@@ -1,9 +1,9 @@
 import { toStoragePath } from "./projectPath";
 
-/** Chats that exist only in this window: project to chat ids with their titles. */
+/** Chats that exist only in this window: for each project, the chats' ids and titles. */
 const titlesByProject = new Map<string, Map<string, string>>();
 
-/** The new chats that the host has been asked to create. */
+/** The ids of new chats that the host has been asked to create. */
 export const requestedChatIds = new Set<string>();
 
 const titlesOf = (projectPath: string): Map<string, string> | undefined =>

@@ -9,7 +9,7 @@ import { historyKey } from "./historyKey";
 import type { OnCommitted } from "./types";
 import type { WriteChains } from "./writeChains";
 
-/** A change on its way to the host. Later changes of the chat are put on top of it once it's committed. */
+/** A change that is being sent to the host. Later changes of the chat are adjusted to it once it's committed. */
 export interface InFlightMutation {
   mutation: ConversationMutation;
   committed: boolean;
@@ -18,8 +18,8 @@ export interface InFlightMutation {
 const ATTEMPTS = 3;
 
 /**
- * Whether the host keeps histories under revision numbers. It then takes changes, and no whole lists that
- * could overwrite what this window hasn't seen.
+ * Whether the host stores histories with revision numbers. Such a host receives only changes, since a whole list
+ * could overwrite messages that this window hasn't seen.
  */
 export const hasHistoryApi = (): boolean =>
   Boolean(hostAPI().getConversationHistory ?? hostAPI().commitConversationHistory);
@@ -27,7 +27,7 @@ export const hasHistoryApi = (): boolean =>
 export function createHistoryCommits(chains: WriteChains) {
   const inFlight = new Map<string, InFlightMutation[]>();
 
-  /** Applies the change to the host's present copy and stores the result, unless another writer came between. */
+  /** Applies the change to the host's current history and stores the result. */
   function apply(
     projectPath: string,
     chatId: string,
@@ -57,8 +57,8 @@ export function createHistoryCommits(chains: WriteChains) {
   }
 
   /**
-   * Stores a change, and tries again after another writer's change or a broken connection. A change that had
-   * arrived all the same is found on the host and isn't made twice.
+   * Stores a change, and retries after another window's change or a lost connection. If the host had received the
+   * change before the connection was lost, it isn't applied twice.
    */
   async function commit(
     projectPath: string,
@@ -99,7 +99,7 @@ function notify(callback: OnCommitted, snapshot: ConversationSnapshot): void {
   try {
     callback(snapshot);
   } catch {
-    // the change is stored all the same
+    // an error in a callback doesn't affect the stored change
   }
 }
 

@@ -1,4 +1,4 @@
-/** Names one chat of one project among the pending writes. */
+/** The key of a project's chat among the pending writes. */
 export const historyKey = (projectPath: string, chatId: string): string => `${projectPath}\0${chatId}`;
 
 export const isKeyOfChat = (key: string, chatId: string): boolean => key.endsWith(`\0${chatId}`);

@@ -7,12 +7,12 @@ import { forgetEphemeralChat, getEphemeralTitle, isEphemeralChat, requestedChatI
 import { saveModelPresetsToConfigForPath } from "./modelConfigs";
 import { toStoragePath } from "./projectPath";
 
-/** The title of a new chat that was given none. It doesn't count as the user's own choice. */
+/** The title of a new chat without a title. It doesn't count as a title that the user chose. */
 export const UNTITLED_CHAT = "New Chat";
 
 const saveTabLayout = () => getCurrentTabStoreActions()?.saveTabState();
 
-/** Has the host create a chat that existed only in this window, with the permission mode that it shows. */
+/** Lets the host create a chat that existed only in this window, with its current permission mode. */
 export async function ensureChatExists(
   projectPath: string,
   chatId: string,
@@ -20,7 +20,7 @@ export async function ensureChatExists(
 ): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || fallbackTitle;
-  // The tab is saved at once: the page may be closed before the host answers, and the next one has to find it.
+  // The tab is saved at once, since the next page must find it if this one is closed before the host responds.
   requestedChatIds.add(chatId);
   void attemptStep(saveTabLayout);
   const mode = needs.getChatState(chatId)?.permissionMode;
@@ -29,7 +29,7 @@ export async function ensureChatExists(
   await promote(projectPath, chatId, title);
 }
 
-/** The host created the chat by itself, so it now gets the title and mode that the user saw here. */
+/** Called when the host has created the chat by itself. Stores the title and permission mode that this window shows. */
 export async function adoptMaterializedChat(projectPath: string, chatId: string): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || DEFAULT_CHAT_TITLE;

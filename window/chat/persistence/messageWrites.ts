@@ -11,8 +11,8 @@ import type { MessageWrites, OnCommitted } from "./types";
 import { createWriteChains } from "./writeChains";
 
 /**
- * Every write of a chat's messages. To a host that keeps revisions go changes, committed one after
- * another; to an older one go whole messages and lists.
+ * Stores messages. A host with revision numbers receives changes, one after another. An older host receives whole
+ * messages and lists.
  */
 export function createMessageWrites() {
   const chains = createWriteChains();
@@ -114,7 +114,7 @@ export function createMessageWrites() {
     adoptMaterializedChatForPath: adoptMaterializedChat,
   };
 
-  /** Waits until nothing of the chat is on its way; a failure stays for the next flush. */
+  /** Waits until all writes of the chat have finished. An error is kept for the next flush. */
   async function settleWrites(chatId: string): Promise<void> {
     for (;;) {
       streamed.flushChat(chatId);

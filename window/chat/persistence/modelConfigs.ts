@@ -19,7 +19,7 @@ const saveModelConfigForPath = async (
   isEphemeralChat(projectPath, chatId) ||
   Boolean(await hostAPI().chatSaveModelConfig?.(projectPath, chatId, config));
 
-/** A chat keeps its main model and how hard that one thinks. */
+/** Stores a chat's main model and its reasoning effort. */
 export const saveModelPresetsToConfigForPath = (
   projectPath: string,
   chatId: string,
@@ -34,7 +34,7 @@ export const saveModelPresetsToConfigForPath = (
     isLocal: isLocalPreset(preset, useGlobalStore.getState().providers),
   });
 
-/** The chat's own main model, or the default one, with the helper model that all chats share. */
+/** Loads the chat's main model, or the default one, and the helper model that all chats share. */
 const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfigForPath"] = async (
   projectPath,
   chatId,
@@ -67,7 +67,7 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
   }
 };
 
-/** An unlisted model is known only by its id, so it gets the name that was stored with the chat. */
+/** For a model that is no longer listed, only the id is known, so the name stored with the chat is used. */
 const withNames = (preset: ModelPreset | null, { mainModelName, mainModelFile }: ChatModelConfig) =>
   preset && mainModelName && preset.displayName === preset.model_id
     ? { ...preset, displayName: mainModelName, model: mainModelFile ?? preset.model }

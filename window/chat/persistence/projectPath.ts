@@ -1,9 +1,9 @@
-/** The path without a slash at its end, unless it's the root of a disk, which needs it. */
+/** Removes the slash at a path's end, except for the root of a disk, which needs it. */
 const withoutLastSlash = (path: string) => path.replace(/(?<=[^/:])\/+$/, "");
 
 /**
- * The key under which a project's stores are kept, however its path was written. Paths with drive letters
- * and network paths don't tell letter case apart.
+ * The key of a project's stores, which is the same for each way of writing the path. Letter case is ignored for paths
+ * with drive letters and for network paths.
  */
 export function normalizeProjectPath(path: string): string {
   const slashed = path.replaceAll("\\", "/");
@@ -16,5 +16,5 @@ export function normalizeProjectPath(path: string): string {
 export const isSameProjectPath = (a: string | null | undefined, b: string | null | undefined): boolean =>
   Boolean(a && b) && normalizeProjectPath(a as string) === normalizeProjectPath(b as string);
 
-/** The form in which the host's chat lists get the path. */
+/** The form of a project's path that the host uses for its lists of chats. */
 export const toStoragePath = (path: string): string => withoutLastSlash(path.replaceAll("\\", "/"));

@@ -6,7 +6,7 @@ import type { SideRecords } from "./types";
 
 const asList = <T>(answer: T[] | null | undefined): T[] => (Array.isArray(answer) ? answer : []);
 
-/** Chats that exist only in this window have nothing to keep; their records count as stored. */
+/** Skips saving for chats that exist only in this window, and returns true as if the data was stored. */
 const unlessEphemeral = async (
   projectPath: string,
   chatId: string,
@@ -20,7 +20,7 @@ function approval(): Record<string, unknown> {
   return { status: "approved", createdAt: now, approvedAt: now, version: 1 };
 }
 
-/** Plans were once stored bare, without a record around them. */
+/** Earlier versions stored only the plan itself, without the object around it. */
 async function loadPlan<Record extends object>(
   projectPath: string,
   key: string,

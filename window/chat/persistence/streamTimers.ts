@@ -1,4 +1,4 @@
-/** How long streamed updates are collected: until they pause, but never longer than the maximum. */
+/** Streamed updates are collected until they pause, but never longer than the maximum. */
 const STREAM_UPSERT_DEBOUNCE_MS = 1500;
 const STREAM_UPSERT_MAX_WAIT_MS = 2000;
 

@@ -7,7 +7,7 @@ interface PendingMessages {
   timers: StreamTimers;
 }
 
-/** Collects the updates of a streaming reply for a host that takes whole messages. */
+/** Collects the updates of a streamed reply, for a host that receives whole messages. */
 export function createStreamedMessages(
   append: (projectPath: string, chatId: string, message: ChatMessage) => Promise<void>,
 ) {
@@ -42,7 +42,7 @@ export function createStreamedMessages(
       append(entry?.projectPath ?? "", chatId, message).catch(() => {});
   }
 
-  /** Forgets one message, or all, because what is written next holds them. */
+  /** Removes one collected message, or all, because the next write already contains them. */
   function drop(chatId: string, messageId?: string): void {
     const messages = pending.get(chatId)?.messages;
     if (messageId !== undefined) messages?.delete(messageId);

@@ -14,7 +14,7 @@ interface PendingMutation {
   timers: StreamTimers;
 }
 
-/** Collects the updates of a streaming reply, so that the host gets one commit for many of them. */
+/** Collects the updates of a streamed reply, so that many of them need only one commit. */
 export function createStreamedMutations(commits: HistoryCommits) {
   const pending = new Map<string, PendingMutation>();
   const errors = new Map<string, unknown>();
@@ -46,7 +46,7 @@ export function createStreamedMutations(commits: HistoryCommits) {
     if (onCommitted) entry.callbacks.add(onCommitted);
   }
 
-  /** Stores the collected updates. Nobody waits for that, so a failure comes back from the chat's next flush. */
+  /** Stores the collected updates. No caller waits for this, so an error is thrown by the chat's next flush. */
   function flush(key: string): void {
     const entry = pending.get(key);
     if (!entry) return;
@@ -83,7 +83,7 @@ export function createStreamedMutations(commits: HistoryCommits) {
   return { collect, flush, flushChat, hasPending, takeError };
 }
 
-/** A field in both changes keeps its first `before` and takes its last `after`. */
+/** Joins two changes. A field in both keeps the `before` of the first and the `after` of the second. */
 function mergeUpdates(earlier: ConversationMutation, later: ConversationMutation): ConversationMutation {
   const updates = [...earlier.updates];
   for (const { messageId, fields } of later.updates) {

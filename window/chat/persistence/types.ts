@@ -19,13 +19,13 @@ export type OnCommitted = (snapshot: ConversationSnapshot) => void;
 export interface WriteOptions {
   mutation?: ConversationMutation;
   onCommitted?: OnCommitted;
-  /** don't collect it with other streamed updates */
+  /** stores the message at once instead of collecting it with other streamed updates */
   immediate?: boolean;
 }
 
-/** Writes of a chat's messages. All writes of one chat run in the order of their calls. */
+/** Stores a chat's messages. The writes of one chat run in the order of their calls. */
 export interface MessageWrites {
-  /** streamed updates come here; unless immediate they are collected and resolve at once */
+  /** for streamed updates; without `immediate`, they are collected, and the promise resolves at once */
   upsertMessageForPath(
     projectPath: string,
     chatId: string,
@@ -50,14 +50,14 @@ export interface MessageWrites {
     chatId: string,
     mutation: ConversationMutation,
   ): Promise<ConversationSnapshot>;
-  /** waits until the host has everything of the chat; fails once for a collected write that failed */
+  /** waits until everything is stored, and rejects once if a collected write failed */
   flushSessionWrites(chatId: string): Promise<void>;
   loadMessagesForPath(projectPath: string, chatId: string): Promise<ChatMessage[]>;
-  /** the host has created a chat that existed only in memory */
+  /** call this when the host has created a chat that existed only in this window */
   adoptMaterializedChatForPath(projectPath: string, chatId: string): Promise<void>;
 }
 
-/** What is kept beside a chat's messages. A save answers whether it was stored. */
+/** Stores a chat's other data. Each save returns whether the data was stored. */
 export interface SideRecords {
   loadSelectedPathsForPath(projectPath: string, chatId: string): Promise<string[]>;
   saveSelectedPathsForPath(projectPath: string, chatId: string, paths: string[]): Promise<boolean>;

@@ -1,4 +1,4 @@
-/** Runs the writes of one key one after another. A failed write doesn't stop the next one. */
+/** Runs the writes of each key one after another. A failed write doesn't prevent the next one. */
 export function createWriteChains() {
   const tails = new Map<string, Promise<void>>();
 
@@ -15,7 +15,7 @@ export function createWriteChains() {
     return outcome;
   }
 
-  /** the ends of all chains whose key passes; they never reject */
+  /** the last write of each matching key; these promises never reject */
   const pending = (isWanted: (key: string) => boolean): Promise<void>[] =>
     [...tails].flatMap(([key, tail]) => (isWanted(key) ? tail : []));
 

@@ -15,7 +15,7 @@ import type { ChatPagination, ChatRecord, ChatRegistry } from "./types";
 const FIRST_PAGE: ChatPagination = { loadedOffset: 0, total: null, hasMore: true, isLoading: false };
 const PAGE_SIZE = 20;
 
-/** Names the chat's tab group too, which the records of a whole page don't. */
+/** Includes the chat's tab group, which the records of a whole page don't contain. */
 export const toChatRecord = (chat: ChatMetadata): ChatRecord => ({
   id: chat.id,
   title: chat.title,
@@ -42,7 +42,7 @@ const newestFirst = (records: ChatRecord[]): ChatRecord[] =>
 const isOrdinary = ({ deletedAt, sessionType }: ChatRecord): boolean =>
   !deletedAt && (!sessionType || sessionType === "normal");
 
-/** The chats of one project that the window knows, and what the user does with them. */
+/** The list of a project's chats, and the user's actions on them. */
 function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
   return createStore<ChatRegistry>()((set, get) => {
     const storage = (): ChatStorage => getChatStorage(projectPath ?? "");
@@ -54,7 +54,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
       if (record) get().upsertChats([{ ...record, ...fields }]);
     }
 
-    /** Failures are logged, never passed on. */
+    /** Logs errors instead of throwing them. */
     async function attempted(what: string, task: () => Promise<boolean>): Promise<boolean> {
       try {
         if (await task()) return true;
@@ -91,7 +91,8 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         if (!known.has(chatId)) return;
         const chatsById = new Map(known);
         chatsById.delete(chatId);
-        // Pages go by offset, and all later chats have moved up by one. Getting one twice does no harm.
+        // Pages are loaded by offset, and the chats after the deleted one have moved up by one place. Loading one
+        // twice does no harm.
         const loadedOffset = Math.max(0, pagination.loadedOffset - 1);
         set({ chatsById, pagination: { ...pagination, loadedOffset } });
       },
@@ -196,7 +197,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
 const registries = new Map<string, StoreApi<ChatRegistry>>();
 let lastKey = "";
 
-/** Without a path: the registry used last, or a shared one that belongs to no project. */
+/** Without a path, returns the registry that was used last, or a shared one that belongs to no project. */
 export function getChatRegistryStore(projectPath?: string | null): StoreApi<ChatRegistry> {
   if (projectPath) lastKey = normalizeProjectPath(projectPath);
   const known = registries.get(lastKey);
@@ -209,13 +210,13 @@ export function getChatRegistryStore(projectPath?: string | null): StoreApi<Chat
 export const peekChatRegistryStore = (projectPath: string): StoreApi<ChatRegistry> | null =>
   registries.get(normalizeProjectPath(projectPath)) ?? null;
 
-/** A selected list counts as the same as long as it holds the same records. */
+/** If the selector returns a list, the view only redraws when the list's records change. */
 export const useChatRegistry = <Slice>(
   selector: (registry: ChatRegistry) => Slice,
   projectPath?: string | null,
 ): Slice => useStore(getChatRegistryStore(projectPath), useShallow(selector));
 
-/** The registry's actions, which stay the same object as long as the registry is the same. */
+/** The registry's actions. They are the same object as long as the registry is the same. */
 export const useChatRegistryActions = (
   projectPath?: string | null,
 ): Omit<ChatRegistry, "chatsById" | "pagination"> => getChatRegistryStore(projectPath).getInitialState();

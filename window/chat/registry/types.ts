@@ -1,14 +1,14 @@
-/** One entry of a project's chat list. */
+/** One entry of a project's list of chats. */
 export interface ChatRecord {
   id: string;
   title: string;
-  /** milliseconds */
+  /** in epoch milliseconds */
   createdAt: number;
   updatedAt: number;
   deletedAt?: number;
-  /** the chat that started this one */
+  /** the id of the chat that started this one */
   parentSessionId?: string;
-  /** absent or "normal" for ordinary chats */
+  /** undefined or "normal" for ordinary chats */
   sessionType?: string;
   groupId?: string;
   groupName?: string;
@@ -16,7 +16,7 @@ export interface ChatRecord {
 
 export interface ChatPagination {
   loadedOffset: number;
-  /** null until the first page */
+  /** null until the first page is loaded */
   total: number | null;
   hasMore: boolean;
   isLoading: boolean;
@@ -27,7 +27,7 @@ export interface ChatRegistry {
   pagination: ChatPagination;
   upsertChats(records: ChatRecord[]): void;
   replaceAllChats(records: ChatRecord[]): void;
-  /** The chat is gone from the project. */
+  /** Removes a chat that no longer belongs to the project. */
   forgetChat(chatId: string): void;
   touchChat(chatId: string): void;
   renameChat(chatId: string, title: string): Promise<boolean>;

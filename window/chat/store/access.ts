@@ -3,18 +3,18 @@ import { findMessage, replaceMessages } from "../messages/messageList";
 import { type ChatSessionState, createChatState } from "./chatState";
 import type { ChatStore } from "./types";
 
-/** How the store's actions read and change its chats. Every change is published to the views. */
+/** Functions with which the store's actions read and change its chats. */
 export interface ChatAccess {
   get(): ChatStore;
-  /** tells the views of a change; without fields, selectors that read the maps look again */
+  /** informs the views of a change; without `fields`, the selectors read the maps again */
   publish(fields?: Partial<ChatStore>): void;
   isActive(sessionId: string): boolean;
   messagesOf(sessionId: string): ChatMessage[] | undefined;
   stateOf(sessionId: string): ChatSessionState | undefined;
   install(sessionId: string, change: { messages?: ChatMessage[]; state?: ChatSessionState }): void;
-  /** lays fields over the chat's state, a default one when there is none */
+  /** changes fields of the chat's state, or of a new default state if the chat has none */
   patchState(sessionId: string, patch: Partial<ChatSessionState>): void;
-  /** puts a message in the place of its earlier self; the others stay the same objects */
+  /** replaces the message with the same id; all others stay the same objects */
   replaceMessage(sessionId: string, message: ChatMessage): void;
   findMessage(sessionId: string, messageId: string | null | undefined): ChatMessage | undefined;
 }

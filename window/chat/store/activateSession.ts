@@ -1,6 +1,6 @@
 import { chatStore } from "./chatStore";
 
-/** The user is in this chat now. */
+/** Makes this chat the active one. */
 export function activateSessionInStores(sessionId: string | null | undefined): void {
   const { getActiveSessionId, setActiveSession } = chatStore.getState();
   if (sessionId && getActiveSessionId() !== sessionId) setActiveSession(sessionId);

@@ -5,12 +5,12 @@ import { findMessage } from "../messages/messageList";
 import { chatPersistence } from "../persistence/chatPersistence";
 import type { ChatAccess } from "./access";
 
-/** Whether the host places new messages itself and answers the whole history. */
+/** Whether the host adds new messages to the tree itself and returns the whole history. */
 export const hostAppendsNodes = (): boolean => Boolean(hostAPI().appendConversationNode);
 
 /**
- * Has the host append a message and takes over its history. What still streams is written first: the
- * answer would otherwise put an older text in its place.
+ * Lets the host add a message, and accepts the history that it returns. Streamed updates are stored first, since the
+ * returned history would otherwise replace them with older text.
  */
 export async function appendNode(
   chats: ChatAccess,

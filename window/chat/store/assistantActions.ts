@@ -17,7 +17,7 @@ import { payloadToolCallId } from "../messages/toolNames";
 import { changeReply, type ReplyEdit } from "./changeReply";
 import type { StoreParts } from "./parts";
 
-/** Each update of a reply resolves before the host has it; the turn's end waits for that. */
+/** Changes replies. The promises resolve before the host has stored the change; the end of the turn waits for that. */
 export interface AssistantActions {
   updateMessageMainResponse(
     chatId: string,
@@ -27,7 +27,7 @@ export interface AssistantActions {
   ): Promise<void>;
   _convertParsedContentToMessageContent(blocks: StreamBlock[]): ResponseContentItem[];
   updateMessageToolEvents(chatId: string, messageId: string, events: ToolEvent[]): Promise<void>;
-  /** how many segments were removed */
+  /** returns the number of removed segments */
   discardProvisionalToolCalls(chatId: string, messageId: string, toolCallIds: string[]): Promise<number>;
   updateMessageFileSelect(
     chatId: string,
@@ -37,7 +37,7 @@ export interface AssistantActions {
     modelUsed?: string,
   ): Promise<void>;
   updateMessageExplanationCost(chatId: string, messageId: string, cost: number): Promise<void>;
-  /** A text can hold several commands, so it needs to know which one ran. */
+  /** Marks a command as run. `index` is needed since a text can contain several commands. */
   setTerminalCommandHasRun(
     chatId: string,
     messageId: string,
@@ -59,7 +59,7 @@ const callIdOf = (segment: ResponseContentItem): string | undefined =>
     ? segment.content.toolCallId || payloadToolCallId(segment.content.payload)
     : undefined;
 
-/** File edits, and what the window added itself, stay when the stream no longer lists them. */
+/** Whether a segment stays when the stream no longer contains it, as file edits and the window's own events do. */
 function outlivesStream(segment: ResponseContentItem, streamedIds: ReadonlySet<string>): boolean {
   if (segment.type !== "tool_event") return false;
   if (segment.content.synthetic) return true;
@@ -116,7 +116,10 @@ function noteRun(
 export function createAssistantActions(parts: StoreParts): AssistantActions {
   const { chats, history } = parts;
 
-  /** The reply gets copies, since the values may go on changing elsewhere. What is equal stays as it is. */
+  /**
+   * Stores copies of the values, since the caller may change them later. Equal parts of the reply stay the same
+   * objects.
+   */
   const change = (chatId: string, messageId: string, edit: ReplyEdit) =>
     changeReply(parts, chatId, messageId, (data, message) => {
       const next = edit(data, message);

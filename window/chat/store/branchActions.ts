@@ -10,27 +10,27 @@ import type { SessionMutationBuilder } from "./historyLink";
 import type { StoreParts } from "./parts";
 import { reuseEqualList } from "./reuseEqual";
 
-/** The path through the message tree that the user sees. */
+/** Reads and changes the shown path through the message tree. */
 export interface BranchActions {
-  /** without compact nodes and hidden user messages; the same list as long as it holds the same */
+  /** without summaries and hidden user messages; returns the same list until its content changes */
   getVisibleMessageIds(sessionId: string): string[];
-  /** the store's own messages, not to be changed; compact and hidden nodes included */
+  /** the store's own messages, including summaries and hidden ones; don't change them */
   getBranchMessages(sessionId: string): ChatMessage[];
-  /** copies of them */
+  /** copies of the shown messages */
   getVisibleMessages(sessionId: string): ChatMessage[];
   getVisibleLeafMessageId(sessionId: string): string | null;
   getActiveBranchLeafMessageId(sessionId: string): string | null;
   updateActiveBranchPath(sessionId: string, path: string[]): void;
   navigateToBranch(sessionId: string, parentId: string, childId: string): Promise<void>;
   cycleBranch(sessionId: string, parentId: string, direction: "next" | "prev"): Promise<void>;
-  /** forgets selections that the tree doesn't bear out */
+  /** removes selections of messages that aren't in the tree */
   validateAndApplyBranchSelections(sessionId: string): void;
 }
 
 export function createBranchActions({ chats, history }: StoreParts): BranchActions {
   const visibleIds = new Map<string, string[]>();
 
-  /** A chat that is kept by revisions has its path from the host; any other path comes from the selections. */
+  /** With revision numbers, the host determines the path. Otherwise, it's calculated from the selections. */
   function visiblePath(sessionId: string): string[] {
     const { historyRevision, activeBranchPath, branchSelections } = chats.stateOf(sessionId) ?? {};
     return historyRevision !== undefined && activeBranchPath
@@ -61,7 +61,7 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
 
   const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
 
-  /** If the host doesn't take the choice, it holds until the host's next snapshot. */
+  /** If the host can't store the selection, it's kept until the host's next snapshot. */
   async function selectBranch(
     sessionId: string,
     parentId: string,

@@ -1,6 +1,9 @@
 const RECHECK_MS = 150;
 
-/** Checks a chat's branch selections once its messages have settled; one check at a time for each chat. */
+/**
+ * Checks a chat's branch selections after its messages have stopped changing. Each chat has at most one waiting
+ * check.
+ */
 export function createBranchRechecks(check: (sessionId: string) => void) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
 

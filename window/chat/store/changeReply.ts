@@ -3,15 +3,15 @@ import { type AssistantMessage, isUserMessage } from "../messages/messageKinds";
 import type { SessionMutationBuilder } from "./historyLink";
 import type { StoreParts } from "./parts";
 
-/** Answers the reply's new data, or nothing to leave it as it is. */
+/** Returns the reply's new data, or undefined to leave the reply unchanged. */
 export type ReplyEdit = (
   data: AssistantMessageData,
   message: ChatMessage,
 ) => AssistantMessageData | undefined;
 
 /**
- * Changes one reply in the window and writes it, together with other streamed updates unless told
- * otherwise. The work doesn't grow with the chat. Answers whether anything changed.
+ * Changes one reply in the window and stores it, by default together with other streamed updates. Returns whether
+ * anything changed. This takes no longer in a long chat.
  */
 export async function changeReply(
   { chats, history }: StoreParts,

@@ -10,10 +10,10 @@ interface TransientRetryWait {
   [field: string]: unknown;
 }
 
-/** What a chat knows besides its messages. */
+/** A chat's state, without its messages. */
 export interface ChatSessionState {
   isGenerating: boolean;
-  /** names the running turn towards the host */
+  /** identifies the running turn to the host */
   turnToken: string | null;
   hasError: boolean;
   lastErrorMessage: string | null;
@@ -21,39 +21,39 @@ export interface ChatSessionState {
   openedFileDiff: string | null;
   openedFileDiffToolCallId: string | null;
   openedMessageInDiffUI: string | null;
-  /** the automatic file selection of a turn is running */
+  /** whether a turn's automatic file selection is running */
   autoSelectRunning: boolean;
   selectedPaths: string[];
-  /** parent id to the child that is shown; a parent without an entry shows its newest child */
+  /** the id of the shown child for each parent's id; without an entry, the newest child is shown */
   branchSelections: Record<string, string>;
   mainModelPreset: ModelPreset | null;
   mergeModelPreset: ModelPreset | null;
   activeWorkflowRunId: string | null;
   activeWorkflowPhase: string | null;
   approvedPlan: ApprovedPlan | null;
-  /** always `contextCompactingCount > 0` */
+  /** always equals `contextCompactingCount > 0` */
   contextCompacting: boolean;
   contextCompactingCount: number;
-  /** an edit that the user has reviewed; its open question is answered once the chat is shown again */
+  /** an edit that the user has reviewed; its open question is answered when the chat is shown again */
   pendingAutoFinalize: { toolCallId: string; messageId: string } | null;
   rateLimitWait: RateLimitSnapshot | null;
   transientRetryWait: TransientRetryWait | null;
   liveLastRoundPromptTokens: number | null;
   lastApiPromptTokens: number | null;
-  /** the user's text while its turn is being admitted */
+  /** the user's text until the host has admitted its turn */
   pendingUserTurn: { text: string } | null;
 
-  /** ids from the root to the visible leaf */
+  /** the ids from the root to the last shown message */
   activeBranchPath?: string[];
-  /** of the newest snapshot that was accepted or acknowledged */
+  /** the revision of the host's newest known snapshot */
   historyRevision?: number;
   permissionMode?: PermissionMode;
-  /** its messages are here, or it has none */
+  /** whether the messages are loaded, or the chat has none */
   _messagesLoaded?: boolean;
-  /** why they aren't, since the last load has failed */
+  /** the error of the last attempt to load the messages */
   _loadFailure?: string;
   _permissionsLoaded?: boolean;
-  /** a later restore must not overwrite the presets */
+  /** if true, restoring the chat must not overwrite the models */
   _modelPresetsRestoredOrUserSelected?: boolean;
   _modelLoadAttempted?: boolean;
 }

@@ -28,7 +28,7 @@ import { createUserMessageActions } from "./userMessageActions";
 
 let history: HistoryLink;
 
-/** The window's one owner of conversations. */
+/** All conversations of the window. */
 export const chatStore: ChatStoreApi = create<ChatStore>()(
   subscribeWithSelector((set, get, api) => {
     const chats = createAccess(get, set);

@@ -5,9 +5,9 @@ import { ensureChatExists } from "../persistence/materialize";
 import type { StoreParts } from "./parts";
 
 export interface CloneActions {
-  /** copies what is visible in one chat into another, in this window only */
+  /** copies the shown messages of one chat into another, only in this window */
   cloneMessagesIntoSession(sourceChatId: string, targetChatId: string): void;
-  /** gives the host the messages that were copied into a new chat, which it doesn't know yet */
+  /** stores the messages that were copied into a new chat with the host */
   storeClonedMessages(chatId: string): Promise<void>;
 }
 

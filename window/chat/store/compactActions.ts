@@ -10,11 +10,11 @@ export interface CompactActions {
   setIntraTurnSummary(chatId: string, messageId: string, summary: IntraTurnSummary | null): Promise<void>;
 }
 
-/** what was measured before a summary no longer holds */
+/** sizes measured before a summary are no longer valid */
 const UNMEASURED = { liveLastRoundPromptTokens: null, lastApiPromptTokens: null };
 
 export function createCompactActions({ chats, history }: StoreParts): CompactActions {
-  /** on a host without appends: the node joins what the user sees */
+  /** for a host that can't add messages itself: adds the summary after the shown messages */
   async function appendHere(chatId: string, given: ChatMessage): Promise<void> {
     const parentId = chats.get().getVisibleLeafMessageId(chatId) ?? given.parent_id;
     const node = { ...given, parent_id: parentId };
@@ -43,7 +43,7 @@ export function createCompactActions({ chats, history }: StoreParts): CompactAct
       });
   }
 
-  /** Lays fields over a message's data; the window keeps them when the host doesn't take them. */
+  /** Changes fields of a message's data. The window keeps the change even if the host can't store it. */
   async function patchData(chatId: string, messageId: string, patch: object): Promise<boolean> {
     const builder = history.mutationBuilder(chatId, [messageId]);
     const message = chats.findMessage(chatId, messageId);

@@ -18,15 +18,15 @@ import {
   withResult,
 } from "../messages/openCalls";
 
-/** A chat that shows a running subagent holds this message; the host writes it. */
+/** The id of the message that shows a running agent's work in its chat. The host writes this message. */
 export const liveSubagentId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
 
 const isOpen = ({ isStreaming, stopReason }: AssistantMessageData): boolean => isStreaming && !stopReason;
 
 /**
- * A turn that went down with its window or with the host has left its reply as if it still went on. The reply
- * gets the calls that the host has on record, and ends. One whose question can still be answered stays open,
- * unless the next turn begins. Messages that need nothing stay the objects they are.
+ * Ends replies that were left unfinished when their window or the host closed. Each reply gets the calls that the
+ * host has recorded. A reply whose question can still be answered stays open until the next turn begins. Messages
+ * that need no change stay the same objects.
  */
 export async function endAbandonedReplies(
   projectPath: string,
@@ -50,7 +50,7 @@ export async function endAbandonedReplies(
     if (!isAbandoned(message)) return message;
     const data = message.messageData;
     if (!isOpen(data)) return { ...message, messageData: stopOpenCalls(data, CALL_BROKEN_OFF) };
-    // A turn has several replies when the user wrote into it. Calls that an earlier one holds aren't added again.
+    // A turn has several replies if the user wrote into it. Calls that an earlier reply contains aren't added again.
     const earlier = messages.slice(first, index).filter(isAssistantMessage);
     const told = new Set(
       earlier.flatMap((reply) => callsOf(reply.messageData)).map(({ toolCallId }) => toolCallId),
@@ -83,7 +83,7 @@ function endReply(
       return isNextTurn ? withResult(call, stoppedResult(CALL_UNANSWERED, undefined)) : call;
     }
     const { liveOutput = "" } = call.payload;
-    // Of a long output the host's record has only the beginning, and the reply only the end.
+    // For a long output, the host has only the beginning, and the reply only the end.
     const output = printed.includes(liveOutput) ? printed : liveOutput;
     return withResult(call, result ?? stoppedResult(CALL_BROKEN_OFF, output));
   });

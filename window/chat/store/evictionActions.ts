@@ -5,9 +5,9 @@ import { isAssistantMessage } from "../messages/messageKinds";
 import { replaceMessages } from "../messages/messageList";
 import type { StoreParts } from "./parts";
 
-/** Marks tool results whose content prompts replace by a short stub. Marks are never taken back. */
+/** Marks tool results that prompts replace with a short text. Marks are never removed. */
 export interface EvictionActions {
-  /** the message id only serves the log: every reply is searched */
+  /** `hintMessageId` is only used for the log, since every reply is searched */
   markToolResultsEvicted(
     chatId: string,
     hintMessageId: string,

@@ -4,8 +4,8 @@ import { registerSelectionPersistence, useFileBrowserStore } from "../../files";
 import type { ChatStoreApi } from "./types";
 
 /**
- * The file browser hands each change of a chat's selection to the chat store, and shows what the active
- * chat then has. A browser without an owner keeps a selection of its own.
+ * Connects the file browser's selection with the chats. The chat store saves each change for its chat, and the file
+ * browser shows the active chat's selection. Without an active chat, the file browser keeps its own selection.
  */
 export function joinFileBrowser(chatStore: ChatStoreApi): void {
   registerSelectionPersistence(({ owner, paths }) => {

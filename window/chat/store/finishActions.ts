@@ -45,17 +45,17 @@ interface DiscardedUsage {
 
 export interface FinishActions {
   finalizeAssistantMessage(chatId: string, messageId: string, input: Finalisation): Promise<void>;
-  /** before a turn begins: ends what an earlier one has left open */
+  /** ends replies that earlier turns left open; called before a turn begins */
   endOpenReplies(chatId: string): Promise<void>;
-  /** stores the result of a call whose turn is gone, and answers the reply that holds it */
+  /** stores the result of a call whose turn has ended, and returns the id of the reply that contains it */
   finishCall(
     chatId: string,
     call: NonNullable<PermissionRequest["toolCall"]>,
     result: ToolPayload,
   ): Promise<string | undefined>;
-  /** removes a reply that holds nothing; answers false if it stays, for example since its cost would get lost */
+  /** removes an empty reply; returns false if it stays, for example because its cost would be lost */
   discardEmptyAssistantMessage(chatId: string, messageId: string, usage?: DiscardedUsage): Promise<boolean>;
-  /** lays values over a reply that the host has stored already */
+  /** sets the usage and cost of a reply that the host has already stored */
   applyCommittedTurnOutcome(chatId: string, messageId: string, outcome: Partial<TurnOutcome>): boolean;
 }
 
@@ -99,7 +99,7 @@ function finalise(
 export function createFinishActions(parts: StoreParts): FinishActions {
   const { chats, history } = parts;
 
-  /** the nearest message before the reply that can carry its cost */
+  /** the nearest earlier reply or summary, which can take over the removed reply's cost */
   function findReceiver(chatId: string, reply: ChatMessage): ChatMessage | undefined {
     const messages = chats.messagesOf(chatId) ?? [];
     const receiverId = pathToMessage(messages, reply.parent_id).findLast(

@@ -10,14 +10,14 @@ import { chatPersistence } from "../persistence/chatPersistence";
 import type { StoreParts } from "./parts";
 
 export interface HistoryActions {
-  /** takes the host's copy of the chat, unless a newer one is known */
+  /** accepts the host's copy of the chat, unless the window has a newer one */
   acceptConversationSnapshot(sessionId: string, snapshot: ConversationSnapshot): void;
   replaceAssistantResponseContent(
     sessionId: string,
     messageId: string,
     segments: ResponseContentItem[],
   ): Promise<void>;
-  /** deletes the message and all that follow it in stored order; false when it isn't stored that way */
+  /** deletes the message and all that are stored after it; returns false if the message isn't found */
   clearHistorySinceMessage(sessionId: string, messageId: string): Promise<boolean>;
 }
 

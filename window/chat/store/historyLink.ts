@@ -14,29 +14,29 @@ import { isSameProjectPath } from "../persistence/projectPath";
 import type { OnCommitted, WriteOptions } from "../persistence/types";
 import type { ChatAccess } from "./access";
 
-/** Made before an action changes messages; afterwards it tells the change to the write service. */
+/** Created before an action changes messages. Afterwards, it returns the change in the form in which it's stored. */
 export type SessionMutationBuilder = (
   changed: readonly ChatMessage[],
   options?: MutationOptions,
 ) => Required<Pick<WriteOptions, "mutation" | "onCommitted">>;
 
-/** Joins the store's messages with the host's revisions of them. */
+/** Connects the store's messages with the host's revisions. */
 export interface HistoryLink {
   acknowledger(projectPath: string, chatId: string): OnCommitted;
   forget(projectPath: string | null, chatId: string): void;
   /**
-   * Call it before changing messages. It answers nothing when the host takes whole lists, and throws for a chat
-   * that hasn't been loaded. With ids, only those messages may change.
+   * Call this before changing messages. Returns undefined if the host receives whole lists, and throws if the chat
+   * hasn't been loaded. With `messageIds`, only those messages may change.
    */
   mutationBuilder(sessionId: string, messageIds?: readonly string[]): SessionMutationBuilder | undefined;
-  /** together with other streamed updates, unless immediate */
+  /** stores a message together with other streamed updates, or at once with `immediate` */
   upsertMessage(
     sessionId: string,
     messageId: string,
     builder: SessionMutationBuilder | undefined,
     immediate?: boolean,
   ): Promise<void>;
-  /** at once: the changed messages, or the whole list on a host that takes those */
+  /** stores the changed messages at once, or the whole list if the host needs that */
   saveMessages(
     sessionId: string,
     changed: readonly ChatMessage[],
@@ -55,7 +55,7 @@ export function createHistoryLink(chats: ChatAccess): HistoryLink {
     const acknowledge =
       acknowledgers.get(key) ??
       ((snapshot: ConversationSnapshot) => {
-        // the window may have dropped the chat before the host confirmed the write
+        // the window may have closed the chat before the host confirmed the write
         if (!chats.stateOf(chatId) && !chats.messagesOf(chatId)) return;
         if ((histories.get(key)?.revision ?? -1) > snapshot.revision) return;
         histories.set(key, acknowledgeSnapshot(snapshot));

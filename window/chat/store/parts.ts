@@ -3,12 +3,12 @@ import type { BranchRechecks } from "./branchRechecks";
 import type { HistoryLink } from "./historyLink";
 import type { ProjectMap } from "./projectMap";
 
-/** What the store's groups of actions share. */
+/** Objects that all groups of the store's actions share. */
 export interface StoreParts {
   chats: ChatAccess;
   history: HistoryLink;
   projects: ProjectMap;
   rechecks: BranchRechecks;
-  /** the restores of chats' states that are under way */
+  /** the chats whose state is being restored */
   restores: Map<string, { projectPath: string; end: Promise<void> }>;
 }

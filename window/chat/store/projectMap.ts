@@ -5,15 +5,15 @@ const STORAGE_KEY = "vantre.sessionProjects.v1";
 const MAX_ENTRIES = 4000;
 
 /**
- * Which project each chat belongs to. All windows share the stored map: a save lays this window's entries
- * over what the others wrote meanwhile, and the oldest entries go when there are too many.
+ * Stores which project each chat belongs to. All windows share the stored map, so a save adds this window's entries
+ * to those that the others have stored. If there are too many, the oldest are removed.
  */
 export function createProjectMap() {
   const projects = readStored();
   const deleted = new Set<string>();
   let isSaving = false;
 
-  /** saves once after the present task, however many changes that makes */
+  /** saves once at the end of the current task, even after several changes */
   function requestSave(): void {
     if (isSaving) return;
     isSaving = true;
@@ -35,7 +35,7 @@ export function createProjectMap() {
     try {
       writeLocalStorage(STORAGE_KEY, JSON.stringify(Object.fromEntries(kept)));
     } catch {
-      // the next change writes it all again
+      // the next change saves all entries again
     }
   }
 

@@ -5,15 +5,17 @@ import { getUserMessageText } from "../messages/userMessageText";
 import type { ChatAccess } from "./access";
 import type { ChatSessionState } from "./chatState";
 
-/** What these answer belongs to the store and mustn't be changed, except where it's said to be a copy. */
+/**
+ * These functions return the store's own objects, which must not be changed, unless a comment says that it's a copy.
+ */
 export interface ReadActions {
   getActiveSessionId(): string | null;
   getChatStateBySession(sessionId: string): ChatSessionState | null;
   getBranchSelections(sessionId: string): Record<string, string> | undefined;
   getMessage(sessionId: string, messageId: string): ChatMessage | null;
-  /** copies of all messages, every branch included */
+  /** copies of all messages in all branches */
   getMessages(sessionId: string): ChatMessage[];
-  /** whether it is the last message that isn't a compact node, in stored order */
+  /** whether this is the last stored message, not counting summaries */
   isMessageLatest(sessionId: string, messageId: string): boolean;
   getUserMessageText(message: ChatMessage, variantKey?: string): string;
 }
@@ -21,7 +23,7 @@ export interface ReadActions {
 export function createReadActions(chats: ChatAccess): ReadActions {
   const reviewsAsChat = new WeakMap<ChatSessionState, ChatSessionState>();
 
-  /** the same copy for the same state, so that views don't redraw for nothing */
+  /** returns the same copy for the same state, so that views don't redraw unnecessarily */
   function withoutReview(state: ChatSessionState): ChatSessionState {
     if (state.viewMode !== "review") return state;
     const copy = reviewsAsChat.get(state) ?? { ...state, viewMode: "chat" };

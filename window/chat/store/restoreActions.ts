@@ -14,9 +14,9 @@ import { endAbandonedReplies, liveSubagentId } from "./endAbandonedReplies";
 import type { StoreParts } from "./parts";
 
 export interface RestoreActions {
-  /** one load at a time for each chat; rejects when the host can't answer */
+  /** loads the messages once, even if called several times; rejects if the host fails */
   _restoreChatMessages(sessionId: string): Promise<void>;
-  /** one at a time for each chat, and whoever asks meanwhile waits for it; never rejects */
+  /** restores the state once, even if called several times; never rejects */
   _restoreChatState(sessionId: string): Promise<void>;
 }
 
@@ -39,17 +39,20 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
 
     const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);
     void attemptStep(() => needs.loadFileDiffsOfChat(sessionId));
-    // A running subagent's reply is newer here than in the stored messages, which would replace it.
+    // A running agent's reply is newer here than in the stored messages, which would replace it.
     if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
     if (stored) acceptConversationSnapshot(sessionId, stored);
     else setMessages(sessionId, upgraded);
   }
 
-  /** Whether this window has changes that the host's answer can't contain yet. */
+  /** Whether this window has changes that the host's response can't contain yet. */
   const isAhead = (sessionId: string): boolean =>
     Boolean(chats.messagesOf(sessionId)?.length) && chatPersistence.hasPendingWrites(sessionId);
 
-  /** The snapshot that then holds: the one with the upgraded messages when the host took them. */
+  /**
+   * Stores messages that were converted to the current format. Returns the new snapshot, or the old one if that
+   * fails.
+   */
   async function storeUpgraded(
     projectPath: string,
     sessionId: string,
@@ -76,13 +79,14 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
   async function restoreState(sessionId: string, projectPath: string): Promise<void> {
     if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
-    // Until the host knows a chat, what was chosen in it is kept in this window alone.
+    // Until the host has created the chat, the user's choices exist only in this window.
     const isOnlyHere = isEphemeralChat(projectPath, sessionId);
-    // This doesn't ask whether the window still shows the project: a turn may be waiting for the chat's model.
+    // The window may show another project by now. The state is still needed, since a turn may be waiting for the
+    // chat's model.
     const isWanted = () =>
       chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
 
-    /** Loads one record and applies it, unless the restore is no longer wanted. Answers whether to go on. */
+    /** Loads one value and applies it, unless the restore is no longer needed. Returns whether to continue. */
     async function step<T>(
       what: string,
       load: () => Promise<T>,
@@ -149,7 +153,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
         ),
       () => restorePresets(),
       async () => {
-        // Most histories bring their path. Any other can be checked only once the messages are there.
+        // Most histories contain their path. Otherwise, the path can only be checked once the messages are loaded.
         await loading.get(sessionId)?.catch(() => {});
         if (chats.stateOf(sessionId)?.historyRevision !== undefined) return true;
         return step(
@@ -184,7 +188,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     for (const run of steps) if (!(await run())) return;
   }
 
-  /** The stored path as far as its messages exist, else the one that the stored selections give. */
+  /** The stored path if its messages exist, or else the path that the stored selections give. */
   async function loadPath(projectPath: string, sessionId: string): Promise<string[]> {
     const stored = await chatPersistence.loadActiveBranchPathForPath(projectPath, sessionId);
     const messages = chats.messagesOf(sessionId) ?? [];

@@ -4,7 +4,7 @@ import { chatPersistence } from "../persistence/chatPersistence";
 import type { ChatAccess } from "./access";
 import type { BranchRechecks } from "./branchRechecks";
 
-/** Takes over the branches that the host last showed, where nothing else has been chosen since. */
+/** Restores the stored branch selections, except where the user has selected another branch since. */
 export async function restoreBranchSelections(
   chats: ChatAccess,
   rechecks: BranchRechecks,
@@ -22,7 +22,8 @@ export async function restoreBranchSelections(
       .slice(1)
       .flatMap(({ id }, index) => (path[index].children_id.includes(id) ? [[path[index].id, id]] : []));
     const branchSelections = { ...Object.fromEntries(derived), ...state.branchSelections };
-    // A new object has all that depends on the branches worked out again, so it's set only when it holds more.
+    // A new object would cause everything that depends on the branches to be recalculated, so it's only set if it
+    // adds entries.
     if (Object.keys(branchSelections).length > Object.keys(state.branchSelections ?? {}).length)
       chats.patchState(sessionId, { branchSelections });
     rechecks.arm(sessionId);

@@ -4,7 +4,7 @@ import { isSameProjectPath } from "../persistence/projectPath";
 import type { StoreParts } from "./parts";
 import { reuseEqualList } from "./reuseEqual";
 
-/** The files chosen as context for a chat. `persist` is true unless it is given as false. */
+/** The files selected as context for a chat. `persist` is true by default. */
 export interface SelectionActions {
   setSelectedPaths(paths: Iterable<string>): void;
   setSelectedPathsForChat(

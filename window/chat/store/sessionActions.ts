@@ -10,21 +10,21 @@ import type { StoreParts } from "./parts";
 import { restoreBranchSelections } from "./restoreBranchSelections";
 import { listBusySessions } from "./stateActions";
 
-/** Which chats the window holds, which one is active and where each belongs. */
+/** Determines which chats are loaded, which one is active and which project each belongs to. */
 export interface SessionActions {
-  /** the chat's recorded project, else the one that the window shows */
+  /** the chat's stored project, or else the window's current one */
   getSessionProject(sessionId: string | null | undefined): string | null;
-  /** as `getSessionProject`, but a chat that isn't active must have a recorded project */
+  /** like `getSessionProject`, but only the active chat can use the window's current project */
   getOwnedSessionProject(sessionId: string | null | undefined): string | null;
   setSessionProject(sessionId: string, projectPath: string): void;
   setCurrentPath(path: string | null): void;
   setActiveSession(sessionId: string): void;
-  /** The user is in no chat, and no pane shows one. */
+  /** Makes no chat the active one, for when no pane shows a chat. */
   leaveActiveSession(): void;
-  /** gives the chat an empty list and a default state without making it active */
+  /** creates an empty message list and a default state, without making the chat active */
   ensureSessionInitialized(sessionId: string): void;
   ensureSessionHydrated(sessionId: string): Promise<void>;
-  /** drops chats that aren't open; with a project, only those that may belong to it */
+  /** unloads chats that aren't open; with a project, only chats that may belong to it */
   ensureSessionsSynced(
     openIds: ReadonlySet<string>,
     restoreIds: ReadonlySet<string>,
@@ -56,7 +56,7 @@ export function createSessionActions({
     if (!_stateBySession.has(sessionId)) _stateBySession.set(sessionId, createChatState());
   }
 
-  /** Drops a chat's messages and state. If it's the active chat, it stays active, but empty. */
+  /** Removes a chat's messages and state. The active chat stays active, but is empty. */
   function forgetSlots(sessionId: string): void {
     restores.delete(sessionId);
     rechecks.cancel(sessionId);
@@ -69,7 +69,7 @@ export function createSessionActions({
     const projectPath = getSessionProject(sessionId);
     const { setSelectedPathsForActiveChat } = chats.get();
     const fileBrowser = useFileBrowserStore.getState();
-    // What was ticked while no chat was in front is meant for the next one.
+    // Files that the user selected while no chat was active are meant for the next chat.
     const ticked = fileBrowser.selectionOwner ? [] : [...fileBrowser.selectedPaths];
     const own = chats.stateOf(sessionId)?.selectedPaths ?? [];
     const paths = projectPath ? [...new Set([...own, ...ticked])] : [];
@@ -139,7 +139,7 @@ export function createSessionActions({
       };
       const { _messagesBySession, _stateBySession, _activeSessionId } = chats.get();
       const isGenerating = (sessionId: string) => chats.stateOf(sessionId)?.isGenerating === true;
-      // a task graph goes on writing into chats whose tabs the user has closed
+      // a task graph continues to write into chats whose tabs the user has closed
       for (const sessionId of new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]))
         if (
           !openIds.has(sessionId) &&
@@ -152,7 +152,7 @@ export function createSessionActions({
         if (projectPath) projects.record(sessionId, projectPath);
         ensureSlots(sessionId);
         if (!restoreIds.has(sessionId)) continue;
-        // a reply that is streaming in is newer here than on the host
+        // a reply that is being streamed is newer here than on the host
         const isStreaming = isGenerating(sessionId) && Boolean(chats.messagesOf(sessionId)?.length);
         if (!isStreaming) restoreMessages(sessionId);
         void chats.get()._restoreChatState(sessionId);

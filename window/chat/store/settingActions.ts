@@ -9,13 +9,13 @@ export interface SettingActions {
   setApprovedPlan(sessionId: string, plan: ApprovedPlan, metadata?: Record<string, unknown>): void;
   clearApprovedPlan(sessionId: string): void;
   updateTaskStatus(sessionId: string, taskId: string, status: string, result?: unknown): void;
-  /** a merge preset that isn't given stays as it is */
+  /** without `mergePreset`, the chat's helper model stays the same */
   setSessionModelPresets(
     sessionId: string,
     mainPreset: ModelPreset | null,
     mergePreset?: ModelPreset | null,
   ): Promise<void>;
-  /** answers the mode when it was read from the host by this call */
+  /** returns the mode if this call has read it from the host */
   ensureChatPermissionsHydrated(sessionId: string): Promise<PermissionMode | undefined>;
 }
 

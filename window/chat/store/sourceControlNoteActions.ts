@@ -3,7 +3,7 @@ import { isAssistantMessage } from "../messages/messageKinds";
 import { changeReply } from "./changeReply";
 import type { StoreParts } from "./parts";
 
-/** Notes of automatic commits and pushes on a chat's last reply, once its turn has ended. */
+/** Adds notes about automatic commits and pushes to a chat's last reply, after its turn has ended. */
 export interface SourceControlNoteActions {
   appendAutoCommitEvent(
     chatId: string,

@@ -5,7 +5,7 @@ import { reuseEqualList } from "./reuseEqual";
 import type { ChatStoreFields, ImageCarouselState } from "./types";
 
 export interface StateActions {
-  /** without a chat id, of the active chat; a field named without a value becomes absent */
+  /** without a chat id, changes the active chat; a field set to undefined is removed */
   updateChatState(partial: Partial<ChatSessionState>, sessionId?: string | null): void;
   setViewMode(mode: ChatSessionState["viewMode"], sessionId?: string | null): void;
   beginContextCompacting(sessionId?: string | null): void;
@@ -14,7 +14,7 @@ export interface StateActions {
   setImageCarouselState(state: ImageCarouselState | null): void;
 }
 
-/** The chats whose turn runs, and those whose last turn failed. */
+/** Lists the chats with a running turn, and those whose last turn failed. */
 export function listBusySessions({
   _stateBySession,
   generatingSessionIds,

@@ -8,7 +8,7 @@ import { appendNode, hostAppendsNodes, requireAppended } from "./appendNode";
 import type { StoreParts } from "./parts";
 
 export interface NewAssistantStub {
-  /** the model request that will fill the reply */
+  /** the id of the model request that will write the reply */
   streamJobId: string;
   parentId?: string | null;
   turnToken?: string;
@@ -16,14 +16,14 @@ export interface NewAssistantStub {
   retryMessage?: string;
   isContinuation?: boolean;
   modelLabel?: string;
-  /** the text of the parent that this reply answers */
+  /** the version of the user's message that this reply answers */
   parentVariantSnapshot?: Pick<UserMessageVariant, "text" | "llmTextOverride" | "images" | "fileAttachments">;
-  /** the reply follows a message steered into a running turn */
+  /** whether the reply follows a message that the user sent into the running turn */
   continuesTurn?: boolean;
 }
 
 export interface StubActions {
-  /** an empty reply, which a model request then fills */
+  /** adds an empty reply, which a model request then writes */
   addAssistantStub(chatId: string, input: NewAssistantStub): Promise<ChatMessage>;
 }
 
@@ -31,7 +31,7 @@ export function createStubActions({ chats }: StoreParts): StubActions {
   function createStub(chatId: string, input: NewAssistantStub, token: string | undefined): ChatMessage {
     const parentId = input.parentId || null;
     const held = chats.findMessage(chatId, token);
-    // a reply that the host wrote itself carries its turn's token
+    // if the host has already created the reply, the reply's id is the turn's token
     const takesOver = held && isAssistantMessage(held) && held.parent_id === parentId;
     return {
       id: takesOver ? held.id : crypto.randomUUID(),
@@ -51,7 +51,7 @@ export function createStubActions({ chats }: StoreParts): StubActions {
     };
   }
 
-  /** on a host without appends: the window places the reply and saves the whole list */
+  /** for a host that can't add messages itself: the window adds the reply and saves the whole list */
   async function appendHere(chatId: string, stub: ChatMessage, input: NewAssistantStub): Promise<void> {
     const projectPath = chats.get().getSessionProject(chatId);
     const parent = chats.findMessage(chatId, stub.parent_id);

@@ -4,11 +4,11 @@ import type { StoreParts } from "./parts";
 import { releaseTurnAfterWrites } from "./turnRelease";
 
 export interface TurnActions {
-  /** marks the chat as generating; answers the turn's token, a fresh one unless one was reserved */
+  /** marks the chat as generating, and returns the turn's token, which is new unless one was reserved */
   beginTurn(sessionId: string, extra?: Partial<ChatSessionState>, reservedToken?: string): string;
   /**
-   * Ends the turn and releases it with the host once everything is written. False when another turn
-   * has taken the chat over; null ends whatever runs, without a release.
+   * Ends the turn, and informs the host once everything is stored. Returns false if another turn has begun meanwhile.
+   * null as the token ends any turn without informing the host.
    */
   endTurn(sessionId: string, token: string | null, extra?: Partial<ChatSessionState>): boolean;
 }

@@ -5,10 +5,10 @@ import { chatPersistence } from "../persistence/chatPersistence";
 
 const HOLD_LIMIT_MS = 15_000;
 
-/** Work that belongs to a turn although the turn has ended, by the turn's token. */
+/** Work that still belongs to a turn after its end, by the turn's token. */
 const holds = new Map<string, Set<Promise<void>>>();
 
-/** The release of the turn waits for the promise, however it settles. */
+/** The turn is only released once the promise has settled. */
 export function registerTurnReleaseHold(turnToken: string, promise: Promise<unknown>): void {
   const held = holds.get(turnToken) ?? new Set();
   holds.set(turnToken, held);
@@ -35,7 +35,7 @@ async function drainHolds(turnToken: string): Promise<void> {
   clearTimeout(timer);
 }
 
-/** Gives the chat back to the host once everything of the turn is written, or has failed to be. */
+/** Tells the host that the turn is over, once all of its writes have finished or failed. */
 export async function releaseTurnAfterWrites(
   chatId: string,
   turnToken: string,

@@ -26,28 +26,27 @@ export interface ImageCarouselState {
 }
 
 /**
- * The window's conversations. The four maps are changed in place: select a chat's list or state from
- * them, not the map itself. Lists, messages and states are never changed in place, so an unchanged one
- * keeps its identity.
+ * The window's conversations. The four maps are changed in place, so select a chat's list or state from them, not the
+ * map itself. Lists, messages and states are never changed in place, so unchanged ones stay the same objects.
  */
 export interface ChatStoreFields {
-  /** of the active chat */
+  /** the active chat's state */
   chatState: ChatSessionState;
-  /** of the active chat */
+  /** the active chat's messages */
   chatMessages: ChatMessage[];
-  /** the project that the window shows */
+  /** the path of the project that the window shows */
   currentPath: string | null;
   imageCarouselState: ImageCarouselState | null;
-  /** sorted */
+  /** ids of chats with a running turn, sorted */
   generatingSessionIds: string[];
-  /** sorted */
+  /** ids of chats whose last turn failed, sorted */
   errorSessionIds: string[];
   _activeSessionId: string | null;
   _messagesBySession: Map<string, ChatMessage[]>;
   _stateBySession: Map<string, ChatSessionState>;
-  /** which reply a live model request writes */
+  /** the reply that each running model request writes */
   _streamJobIndex: Map<string, { sessionId: string; messageId: string }>;
-  /** the project that each chat belongs to */
+  /** the path of each chat's project */
   _projectBySession: Map<string, string>;
 }
 
@@ -70,7 +69,7 @@ export interface ChatStore
     StubActions,
     TurnActions,
     UserMessageActions {
-  /** called for each chat that began or ended generating */
+  /** called for each chat that starts or stops generating */
   subscribeToGeneratingChanges(
     callback: (sessionId: string, wasGenerating: boolean, isGenerating: boolean) => void,
   ): () => void;

@@ -10,11 +10,11 @@ export interface PermissionModeChange {
   chatId: string;
   projectPath: string;
   mode: PermissionMode;
-  /** also the mode of new chats from now on */
+  /** whether new chats also use this mode */
   remember?: boolean;
 }
 
-/** A chat gets the mode that another window gave it, whether it's shown here or not. */
+/** Applies permission modes that another window has set. */
 export const followPermissionModes = (): void =>
   void hostAPI().ipc?.on("llm:permission-mode-updated", (_event, { chatId, permissionMode }) => {
     const { getChatStateBySession, updateChatState } = chatStore.getState();
@@ -23,7 +23,9 @@ export const followPermissionModes = (): void =>
     void attemptStep(() => needs.updatePermissionModeForSession(chatId, permissionMode));
   });
 
-/** The new mode holds at once, in the running workflow too, and is taken back when the host refuses it. */
+/**
+ * Changes the mode at once, also for the running workflow, and restores the old mode if the host refuses the change.
+ */
 export async function updateChatPermissionMode({
   chatId,
   projectPath,

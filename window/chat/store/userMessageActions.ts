@@ -17,7 +17,7 @@ import type { StoreParts } from "./parts";
 
 interface NewUserMessage {
   text?: string;
-  /** sent to the model in place of the text */
+  /** the text that the model reads in place of `text` */
   llmTextOverride?: string;
   images?: string[];
   fileAttachments?: FileAttachment[];
@@ -27,12 +27,12 @@ interface NewUserMessage {
   fileMentionContext?: FileMentionContext[];
   modelLabel?: string;
   sentAs?: string[];
-  /** null makes a root; absent lets the store choose */
+  /** null creates a root; if undefined, the store chooses the parent */
   parentId?: string | null;
   children_id?: string[];
   timestamp?: Date;
   turnToken?: string;
-  /** the message is steered into a running turn */
+  /** whether the message was sent into a running turn */
   continuesTurn?: boolean;
 }
 
@@ -45,15 +45,15 @@ interface UserMessageChange {
 
 export interface UserMessageActions {
   addUserMessage(chatId: string, input: NewUserMessage): Promise<ChatMessage>;
-  /** keeps the texts from which the existing replies were made */
+  /** keeps the versions of the text that the existing replies answer */
   updateUserMessage(chatId: string, messageId: string, change: UserMessageChange): Promise<void>;
   addUserMessageVariant(chatId: string, messageId: string, variantKey: string, text: string): Promise<void>;
-  /** whether the text was taken */
+  /** returns whether the text was stored */
   setUserMessageLlmTextOverride(chatId: string, messageId: string, text: string): Promise<boolean>;
 }
 
 export function createUserMessageActions({ chats, history }: StoreParts): UserMessageActions {
-  /** A visible message that follows an unanswered one starts anew; a hidden one answers it. */
+  /** If the last message has no reply, a visible message becomes a new root, and a hidden one follows that message. */
   function chooseParent(chatId: string, { isHidden, toolResultForCallId }: NewUserMessage): string | null {
     const leaf = chats.findMessage(chatId, chats.get().getActiveBranchLeafMessageId(chatId));
     if (!leaf) return null;
@@ -92,7 +92,7 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
     };
   }
 
-  /** on a host without appends: the window places the message and saves the whole list */
+  /** for a host that can't add messages itself: the window adds the message and saves the whole list */
   async function appendHere(chatId: string, message: ChatMessage, isVisible: boolean): Promise<void> {
     const messages = chats.messagesOf(chatId) ?? [];
     const parent = chats.findMessage(chatId, message.parent_id);
@@ -118,7 +118,7 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
     if (chats.stateOf(chatId)?.pendingUserTurn) chats.patchState(chatId, { pendingUserTurn: null });
   }
 
-  /** Changes one user message, in the window at once and with the host as soon as it can. */
+  /** Changes a user message in the window at once, then stores it with the host. */
   async function change(
     chatId: string,
     messageId: string,
@@ -130,7 +130,7 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
     if (!message || !messageData) return false;
     const changed = { ...message, messageData };
     chats.replaceMessage(chatId, changed);
-    // the window keeps its change when the host doesn't take it; the next snapshot settles that
+    // if the host can't store the change, the window keeps it until the host's next snapshot
     await attemptStep(() => history.saveMessages(chatId, [changed], builder, { withPath: true }));
     return true;
   }

@@ -1,6 +1,6 @@
 import type { ModelPreset } from "../../../contract";
 
-/** Every model request that runs in this window. A request leaves the registry as soon as it ends. */
+/** All model requests that are running in this window. A request is removed as soon as it ends. */
 
 export type StreamStatus = "starting" | "streaming" | "tool_pending" | "completed" | "cancelled" | "failed";
 
@@ -10,7 +10,7 @@ const hasEnded = (status: StreamStatus): boolean => !LIVE_STREAM_STATUSES.includ
 
 interface StreamMeta {
   lastToolEvent?: unknown;
-  /** the request can take messages that the user sends while it runs */
+  /** whether the user can send messages into the running request */
   acceptsUserInjections?: boolean;
   cost?: number;
   [field: string]: unknown;
@@ -19,7 +19,7 @@ interface StreamMeta {
 export interface StreamRegistryEntry {
   requestId: string;
   sessionId: string;
-  /** the reply that the request writes */
+  /** the id of the reply that the request writes */
   messageId: string;
   cancel?: () => void;
   /** settles with the request's last event */
@@ -58,7 +58,7 @@ export function createStreamRegistry() {
       try {
         listener(event);
       } catch {
-        // a listener that fails must not keep the others from being called
+        // an error in one listener must not prevent the others from being called
       }
     }
   }
@@ -146,7 +146,7 @@ export function createStreamRegistry() {
     return list(filter).filter(({ requestId }) => cancel(requestId)).length;
   }
 
-  /** Rejects when a cancelled request hasn't ended in time; it is out of the registry all the same. */
+  /** Rejects if a cancelled request doesn't end in time. The request is removed from the registry anyway. */
   async function cancelAllAndWait(filter: SessionFilter = {}): Promise<void> {
     const responses = list(filter).flatMap(({ responsePromise }) => responsePromise ?? []);
     cancelAll(filter);

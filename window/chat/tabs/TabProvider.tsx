@@ -20,11 +20,12 @@ interface TabProviderProps {
   children?: ReactNode;
 }
 
-/** Shows the tabs of one project, and has the window's requests for new tabs answered in the right one. */
+/** Provides the tabs of one project, and handles the window's requests to open new ones. */
 export function TabProvider({ currentPath, children }: TabProviderProps) {
   const mode = useWorkspaceMode();
   const store = useMemo(() => acquireTabStore(currentPath, mode), [currentPath, mode]);
-  // Set while drawing, before any effect runs: the store shown until now must not switch chats any more.
+  // This must be set while rendering, before any effect runs, so that the previous project's tabs can't switch the
+  // chat.
   setMountedKey(tabStoreKeyForPath(currentPath, mode));
 
   useHeldProject(currentPath);
@@ -48,7 +49,7 @@ function useHeldProject(currentPath: string | null): void {
 
 const RESTORE_RETRY_MS = 2000;
 
-/** Once the saved tabs are there, they follow every change of the panes. */
+/** Loads the saved tabs, then adapts them to every change of the panes. */
 function useRestoredTabs(store: TabStore, currentPath: string | null): void {
   useEffect(() => {
     if (!currentPath) return;
@@ -89,7 +90,7 @@ const layoutOfWindow = () => {
 function publishStore(store: TabStore): () => void {
   const { getState } = store;
   const actions = getState();
-  // While the user writes in a chat, the agent's browser tools are meant for the page beside it.
+  // While the user writes in a chat, the agent's browser tools use the page beside it.
   webviewRegistry.setActiveTabIdProvider(() => {
     const { activeTabId, activeTabIdByPane } = getState();
     const shown = [activeTabId, ...Object.values(activeTabIdByPane)];

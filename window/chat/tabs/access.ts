@@ -6,20 +6,20 @@ import { shownTabOf } from "./shownTab";
 import { paneOf } from "./tabKinds";
 import type { Tab, TabStoreFields, TabStoreState } from "./types";
 
-/** How the actions of one tab store read and change it. */
+/** Functions with which the actions of a tab store read and change it. */
 export interface TabAccess {
   get(): TabStoreState;
   /**
-   * Changes fields of the store; listeners hear only of real differences. The active tab is always the one that
-   * the active pane shows, so naming another one also makes its pane the active one.
+   * Changes fields of the store. Listeners are only called for real changes. The active tab is always the one that
+   * the active pane shows, so setting another active tab also changes the active pane.
    */
   write(fields: Partial<Omit<TabStoreFields, "unsavedFiles">>): void;
   findTab(tabId: string | null | undefined): Tab | undefined;
   panes: StorePanes;
-  /** of the project that the store was made for */
+  /** the path of the store's project */
   projectPath: string | null;
   workspaceMode: WorkspaceMode;
-  /** whether the window shows this store's project; others never change the active chat */
+  /** whether the window shows this store's project; other stores never change the active chat */
   isMounted(): boolean;
 }
 
@@ -37,7 +37,7 @@ export function createWrite(
     if (changed.length > 0) set(Object.fromEntries(changed));
   }
 
-  /** A page that is shown beside its chat moves to another pane together with it. */
+  /** If a browser page is shown beside its chat, both move to another pane together. */
   function withPagesBesideChats(fields: Partial<TabStoreFields>): Partial<TabStoreFields> {
     const { tabs, dockedBrowserTabs } = { ...get(), ...fields };
     const moved = Object.entries(dockedBrowserTabs).flatMap(([chatId, pageId]): [string, string][] => {

@@ -13,7 +13,10 @@ interface TabPlace {
   tabId: string;
 }
 
-/** The next or previous tab over all panes, around the ends; tabs of folded groups count too. */
+/**
+ * Finds the next or previous tab in all panes, including tabs in collapsed groups. After the last tab comes the
+ * first.
+ */
 export function getAdjacentTabAcrossPanes(
   { rootPane, activePaneId, activeTabIdByPane, getTabsForPane, tabGroups, dockedIds }: TabPlaces,
   direction: "next" | "prev",

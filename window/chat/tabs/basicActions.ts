@@ -52,7 +52,7 @@ export function createBasicActions(
   return {
     setCurrentPath: (path) => {
       if (path === tabs.get().currentPath) return;
-      // one project's tabs must not get into another project's layout
+      // one project's tabs must not be saved in another project's layout
       if (path === null) tabs.write({ currentPath: null, tabs: [], activeTabId: null });
       else tabs.write({ ...NO_TABS, currentPath: path, tabsRestored: false });
       void attemptStep(() => chatStore.getState().setCurrentPath(path ?? ""));
@@ -100,7 +100,7 @@ export function createBasicActions(
       const strip = tab?.closest(".chat-header-tabs");
       if (!strip || !tab) return;
       const [frame, box] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()];
-      // The strip has padding at its end where tabs fade out, so a tab there doesn't count as in view.
+      // Tabs fade out in the padding at the strip's end, so a tab there doesn't count as visible.
       const end = frame.right - (Number.parseFloat(getComputedStyle(strip).paddingRight) || 0);
       const distance = box.left < frame.left ? box.left - frame.left : Math.max(0, box.right - end);
       if (distance !== 0) strip.scrollBy({ left: distance, behavior: "smooth" });

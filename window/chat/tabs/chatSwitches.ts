@@ -6,10 +6,10 @@ import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
 import { chatOfTab, shownTabOf } from "./shownTab";
 
-/** the chat that becomes active once the event that switched to it is over */
+/** the chat that becomes active after the current event */
 let nextChatId: string | null = null;
 
-/** Waits for the end of the present event, so that of several switches in it only the last one counts. */
+/** Switches chats after the current event, so that only the last of several switches is carried out. */
 export function publishChatSwitch(tabs: TabAccess, chatId: string): void {
   if (!tabs.isMounted()) {
     logger.debug(LogCategory.CHAT, "TabStore: no chat switch for a project in the background: {}", chatId);
@@ -42,8 +42,8 @@ const isOnScreen = (tabs: TabAccess, chatId: string | null): boolean =>
   );
 
 /**
- * Makes the active tab's chat the active one; a tab with a review has a chat too. In any other tab the last chat
- * stays active while a pane shows it, and otherwise none is.
+ * Makes the active tab's chat the active one. A review tab counts as its chat. For any other tab, the last chat stays
+ * active if a pane shows it; otherwise, no chat is active.
  */
 export function followActiveTab(tabs: TabAccess, tabId: string | null): void {
   const chatId = chatOfTab(tabs.findTab(tabId));

@@ -12,7 +12,10 @@ import { keepChoices } from "./unsentChoices";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
 
-/** A chat in which nothing was sent goes with its tab, even if the host has it for its draft. */
+/**
+ * Whether nothing was sent in the chat. Such a chat is deleted with its tab, even if the host has stored a draft for
+ * it.
+ */
 export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
   if (type !== "chat") return false;
   const { _messagesBySession, getChatStateBySession } = chatStore.getState();
@@ -22,7 +25,9 @@ export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
 
 const leaving = new Map<string, Promise<unknown>>();
 
-/** Waits for the clean-up after a closed tab. If the tab were reopened sooner, that would remove its chat. */
+/**
+ * Waits for the clean-up after a tab was closed. If the tab was reopened earlier, the clean-up would remove its chat.
+ */
 export const hasLeft = async (tabId: string): Promise<void> => void (await leaving.get(tabId));
 
 export function createCloseActions(tabs: TabAccess): CloseActions {
@@ -30,7 +35,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     rememberChatGroup(projectPath, tab.id, group);
   }
 
-  /** The last tab of a group is remembered with the group, so that both can be reopened. */
+  /** A group's last tab is stored together with the group, so that both can be reopened. */
   function pushClosed(tab: Tab, group: TabGroup | undefined, wasEphemeral: boolean): void {
     const isLastOfGroup = group && tabs.get().getTabsInGroup(group.id).length === 1;
     const entry: ClosedTabEntry = isLastOfGroup
@@ -50,9 +55,9 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     });
   }
 
-  /** Removes what a closed tab leaves behind, once the views no longer show it. */
+  /** Removes a closed tab's data, after the views have stopped showing it. */
   async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, forgetsUnsent: boolean) {
-    // A file's unsaved text was already saved or dropped, as the user chose.
+    // A file's unsaved text was already saved or discarded, as the user chose.
     if (tab.type === "file") return;
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
@@ -88,7 +93,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       tabs.get().removeTab(tabId);
       const left = new Promise((resolve) => setTimeout(resolve)).then(() =>
         attemptStep(
-          // The host knows which chats were never sent, also those that this page hasn't loaded.
+          // The host decides whether the chat was never sent, since this page may not have loaded it.
           () => cleanUp(currentPath, tab, isOfTaskGraph, forgetsUnsent),
           `Error in deferred closeTab cleanup for tab ${tabId}:`,
           LogCategory.CHAT,

@@ -3,7 +3,7 @@ import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabStore } from "./access";
 
-/** Closes the tab that a new chat came from, when the agent asked for that and the user agrees. */
+/** Closes the tab from which a new chat was started, if the agent requested that and the user agrees. */
 export function armSpawnerCloseOnTabCreated(
   store: TabStore,
   newTabId: string,
@@ -15,7 +15,7 @@ export function armSpawnerCloseOnTabCreated(
   if (newTabId && isCloseRequested) closeSpawnerTabWhenIdle(store, sourceId);
 }
 
-/** The user is asked once the chat's turn has ended. */
+/** Asks the user after the chat's turn has ended. */
 function closeSpawnerTabWhenIdle(store: TabStore, tabId: string): void {
   const isGenerating = (ids: string[]) => ids.includes(tabId);
   if (!isGenerating(chatStore.getState().generatingSessionIds)) return void askAndClose(store, tabId);

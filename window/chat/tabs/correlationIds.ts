@@ -1,4 +1,4 @@
-/** Which request of the host opened a browser tab, until that tab's page is ready to say so. */
+/** The host's request that opened each browser tab. The tab's page reports this id once it's ready. */
 const correlationIds = new Map<string, string>();
 
 export const setTabCorrelationId = (tabId: string, correlationId: string): void =>

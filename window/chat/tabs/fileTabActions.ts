@@ -13,7 +13,10 @@ export type FileTabActions = Pick<TabActions, "handleFileOpened">;
 const isAskedByUser = ({ focus, fromInlineFileLink }: OpenFileOptions) => focus || fromInlineFileLink;
 
 export function createFileTabActions(tabs: TabAccess): FileTabActions {
-  /** Paths that differ only in signs such as "-" and "_" give the same id, so the later ones get a number. */
+  /**
+   * Creates a tab's id from the file's path. Paths that only differ in characters such as "-" and "_" would give the
+   * same id, so a number is added.
+   */
   function freeTabId(path: string): string {
     const id = `file-${withSlashes(path).replace(/[^A-Za-z0-9]/g, "-")}`;
     let free = id;
@@ -21,7 +24,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     return free;
   }
 
-  /** The tab that a file is opened from. For a link in an open file's text it's that file's tab, not a chat. */
+  /** The tab from which a file is opened. For a link in an open file, it's that file's tab rather than a chat. */
   function findSource(sourceChatId: string | null | undefined, isInlineLink = false): string | undefined {
     const active = tabs.findTab(tabs.get().activeTabId);
     return isInlineLink && active?.type === "file" ? active.id : (sourceChatId ?? undefined);
@@ -40,7 +43,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
               : other,
           ),
       });
-    // What an agent shows again mustn't take the user out of what they are writing elsewhere.
+    // If an agent opens a file that already has a tab, the user must not be interrupted while working elsewhere.
     if (!isAskedByUser(options) && !takesFocus(source)) return;
     if (tabs.get().activeTabId !== tab.id) needs.clearTabStatus(tab.id);
     tabs.write({ activeTabId: tab.id });
@@ -50,7 +53,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     raise("vantre-monaco-reveal-line", { filePath, lineNumber });
   }
 
-  /** Puts a tab behind the one that it was opened from, or behind that one's whole group. */
+  /** Places a tab after the tab from which it was opened, or after that tab's whole group. */
   function place(tab: Tab, source: string | undefined, atEndOfGroup: boolean): Tab[] {
     const { tabs: list, activeTabId } = tabs.get();
     if (atEndOfGroup && source) {
@@ -62,7 +65,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     return neighbour < 0 ? [...list, tab] : list.toSpliced(neighbour + 1, 0, tab);
   }
 
-  /** A file that a chat opens takes the focus only while the user is at that chat. */
+  /** Whether the opened file gets the focus. If another tab opened it, the user must be in that tab or its group. */
   function takesFocus(source: string | undefined): boolean {
     if (!source) return true;
     const sourceTab = tabs.findTab(source);
@@ -107,7 +110,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       logger.info(LogCategory.CHAT, `TabStore: Handling file open request for ${path}`);
       try {
         const source = findSource(sourceChatId, options.fromInlineFileLink);
-        // An agent's file waits while the user is typing, or the rest of their sentence would go into it.
+        // A file that an agent opens waits while the user is typing, or the typed text would go into the file.
         if (source && !isAskedByUser(options)) await whenRested();
         const open = tabs
           .get()

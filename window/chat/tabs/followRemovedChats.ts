@@ -8,7 +8,7 @@ import { peekChatRegistryStore } from "../registry/chatRegistry";
 import { chatStore } from "../store/chatStore";
 import { removeChatTabs, tabStoresOfChat } from "./liveTabStores";
 
-/** A chat that was deleted or moved elsewhere leaves the list and loses its tabs here. */
+/** Removes chats from the list and closes their tabs, after they were deleted or moved elsewhere. */
 export const followRemovedChats = (): void =>
   void hostAPI().onChatRemoved?.(({ projectPath, chatId, why }) => {
     peekChatRegistryStore(projectPath)?.getState().forgetChat(chatId);
@@ -16,11 +16,12 @@ export const followRemovedChats = (): void =>
       isSameProjectPath(currentPath, projectPath),
     );
     const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
-    // Another window closed the chat unsent. Where it's open here, it stays, known only to this window.
+    // Another window closed the chat before anything was sent. If it's open here, it stays, but exists only in this
+    // window.
     if (why === "unsent") {
       if (stores.length === 0) return;
       setEphemeralChat(projectPath, chatId, title);
-      // Storing the draft again has the host create the chat again, as long as something is written in it.
+      // If the chat has a draft, storing it again makes the host create the chat again.
       return promptInputStore.getState().storeInput(chatId, projectPath);
     }
     removeChatTabs(chatId, stores);

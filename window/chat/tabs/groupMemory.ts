@@ -1,7 +1,7 @@
 import { getProjectStorageItem, setProjectStorageItem } from "../../core";
 import type { TabGroup } from "./types";
 
-/** Which group a closed chat was in; the history of chats shows it. */
+/** The tab group of each closed chat, for the history of chats. */
 export type GroupMemory = Record<string, { groupId: string; groupName: string; groupColor: string }>;
 
 const KEY = "chat-group-map";

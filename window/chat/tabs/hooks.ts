@@ -13,11 +13,11 @@ function useShownStore(hook: string): TabStore {
 
 export const useTabStoreContext = (): TabStore => useShownStore("useTabStoreContext");
 
-/** A selected list or record counts as the same as long as it holds the same. */
+/** If the selector returns a list or an object, the view only redraws when its content changes. */
 export const useTabStore = <Slice>(selector: (state: TabStoreState) => Slice): Slice =>
   useStore(useShownStore("useTabStore"), useShallow(selector));
 
-/** The tab store's actions, which stay the same object as long as the store is the same. */
+/** The tab store's actions. They are the same object as long as the store is the same. */
 export function useTabActions(): TabActions {
   const store = useShownStore("useTabActions");
   return useMemo(() => store.getInitialState(), [store]);

@@ -8,18 +8,21 @@ import type { TabActions } from "./types";
 export type LayoutActions = Pick<TabActions, "saveTabState" | "loadTabs" | "_restoreTabs">;
 
 const SAVE_DELAY_MS = 100;
-/** The events that save the layout at once, since the page is about to go. */
+/** On these events, the layout is saved at once, since the page is being closed. */
 const LEAVING = ["beforeunload", "pagehide"];
 
-/** A page that runs a routine has no tabs to keep: the project's are those of the user's window. */
+/**
+ * Whether the page only runs a routine. Its tabs aren't saved, since the project's layout belongs to the user's
+ * window.
+ */
 const keepsNoLayout = (): boolean => globalThis.window?.routinesAPI?.isExecutorWindow === true;
 
 export function createLayoutActions(tabs: TabAccess): LayoutActions {
-  /** set from a change until the host has it */
+  /** set after a change until the host has stored it */
   let timer: ReturnType<typeof setTimeout> | undefined;
   let restore: { projectPath: string | null; done: Promise<void> } | undefined;
 
-  /** Reads the saved layout. Until that has worked nothing is saved, or the saved layout would be lost. */
+  /** Reads the saved layout. Nothing is saved until this has succeeded, or the saved layout would be lost. */
   async function restoreTabs(): Promise<void> {
     const { currentPath, loadTabs } = tabs.get();
     if (!(await loadTabs()) || tabs.get().currentPath !== currentPath)

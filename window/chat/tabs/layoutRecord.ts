@@ -7,10 +7,10 @@ import type { ClosedTabEntry, Tab, TabStoreState } from "./types";
 
 export type { SavedTabState } from "../../../contract";
 
-/** Chats whose tabs are never saved and survive a reload of the layout. */
+/** Chats whose tabs are never saved, and stay open when the layout is loaded again. */
 export const excludedFromRestoreChatIds = new Set<string>();
 
-/** Chats that exist only in this window have no place in what the next one reads. */
+/** Chats that exist only in this window aren't saved, since the next window couldn't load them. */
 const isNeverSaved = ({ id, type }: Tab, projectPath: string | null): boolean =>
   type === "chat" &&
   ((isEphemeralChat(projectPath ?? "", id) && !requestedChatIds.has(id)) ||
@@ -18,7 +18,7 @@ const isNeverSaved = ({ id, type }: Tab, projectPath: string | null): boolean =>
 
 export function buildSavedTabState(state: TabStoreState, layout: PaneLayout): SavedTabState {
   const saved = state.tabs.filter((tab) => !isNeverSaved(tab, state.currentPath));
-  // A pane is left out when none of its tabs are saved, since it would come back empty.
+  // A pane without saved tabs is left out, since it would be empty after a restart.
   const isIn = (paneId: string) => (tab: Tab) => paneOf(tab) === paneId;
   const { rootPane, activePaneId } = listPaneLeafIds(layout.rootPane)
     .filter((id) => state.tabs.some(isIn(id)) && !saved.some(isIn(id)))
@@ -49,7 +49,7 @@ function lastingEntry(entry: ClosedTabEntry): ClosedTabEntry | undefined {
   return tabs.length > 0 ? { ...lasting, tabs } : undefined;
 }
 
-/** A saved layout as a store can hold it: without groups that have no tabs, or tabs of groups that are gone. */
+/** Reads a saved layout. Groups without tabs are removed, and tabs whose group doesn't exist become ungrouped. */
 export function readSavedTabState(saved: Partial<SavedTabState>) {
   const savedTabs = saved.tabs ?? [];
   const tabGroups = (saved.groups ?? []).filter(({ id }) => savedTabs.some(({ groupId }) => groupId === id));
@@ -68,8 +68,8 @@ export function readSavedTabState(saved: Partial<SavedTabState>) {
 }
 
 /**
- * The panes' chats that were too new for a saved tab. A window can go before it has saved one for a chat in which
- * the user has just written.
+ * Finds chats that a pane showed but that have no saved tab. This happens if the window was closed right after the
+ * user began to write in a new chat.
  */
 export const listNewChatsShown = ({
   tabs,
@@ -79,7 +79,7 @@ export const listNewChatsShown = ({
     id && !tabs.some((tab) => tab.id === id) ? { id, paneId } : [],
   );
 
-/** Earlier versions kept bare tabs. */
+/** Earlier versions stored only the tabs themselves. */
 function readClosedTabs(stack: unknown[]): ClosedTabEntry[] {
   return stack.flatMap((stored) => {
     const entry = stored as Partial<ClosedTabEntry> | null;
@@ -90,7 +90,10 @@ function readClosedTabs(stack: unknown[]): ClosedTabEntry[] {
   });
 }
 
-/** Each chat gets the newest browser tab that it opened; one without a source joins its group's first chat. */
+/**
+ * Shows the newest browser tab of each chat beside the chat. A browser tab without a chat belongs to the first one in
+ * its group.
+ */
 function rebuildDocking(tabs: Tab[]): { tabs: Tab[]; dockedBrowserTabs: Record<string, string> } {
   const docked = new Map<string, Tab>();
   const joined = tabs.map((tab) => {
@@ -111,7 +114,7 @@ function rebuildDocking(tabs: Tab[]): { tabs: Tab[]; dockedBrowserTabs: Record<s
   return { tabs: joined, dockedBrowserTabs: Object.fromEntries(entries) };
 }
 
-/** Tabs that appeared while a layout was loading stay, and so do those that are never saved. */
+/** Keeps tabs that were opened while the layout was loading, and tabs that are never saved. */
 export function mergeInFlightChatTabs(
   restored: Tab[],
   { tabs, currentPath }: Pick<TabStoreState, "tabs" | "currentPath">,
@@ -124,7 +127,7 @@ export function mergeInFlightChatTabs(
   return staying.length > 0 ? [...restored, ...staying] : restored;
 }
 
-/** The open chats that the user sees, whose messages are needed first. */
+/** The chats that the panes show. Their messages are loaded first. */
 export const collectRestoreSessionIds = (
   activeTabId: string | null,
   activeTabIdByPane: Record<string, string | null>,

@@ -6,14 +6,14 @@ export type LinkActions = Pick<
   "setSpawnedByTabId" | "clearSpawnedByForTab" | "dockBrowserTab" | "undockBrowserTab"
 >;
 
-/** Which tab came from which, and which browser tab is shown beside which chat. */
+/** Stores which tab opened which, and which browser tab is shown beside which chat. */
 export function createLinkActions(tabs: TabAccess): LinkActions {
   return {
     setSpawnedByTabId: (childId, spawnerId) => {
       if (childId !== spawnerId)
         tabs.write({ spawnedByTabId: { ...tabs.get().spawnedByTabId, [childId]: spawnerId } });
     },
-    /** the tab's children go over to its own spawner, while that is open */
+    /** if the tab's own opener is still open, it becomes the opener of the tabs that this one opened */
     clearSpawnedByForTab: (tabId) => {
       const { [tabId]: spawnerId, ...links } = tabs.get().spawnedByTabId;
       const heir = tabs.findTab(spawnerId)?.id;

@@ -3,23 +3,26 @@ import type { TabStoreKey } from "./mountedKey";
 import { reviewTabId, reviewTabTitle } from "./tabKinds";
 
 /**
- * The tab stores that this window keeps at hand, the one used last standing last. Projects in the
- * background keep theirs, so that their chats go on and coming back is instant.
+ * The tab stores in memory, the most recently used last. Projects that aren't shown keep their stores, so that their
+ * chats continue and switching back is instant.
  */
 export const liveTabStores = new Map<TabStoreKey, TabStore>();
 
-/** The stores in which the chat or its review has a tab, shown or not. */
+/** The stores in which the chat or its review has a tab, including those of projects that aren't shown. */
 export const tabStoresOfChat = (chatId: string) =>
   [...liveTabStores.values()]
     .map((store) => store.getState())
     .filter(({ tabs }) => tabs.some(({ id }) => id === chatId || id === reviewTabId(chatId)));
 
-/** Closes the tabs of a chat that is gone. */
+/** Closes the tabs of a removed chat. */
 export function removeChatTabs(chatId: string, stores = tabStoresOfChat(chatId)): void {
   for (const { removeTab } of stores) for (const id of [reviewTabId(chatId), chatId]) removeTab(id);
 }
 
-/** A title comes after its turn, when the user may have gone to another project or to the studio. */
+/**
+ * Changes the chat's title in all stores, since the user may have switched to another project or the studio
+ * meanwhile.
+ */
 export function retitleChatTab(chatId: string, title: string): void {
   for (const { updateTab } of tabStoresOfChat(chatId)) {
     updateTab(chatId, { title });

@@ -20,7 +20,9 @@ import { recordChatProject } from "./recordChatProject";
 import { chatTabIds, getTabsInPane } from "./tabKinds";
 import type { Tab } from "./types";
 
-/** Rebuilds the store from its saved layout, else from the host's open chats, else with a first chat. */
+/**
+ * Loads the saved layout. If there is none, it opens the chats that the host lists as open, or creates a first chat.
+ */
 export async function loadTabs(tabs: TabAccess): Promise<boolean> {
   const { currentPath: projectPath, workspaceMode } = tabs.get();
   const { chatGetTabState } = hostAPI();
@@ -40,7 +42,7 @@ export async function loadTabs(tabs: TabAccess): Promise<boolean> {
     else await openListedChats(tabs, projectPath, knownIds);
     return true;
   } catch (error) {
-    // what is open stays open, and the saved layout stays as it was
+    // open tabs stay open, and the saved layout isn't changed
     logger.error(LogCategory.CHAT, "TabStore: Failed to load tabs {}", String(error));
     return false;
   }
@@ -53,7 +55,7 @@ async function restoreLayout(
   knownIds: ReadonlySet<string>,
 ): Promise<void> {
   const layout = readSavedTabState(saved);
-  // This comes first: views look for drafts in the chat's project, and the window may still know its old folder.
+  // This must come first, since views look for drafts in the chat's project, which may have been renamed.
   for (const chatId of chatTabIds(layout.tabs)) recordChatProject(chatId, projectPath);
   const savedTabs = mergeInFlightChatTabs(layout.tabs, tabs.get(), knownIds);
   tabs.write({ ...layout, tabs: savedTabs, activeTabId: tabInFront(savedTabs, saved) });
@@ -68,14 +70,14 @@ async function restoreLayout(
   const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
   const isOpen = (id: string | null) => list.some((tab) => tab.id === id);
   const before = tabs.get();
-  // A tab that the user chose while the layout was loading stays chosen.
+  // A tab that the user selected while the layout was loading stays selected.
   const chosen = Object.entries(before.activeTabIdByPane).filter(([paneId, id]) => id !== shownFirst[paneId]);
   const activeTabIdByPane = { ...layout.activeTabIdByPane, ...Object.fromEntries(chosen) };
   const { activePaneId } = tabs.panes.layout();
   tabs.write({
     tabs: list,
     activeTabId: tabInFront(list, { ...saved, activePaneId, activeTabIdByPane }),
-    // A page whose chat is gone gets a tab of its own, or nobody would find it.
+    // If its chat no longer exists, a browser page gets its own tab, or the user couldn't find it.
     dockedBrowserTabs: Object.fromEntries(
       Object.entries(tabs.get().dockedBrowserTabs).filter(([chatId]) => isOpen(chatId)),
     ),
@@ -85,7 +87,7 @@ async function restoreLayout(
   });
   tabs.get().reconcilePanes();
 
-  // A chat without a message isn't saved, so that a layout may come back with nothing in it.
+  // New chats aren't saved, so a saved layout can be empty.
   if (list.length === 0 && (await createFirstChat(tabs, projectPath, knownIds))) return;
 
   const shown = tabs.get();
@@ -95,8 +97,8 @@ async function restoreLayout(
 }
 
 /**
- * The tab that the active pane showed. It can differ from the saved active tab, which is any other one when the
- * chat in front was too new to be saved.
+ * The tab that the active pane showed. If that was a new chat, which isn't saved, the saved `activeTabId` is another
+ * tab.
  */
 function tabInFront(
   list: Tab[],
@@ -113,8 +115,8 @@ function tabInFront(
 }
 
 /**
- * A chat that the host no longer has loses its tab; while the host can't tell, all tabs stay. New chats get one if
- * something was written in them.
+ * Removes the tabs of chats that the host no longer has. If the host fails, all tabs stay. New chats get a tab if the
+ * user has written something in them.
  */
 async function withoutLostChats(
   projectPath: string,
@@ -135,7 +137,10 @@ async function withoutLostChats(
   return [...restored.filter(isKnown), ...(await openWritten(projectPath, newChats, found))];
 }
 
-/** The host may have ended before it heard of the chat; then only its draft is left. */
+/**
+ * Opens new chats in which the user had written. If the host closed before it created the chat, only the draft
+ * exists.
+ */
 async function openWritten(
   projectPath: string,
   newChats: { id: string; paneId: string }[],
@@ -220,7 +225,7 @@ function showOnly(
   knownIds: ReadonlySet<string>,
 ): void {
   const merged = mergeInFlightChatTabs(list, tabs.get(), knownIds);
-  // A tab that the user has opened meanwhile is what its pane shows, so it stays the active one.
+  // If the user has opened a tab meanwhile, it stays the active one.
   const chosen = merged.find(({ id }) => id === tabs.get().activeTabId && !knownIds.has(id));
   const activeTabId = chosen?.id ?? usualTabId;
   tabs.write({ tabs: merged, activeTabId });
@@ -228,13 +233,13 @@ function showOnly(
   syncOpenChats(tabs, projectPath, new Set(usualTabId ? [usualTabId] : []));
 }
 
-/** also when the active tab is the same as before, which nobody is told of */
+/** Makes the active tab's chat the active one, even if the active tab hasn't changed. */
 function showActiveChat(tabs: TabAccess, projectPath: string): void {
   if (tabs.isMounted()) void attemptStep(() => chatStore.getState().setCurrentPath(projectPath));
   if (tabs.get().activeTabId !== null) tabs.get()._followActiveTab();
 }
 
-/** Tells the stores of messages and file diffs which chats are open. */
+/** Informs the stores of messages and file diffs which chats are open. */
 export function syncOpenChats(tabs: TabAccess, projectPath: string, restoreIds: ReadonlySet<string>): void {
   const openChatIds = chatTabIds(tabs.get().tabs);
   void attemptStep(() => chatStore.getState().ensureSessionsSynced(openChatIds, restoreIds, projectPath));

@@ -20,7 +20,7 @@ import { createReviewTabActions } from "./reviewTabActions";
 import { createSelectActions } from "./selectActions";
 import type { TabStoreState } from "./types";
 
-/** What the window has again at its next start. Whoever changes it needn't think of that. */
+/** Fields that are saved in the layout. Each change of them is saved automatically. */
 const SAVED = [
   "tabs",
   "tabGroups",
@@ -34,7 +34,7 @@ const panesByStore = new WeakMap<TabStore, StorePanes>();
 
 export const panesOf = (store: TabStore): StorePanes => panesByStore.get(store) as StorePanes;
 
-/** The tabs of one project in one workspace mode. */
+/** Creates the store for the tabs of one project in one workspace mode. */
 export function makeTabStore(projectPath: string | null, workspaceMode: WorkspaceMode = "code"): TabStore {
   const panes = createStorePanes();
   const store: TabStore = create<TabStoreState>()(

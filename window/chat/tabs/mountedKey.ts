@@ -1,7 +1,7 @@
 import type { WorkspaceMode } from "../../../contract";
 import { normalizeProjectPath } from "../persistence/projectPath";
 
-/** Names the tab store of one project in one workspace mode. */
+/** Identifies the tab store of one project in one workspace mode. */
 export type TabStoreKey = `${WorkspaceMode}:${string}`;
 
 export const tabStoreKeyForPath = (
@@ -16,6 +16,6 @@ export const setMountedKey = (key: TabStoreKey | null): void => {
 };
 export const isMountedKey = (key: TabStoreKey): boolean => key === mountedKey;
 
-/** Whether the window shows this project; before any is shown, all count. */
+/** Whether the window shows this project. Returns true for every project before the first one is shown. */
 export const isMountedTabStore = (path: string | null | undefined, mode?: WorkspaceMode): boolean =>
   mountedKey === null || isMountedKey(tabStoreKeyForPath(path, mode));

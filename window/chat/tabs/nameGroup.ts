@@ -6,7 +6,7 @@ import type { TabStoreState } from "./types";
 const FALLBACK_NAME = "New Group";
 const NAMING_LIMIT_MS = 5000;
 
-/** Has the helper model name a new group after its tabs. What the user types meanwhile stays. */
+/** Lets the helper model name a new group after its tabs, unless the user names it meanwhile. */
 export function triggerGroupNameGeneration(
   groupId: string,
   titles: string[],
@@ -17,7 +17,7 @@ export function triggerGroupNameGeneration(
     if (group && (!group.name || group.name === GROUP_NAME_PLACEHOLDER))
       getState().renameGroup(groupId, name);
   };
-  // The studio shows no tabs, so the model isn't asked for a name there.
+  // The studio shows no tabs, so the group needs no generated name.
   const isShown = useGlobalStore.getState().workspaceMode !== "studio";
   if (titles.length === 0 || !isShown) return rename(FALLBACK_NAME);
   askForName(groupId, titles, getState().currentPath ?? "").then(

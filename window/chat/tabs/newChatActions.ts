@@ -18,7 +18,7 @@ import type { AddChatOptions, Tab, TabActions } from "./types";
 export type NewChatActions = Pick<TabActions, "handleAddChat">;
 
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
-  /** A chat that another tab started comes to the front only while the user is at that tab or group. */
+  /** Whether the new chat is shown at once. If another tab started it, the user must be in that tab or its group. */
   function takesFocus(options: AddChatOptions, paneId: string): boolean {
     if (options.background) return false;
     if (!options.sourceChatId) return true;
@@ -52,7 +52,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     if (!isFocused && tab.groupId) tabs.get()._maybeAutoCollapseGroup(tab.groupId);
   }
 
-  /** Gives a new chat its model and permission mode. If one can't be set, the tab and the other setting stay. */
+  /** Sets a new chat's model and permission mode. If one of them fails, the tab stays and the other is still set. */
   async function applySettings(chatId: string, projectPath: string, options: AddChatOptions): Promise<void> {
     const { mainModelPreset, permissionMode } = options;
     if (mainModelPreset)
@@ -111,7 +111,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
       ...(parentSessionId && { parentSessionId }),
     };
     const isFocused = takesFocus(options, paneId);
-    // While the user is typing, the chat starts behind the active tab and comes to the front afterwards.
+    // While the user is typing, the chat starts in the background and is shown afterwards.
     const comesLater = isFocused && options.sourceChatId != null && isTyping();
     insert(tab, isFocused && !comesLater);
     if (comesLater)

@@ -5,7 +5,7 @@ import { deriveGroupNameFromTitle, GROUP_NAME_PLACEHOLDER } from "./groupNames";
 import { triggerGroupNameGeneration } from "./nameGroup";
 import type { AddChatOptions, Tab } from "./types";
 
-/** The group that a new chat joins; one is made around a source that has none. */
+/** The group that a new chat joins. If it was started from a tab without a group, a new group is created for both. */
 export function chooseGroupOfNewChat(tabs: TabAccess, options: AddChatOptions): string | undefined {
   if (options.ungrouped) return undefined;
   if (options.groupId) return options.groupId;
@@ -14,7 +14,7 @@ export function chooseGroupOfNewChat(tabs: TabAccess, options: AddChatOptions): 
   return source && (source.groupId || groupAround(tabs, source));
 }
 
-/** What is opened without a source joins the active tab's group, unless that is folded away. */
+/** The active tab's group, which new tabs join unless it's collapsed. */
 export function openGroupOfActiveTab(tabs: TabAccess): string | undefined {
   const groupId = tabs.findTab(tabs.get().activeTabId)?.groupId;
   const group = tabs.get().tabGroups.find(({ id }) => id === groupId);

@@ -17,7 +17,10 @@ export type PaneActions = Pick<
 export function createPaneActions(tabs: TabAccess): PaneActions {
   const dockedTabOf = (tabId: string): Tab | undefined => tabs.findTab(tabs.get().dockedBrowserTabs[tabId]);
 
-  /** the nearest tab to the left in the pane, else the pane's first; never one that is docked beside its chat */
+  /**
+   * the nearest tab to the left in the pane, or else the pane's first tab, but never a page that is shown beside its
+   * chat
+   */
   function successorOf(removed: Tab): string | null {
     const { tabs: all, dockedBrowserTabs } = tabs.get();
     const docked = new Set(Object.values(dockedBrowserTabs));
@@ -26,7 +29,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
     return (before ?? inPane.find((tab) => tab !== removed))?.id ?? null;
   }
 
-  /** Puts the tabs behind the last one of the pane, which shows the first of them. The user goes with their own. */
+  /** Moves the tabs to the end of the pane, which then shows the first of them. If one was active, it stays active. */
   function moveToPane(moved: Tab[], paneId: string): void {
     const ids = new Set(moved.map(({ id }) => id));
     const rest = tabs.get().tabs.filter(({ id }) => !ids.has(id));
@@ -62,7 +65,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
         tabs.write({
           tabs: list,
           tabGroups: withoutEmptyGroups(tabGroups, list),
-          // A page that stood beside a deleted chat becomes a tab of its own.
+          // If its chat was deleted, a browser page gets its own tab.
           dockedBrowserTabs: Object.fromEntries(
             Object.entries(dockedBrowserTabs).filter((docking) => !docking.includes(tabId)),
           ),
@@ -72,7 +75,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
               ? { ...activeTabIdByPane, [paneId]: successor }
               : activeTabIdByPane,
         });
-        // a running task graph goes on writing into its chats
+        // a running task graph continues to write into its chats
         if (tab.type === "chat" && !needs.isDagChildChat(tab.id))
           void attemptStep(() => chatStore.getState().purgeSession(tabId));
       }

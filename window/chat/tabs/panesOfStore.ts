@@ -4,8 +4,8 @@ import { listPaneLeafIds, type PaneLayout, rootLeaf, usePaneLayoutStore, without
 import { resolvePaneId } from "./tabKinds";
 
 /**
- * The panes of one tab store. A window shows the panes of one project; the stores of the others remember
- * theirs, so that what happens to their tabs doesn't touch what the user sees.
+ * The panes of one tab store. The window shows the panes of one project. The stores of other projects keep their own,
+ * so that changes to their tabs don't affect what the user sees.
  */
 export interface StorePanes {
   layout(): PaneLayout;
@@ -13,10 +13,10 @@ export interface StorePanes {
   setActivePane(paneId: string): void;
   closePane(paneId: string): void;
   activePaneId(): string;
-  /** the active pane, or the first one when that isn't in the tree */
+  /** the active pane, or the first one if the active pane doesn't exist */
   activeLeafId(): string;
   hasLeaf(paneId: string): boolean;
-  /** puts this store's panes into the window until the returned function takes them out again */
+  /** shows this store's panes in the window, until the returned function is called */
   show(): () => void;
 }
 
@@ -26,7 +26,7 @@ const visibleLayout = (): PaneLayout => {
   return { rootPane, activePaneId };
 };
 
-/** none before any project is shown; a store then works on the window's panes */
+/** null before the first project is shown; until then, every store uses the window's panes */
 let shown: StorePanes | null = null;
 
 export function createStorePanes(): StorePanes {
@@ -52,7 +52,7 @@ export function createStorePanes(): StorePanes {
     hasLeaf: (paneId) => listPaneLeafIds(panes.layout().rootPane).includes(paneId),
     show: () => {
       const wasShown = isShown();
-      // This comes first: otherwise those who follow the panes would fit the previous project's tabs to them.
+      // This must be set first, or listeners of the panes would apply them to the previous project's tabs.
       shown = panes;
       if (!wasShown) usePaneLayoutStore.setState(remembered);
       return () => {

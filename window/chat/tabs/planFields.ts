@@ -1,7 +1,7 @@
 import type { PlanSeed } from "../../../contract";
 import type { Tab } from "./types";
 
-/** Marks a tab as the plan of an issue. */
+/** The fields that mark a tab as an issue's plan. */
 export const planFieldsOf = (
   seed: PlanSeed | null | undefined,
 ): Pick<Tab, "kind" | "planUrl" | "planIssueNumber"> =>

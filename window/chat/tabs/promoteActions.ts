@@ -8,7 +8,7 @@ import type { Tab, TabActions } from "./types";
 
 export type PromoteActions = Pick<TabActions, "promoteToTab">;
 
-/** Shows the chat of an agent in the background as a tab of its own. */
+/** Opens a tab for the chat of an agent that runs in the background. */
 export function createPromoteActions(tabs: TabAccess): PromoteActions {
   return {
     promoteToTab: ({ taskId, sessionId, name, parentSessionId, asSubagent = true, ...request }) => {

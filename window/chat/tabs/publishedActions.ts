@@ -1,6 +1,6 @@
 import type { TabActions, TabStoreState } from "./types";
 
-/** The tab store of the shown project, for code outside the views. */
+/** Actions of the shown project's tab store, for code outside the views. */
 export interface PublishedTabActions
   extends Pick<
     TabActions,
@@ -26,7 +26,7 @@ declare global {
 
 let mounted: PublishedTabActions | null = null;
 
-/** Answers a function that takes the actions back. What was published last stays reachable. */
+/** Returns a function that withdraws the actions. `window.__currentTabStoreActions` keeps the latest ones. */
 export function publishTabActions(actions: PublishedTabActions): () => void {
   window.__currentTabStoreActions = actions;
   mounted = actions;
@@ -38,5 +38,5 @@ export function publishTabActions(actions: PublishedTabActions): () => void {
 export const getCurrentTabStoreActions = (): PublishedTabActions | null =>
   window.__currentTabStoreActions ?? null;
 
-/** The actions of the shown tab store; null once its provider is gone. */
+/** The actions of the shown tab store, or null if no project is shown. */
 export const getMountedTabStoreActions = (): PublishedTabActions | null => mounted;

@@ -16,8 +16,8 @@ import { restoreChoices } from "./unsentChoices";
 export type ReopenActions = Pick<TabActions, "reopenLastClosedTab">;
 
 /**
- * The closed tab, if what it showed is still there, with the title that its chat has now. When that can't be
- * told, it counts as there.
+ * Returns the closed tab if its content still exists, with the chat's current title. If the check fails, the tab is
+ * returned too.
  */
 async function findOnDisk(tab: Tab, projectPath: string): Promise<Tab | undefined> {
   try {
@@ -44,7 +44,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
       closedTabStack: tabs.get().closedTabStack.filter((entry) => !keys.has(closedEntryKey(entry))),
     });
 
-  /** The tab as it can be opened again: a chat that was never sent comes back as it was left. */
+  /** Prepares a closed tab for reopening. A chat in which nothing was sent gets its earlier settings back. */
   async function revive(
     tab: Tab,
     projectPath: string,
@@ -91,7 +91,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     return revived;
   }
 
-  /** Opens the tab in the pane. One that is open already only moves there when its group is reopened. */
+  /** Opens the tab in the pane. If it's already open, it's only moved when its group is reopened. */
   function open(tab: Tab, groupId: string | undefined, paneId: string): void {
     const held = tabs.findTab(tab.id);
     if (!held) return tabs.get().addTab({ ...withGroup(tab, groupId), isActive: true, paneId });
@@ -132,7 +132,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     return false;
   }
 
-  // Reopenings run one after another, so that each takes the next closed tab.
+  // Tabs are reopened one after another, so that each call takes the next closed tab.
   let last: Promise<unknown> = Promise.resolve();
   return {
     reopenLastClosedTab: () => {

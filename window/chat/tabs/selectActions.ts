@@ -5,7 +5,7 @@ import type { TabActions } from "./types";
 
 export type SelectActions = Pick<TabActions, "handleSelectTab">;
 
-/** Notes that a pane no longer shows this tab, because the tab is leaving it. */
+/** Called when a tab leaves its pane, so that the pane no longer shows it. */
 export function releasePaneEntry(tabs: TabAccess, paneId: string, tabId: string): void {
   const { activeTabIdByPane } = tabs.get();
   if (activeTabIdByPane[paneId] !== tabId) return;

@@ -15,7 +15,7 @@ import type { AddChatOptions } from "./types";
 const POLL_MS = 50;
 const TAB_LIMIT_MS = 2000;
 
-/** Sends a new chat's first message as a turn. The chat and its tab stay when that fails. */
+/** Sends a new chat's first message. If that fails, the chat and its tab stay open. */
 export async function sendFirstPrompt(
   tabs: TabAccess,
   chatId: string,
@@ -32,7 +32,7 @@ export async function sendFirstPrompt(
   }: AddChatOptions,
 ): Promise<void> {
   const id = sentAs ?? crypto.randomUUID();
-  /** Puts the prompt into the new chat's composer, where it can be sent again, and tells the user why. */
+  /** Returns the prompt to the new chat's composer, where it can be sent again, and shows the reason. */
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, [{ id, text: prompt }], projectPath);
     onPromptKept?.();
@@ -44,13 +44,13 @@ export async function sendFirstPrompt(
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
-    // The host gets the prompt and the chat first. If this page is closed now, the next one finds both.
+    // The prompt and the chat are stored first, so that the next page finds both if this one is closed now.
     const draft = { ...EMPTY_DRAFT, text: prompt };
     await attemptStep(() =>
       Promise.all([sendMessage(projectPath, chatId, draft, id), ensureChatExists(projectPath, chatId)]),
     );
     onPromptKept?.();
-    // A model wrote the prompt if there's `sentAs`. Only the user's own words can call commands and skills.
+    // With `sentAs`, a model wrote the prompt. Only the user's own text can use commands and skills.
     const message: Awaited<ReturnType<typeof needs.readPrompt>> = sentAs
       ? { userText: prompt }
       : await needs.readPrompt(chatId, prompt, { project: projectPath });
@@ -80,7 +80,7 @@ export async function sendFirstPrompt(
     });
   } catch (error) {
     logger.error(LogCategory.CHAT, "TabStore: Failed to send prompt to new chat: {}", String(error));
-    // If the message got into the chat, its reply there says what went wrong.
+    // If the message got into the chat, the reply there shows the error.
     const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
     if (!wasSentInto(messages, id)) giveBack(getHostErrorMessage(error));
   }
@@ -95,6 +95,6 @@ async function tabAppears(tabs: TabAccess, chatId: string): Promise<boolean> {
   return true;
 }
 
-/** Tells the model where the chat came from, without putting all of that into its context. */
+/** Tells the model which chat started this one, without adding that chat's messages to the prompt. */
 const parentChatNote = (chatId: string): string =>
   `[Parent chat context] This chat was spawned from parent chat ${chatId}. If (and only if) you need its context, pull it on demand with the SearchHistory tool: \`SearchHistory(chat_id: "${chatId}")\` reads it in full, \`SearchHistory(chat_id: "${chatId}", query: "…")\` searches within it. (Scripted Bash equivalent: \`"$VANTRE_SEARCH_HISTORY" --chat ${chatId}\`.)`;

@@ -1,7 +1,7 @@
 import { getTabsInPane } from "./tabKinds";
 import type { Tab, TabStoreState } from "./types";
 
-/** The tab that a pane shows: the chosen one, else the first. Instead of a page beside a chat it's that chat. */
+/** The tab that a pane shows: the selected one, or else the first. For a page beside a chat, it's the chat. */
 export function shownTabOf(
   {
     tabs,
@@ -15,6 +15,6 @@ export function shownTabOf(
   return inPane.find(({ id }) => chosen.id === dockedBrowserTabs[id]) ?? chosen;
 }
 
-/** The chat that a tab shows, or whose review it shows. */
+/** The id of the chat that a tab shows or reviews. */
 export const chatOfTab = (tab: Tab | undefined): string | null =>
   tab?.type === "chat" ? (tab.chatId ?? tab.id) : tab?.type === "review" ? (tab.chatId ?? null) : null;

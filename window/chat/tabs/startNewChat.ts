@@ -9,13 +9,13 @@ import { ensureTabsRestored, storeForSourceChat } from "./tabStoreCache";
 import type { AddChatOptions } from "./types";
 
 export interface StartNewChatDetail extends AddChatOptions {
-  /** the project of the source chat, when it isn't the shown one */
+  /** the path of the source chat's project, if the window shows another one */
   sourceProjectDir?: string;
-  /** closes the source's tab once the new chat is there, after asking */
+  /** whether to close the source's tab once the new chat is open, after asking the user */
   closeCurrentTab?: boolean;
 }
 
-/** A requested model thinks as hard as the same model did in the chat it comes from. */
+/** If the source chat uses the requested model, its reasoning effort is used too. */
 function resolveSpawnedMainModelPreset(
   requested: ModelPreset | null | undefined,
   base: ModelPreset | null,
@@ -47,7 +47,7 @@ function chooseModel({ mainModelPreset, sourceChatId }: StartNewChatDetail): Mod
   return resolveSpawnedMainModelPreset(mainModelPreset, base);
 }
 
-/** Opens a chat in the project it comes from; the window stays where it is. */
+/** Opens a chat in its source's project. The window doesn't switch to that project. */
 export async function startNewChat(shown: TabStore, detail: StartNewChatDetail): Promise<void> {
   const { title, prompt, autoSend, sourceChatId, sourceProjectDir, closeCurrentTab, ...options } = detail;
   logger.info(

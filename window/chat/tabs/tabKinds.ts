@@ -11,7 +11,7 @@ export const chatTabIds = (tabs: readonly Tab[]): Set<string> =>
 const randomBase36 = (): string =>
   Array.from(crypto.getRandomValues(new Uint8Array(9)), (byte) => (byte % 36).toString(36)).join("");
 
-/** An id with its time and nine random characters. */
+/** An id with the current time and nine random characters. */
 export const timedId = (prefix: string): string => `${prefix}-${Date.now()}-${randomBase36()}`;
 
 const SINGLETON_TITLES: Record<SingletonTabType, TextKey> = {
@@ -26,7 +26,7 @@ export const singletonTitle = (type: SingletonTabType): string => i18n.t(SINGLET
 export const reviewTabId = (chatId: string): string => `review:${chatId}`;
 export const reviewTabTitle = (title: string): string => i18n.t("chat:tabStore.reviewTabTitle", { title });
 
-/** Stored titles stay as they are; what the user sees follows the language. */
+/** Translates standard titles into the current language. Stored titles don't change. */
 export function getDisplayTabTitle(title: string, type: TabType): string {
   if (type in SINGLETON_TITLES) return singletonTitle(type as SingletonTabType);
   if (type === "review") {

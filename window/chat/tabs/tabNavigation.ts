@@ -4,7 +4,7 @@ import { panesOf } from "./makeTabStore";
 
 type Direction = "next" | "prev";
 
-/** Goes to the next or previous tab over all panes, and unfolds its group. */
+/** Shows the next or previous tab in all panes, and expands its group. */
 export function goToAdjacentTab(store: TabStore, direction: Direction): void {
   const panes = panesOf(store);
   const state = store.getState();
@@ -19,6 +19,6 @@ export function goToAdjacentTab(store: TabStore, direction: Direction): void {
   state.handleSelectTab(place.tabId);
 }
 
-/** The terminal panel goes through its own panes with these keys. */
+/** Whether the event comes from the terminal panel, which uses the same keys for its own panes. */
 export const isInTerminalPanel = ({ target }: Event): boolean =>
   target instanceof Element && target.closest('[data-testid="terminal-panel"]') !== null;

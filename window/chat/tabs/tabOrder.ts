@@ -1,6 +1,6 @@
 import type { Tab, TabGroup } from "./types";
 
-/** The order in which a strip shows its tabs: group by group, then those without one. */
+/** The order of tabs in a tab strip: group by group, then the tabs without a group. */
 
 const byPosition = (groups: readonly TabGroup[]): TabGroup[] =>
   groups.toSorted((a, b) => a.position - b.position);
@@ -14,7 +14,7 @@ export function orderTabIdsByGroups(tabs: readonly Tab[], groups: readonly TabGr
   return [...grouped, ...tabs.filter((tab) => isUngroupedTab(tab, groupIds))].map(({ id }) => id);
 }
 
-/** Where in the strip's order the group begins; for an unknown group, where the ungrouped tabs begin. */
+/** The number of tabs before the group. For an unknown group, the number of all grouped tabs. */
 export function countTabsBeforeGroup(
   tabs: readonly Tab[],
   groups: readonly TabGroup[],
@@ -26,7 +26,7 @@ export function countTabsBeforeGroup(
   return tabs.filter((tab) => tab.groupId && before.has(tab.groupId)).length;
 }
 
-/** A browser tab that is shown beside its chat has no place in a strip. */
+/** Leaves out browser tabs that are shown beside their chat. */
 export const orderVisibleTabIds = (
   paneTabs: readonly Tab[],
   groups: readonly TabGroup[],
@@ -37,6 +37,6 @@ export const orderVisibleTabIds = (
     groups,
   );
 
-/** Groups don't outlive their last tab. */
+/** Removes groups that have no tabs. */
 export const withoutEmptyGroups = (groups: readonly TabGroup[], tabs: readonly Tab[]): TabGroup[] =>
   groups.filter(({ id }) => tabs.some(({ groupId }) => groupId === id));

@@ -17,13 +17,13 @@ const keysOf = (projectPath: string): TabStoreKey[] => [
   tabStoreKeyForPath(projectPath, "studio"),
 ];
 
-/** tells the host whether this window still works on the project */
+/** tells the host whether this window still uses the project */
 const holdProject = (projectPath: string, isHeld: boolean): void =>
   void attemptStep(() => hostAPI().holdWindowProject?.(projectPath, isHeld));
 
 const hasStoreOf = (projectPath: string): boolean => keysOf(projectPath).some((key) => stores.has(key));
 
-/** of the projects in which a chat is generating or a plan runs */
+/** the tab stores of projects in which a chat is generating or a plan is running */
 function busyKeys(): Set<TabStoreKey> {
   const { generatingSessionIds, _projectBySession } = chatStore.getState();
   return new Set(
@@ -52,7 +52,7 @@ export function acquireTabStore(projectPath: string | null, mode: WorkspaceMode 
   return store;
 }
 
-/** What a dropped store held is saved; it is read again when the project is. */
+/** Removes stores that aren't in use. Their content is saved, and loaded again when needed. */
 function dropUnused(newKey: TabStoreKey): void {
   const busy = busyKeys();
   for (const key of [...stores.keys()]) {
@@ -61,7 +61,10 @@ function dropUnused(newKey: TabStoreKey): void {
   }
 }
 
-/** Has the project's tabs read afresh next time. The shown store stays, and so do those that are at work. */
+/**
+ * Removes the project's tab stores, so that they are loaded again. Stores that are shown or busy stay. Returns
+ * whether any was removed.
+ */
 export function dropTabStore(projectPath: string | null | undefined): boolean {
   if (!projectPath) return false;
   const busy = busyKeys();
@@ -75,12 +78,12 @@ export function dropTabStore(projectPath: string | null | undefined): boolean {
   return dropped.length > 0;
 }
 
-/** The host keeps the project's work going while the window shows another one. */
+/** Tells the host that the window still uses the project, although it shows another one. */
 export function keepHoldingProject(projectPath: string): void {
   if (hasStoreOf(projectPath)) holdProject(projectPath, true);
 }
 
-/** The tab store for what a chat opens: that of the chat's own project. */
+/** The tab store in which a chat opens new tabs, which is the one of the chat's own project. */
 export function storeForSourceChat(
   sourceChatId: string | null | undefined,
   sourceProjectDir: string | null | undefined,
@@ -93,5 +96,5 @@ export function storeForSourceChat(
   return (key && stores.get(key)) ?? acquireTabStore(projectPath, workspaceMode);
 }
 
-/** Settles once the store's saved layout has been read; rejects when the host couldn't tell it. */
+/** Resolves once the store's saved layout has been loaded, and rejects if the host fails. */
 export const ensureTabsRestored = (store: TabStore): Promise<void> => store.getState()._restoreTabs();

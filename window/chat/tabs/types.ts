@@ -10,11 +10,14 @@ import type {
 
 export type { ClosedTabEntry, Tab, TabGroup, TabType } from "../../../contract";
 
-/** A kind of which a window has one tab, called like the kind. */
+/** Kinds of tabs of which a window has at most one. The tab's id is the kind's name. */
 export type SingletonTabType = "routines" | "graph" | "apps" | "sourceControl";
 
 export interface AddChatOptions {
-  /** The host has made this chat, and keeps the prompt under `sentAs` until it's sent or in the composer. */
+  /**
+   * The id of a chat that the host has created. The host keeps the prompt under the id `sentAs` until it's sent or in
+   * the composer.
+   */
   chatId?: string;
   sentAs?: string;
   title?: string;
@@ -27,16 +30,16 @@ export interface AddChatOptions {
   mainModelPreset?: ModelPreset | null;
   ungrouped?: boolean;
   groupId?: string;
-  /** the tab or chat that the new chat comes from */
+  /** the id of the tab or chat from which the new chat is started */
   sourceChatId?: string | null;
-  /** copies this chat's visible messages into the new one */
+  /** the id of a chat whose shown messages are copied into the new one */
   sourceSessionId?: string;
   paneId?: string;
   parentSessionId?: string;
   background?: boolean;
   excludeFromRestore?: boolean;
   onTabCreated?(chatId: string): void;
-  /** called when the prompt is safe: with the host, or back in the new chat's composer */
+  /** called when the host has stored the prompt, or it's back in the new chat's composer */
   onPromptKept?(): void;
 }
 
@@ -46,7 +49,7 @@ interface PromoteToTabRequest {
   name: string;
   parentSessionId?: string;
   title?: string;
-  /** true unless it is given as false */
+  /** true by default */
   asSubagent?: boolean;
 }
 
@@ -59,33 +62,33 @@ export interface OpenFileOptions {
 }
 
 export interface TabStoreFields {
-  /** of all panes */
+  /** the tabs of all panes */
   tabs: Tab[];
   tabGroups: TabGroup[];
   activeTabId: string | null;
   activeTabIdByPane: Record<string, string | null>;
-  /** with "/" between the segments */
+  /** paths with forward slashes */
   unsavedFiles: ReadonlySet<string>;
   isWaitingForInitialChat: boolean;
   currentPath: string | null;
   workspaceMode: WorkspaceMode;
-  /** tab to the tab that spawned it */
+  /** for each tab's id, the id of the tab that opened it */
   spawnedByTabId: Record<string, string>;
-  /** chat tab to the browser tab beside it */
+  /** for each chat tab's id, the id of the browser tab beside it */
   dockedBrowserTabs: Record<string, string>;
   /** newest last */
   closedTabStack: ClosedTabEntry[];
-  /** nothing is saved before */
+  /** whether the saved layout has been loaded; nothing is saved before */
   tabsRestored: boolean;
 }
 
-/** Actions save the layout, unless they say otherwise. */
+/** Actions save the layout unless their comment says otherwise. */
 export interface TabActions {
-  /** doesn't save */
+  /** doesn't save the layout */
   setCurrentPath(path: string | null): void;
-  /** doesn't save */
+  /** doesn't save the layout */
   setTabs(tabs: Tab[]): void;
-  /** doesn't save */
+  /** doesn't save the layout */
   setActiveTabId(tabId: string | null): void;
   addTab(tab: Tab): void;
   updateTab(tabId: string, patch: Partial<Tab>): void;
@@ -97,7 +100,7 @@ export interface TabActions {
   getActiveTabIdForPane(paneId: string): string | null;
   setActiveTabIdForPane(paneId: string, tabId: string | null): void;
   getTabsForPane(paneId: string): Tab[];
-  /** selects the tab of this type, or creates it; answers its id */
+  /** selects the tab of this kind or creates it, and returns its id */
   openSingletonTab(type: SingletonTabType): string;
   setUnsavedFiles(paths: ReadonlySet<string>): void;
   addUnsavedFile(path: string): void;
@@ -121,7 +124,7 @@ export interface TabActions {
   addTabToGroup(tabId: string, groupId: string): void;
   removeTabFromGroup(tabId: string): void;
   _maybeAutoCollapseGroup(groupId: string): void;
-  /** the index counts the pane's tabs in strip order, before the tab is taken out */
+  /** `index` is the position among the pane's tabs, before the tab is moved */
   moveTab(tabId: string, index: number, groupId?: string | null): void;
   moveGroup(groupId: string, index: number): void;
   getTabsInGroup(groupId: string): Tab[];
@@ -131,23 +134,23 @@ export interface TabActions {
   removeTab(tabId: string): void;
   moveTabToPane(tabId: string, paneId: string): void;
   moveGroupToPane(groupId: string, paneId: string): void;
-  /** fits the tabs to the pane tree; whether anything changed */
+  /** adapts the tabs to the existing panes, and returns whether anything changed */
   reconcilePanes(options?: { fallbackPaneId?: string | null }): boolean;
   closePaneAndRehomeTabs(paneId: string): void;
 
-  /** resolves once the write is scheduled */
+  /** resolves once the save is scheduled */
   saveTabState(): Promise<void>;
-  /** reads the saved layout again; false when the host couldn't tell it */
+  /** loads the saved layout again, and returns false if the host fails */
   loadTabs(): Promise<boolean>;
-  /** reads the saved layout once; whoever asks meanwhile shares the load */
+  /** loads the saved layout once, even if called several times */
   _restoreTabs(): Promise<void>;
 
   handleAddChat(options?: AddChatOptions): Promise<string | undefined>;
   promoteToTab(request: PromoteToTabRequest): void;
   handleSelectTab(tabId: string, options?: { moveToActivePane?: boolean }): void;
   /**
-   * Closes a tab. The host forgets its chat if nothing was sent in it, unless `forgetsUnsent` is false, as it is
-   * by default with `skipStackCapture`.
+   * Closes a tab. The host deletes its chat if nothing was sent in it, unless `forgetsUnsent` is false. That is the
+   * default with `skipStackCapture`.
    */
   handleCloseTab(
     tabId: string,
@@ -155,7 +158,7 @@ export interface TabActions {
   ): Promise<void>;
   reopenLastClosedTab(): Promise<boolean>;
   handleFileOpened(path: string, sourceChatId?: string | null, options?: OpenFileOptions): Promise<void>;
-  /** answers the new tab's id, and nothing when an open tab went to the address */
+  /** returns the new tab's id, or undefined if an open tab was used */
   handleOpenBrowserTab(
     url: string,
     title?: string | null,
@@ -163,9 +166,9 @@ export interface TabActions {
     correlationId?: string | null,
     planSeed?: PlanSeed | null,
   ): Promise<string | undefined>;
-  /** gives the page that a browser tab's page opened a tab next to it */
+  /** opens a browser tab for a pop-up of the page in the tab `openerId` */
   openPopupTab(openerId: string, correlationId: string, isInFront: boolean): void;
-  /** for a page that closed itself; a pop-up in front gives way to its opener */
+  /** closes the tab of a page that closed itself; if it was a shown pop-up, the page that opened it is shown again */
   closePageTab(tabId: string): void;
   handleOpenReviewTab(chatId: string, title: string, paneId?: string): Promise<void>;
 }

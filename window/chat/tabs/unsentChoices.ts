@@ -1,7 +1,10 @@
 import type { ChatSessionState } from "../store/chatState";
 import { chatStore } from "../store/chatStore";
 
-/** What was chosen in chats that were closed unsent. The host forgets them, but they can be reopened. */
+/**
+ * The settings of chats that were closed before anything was sent. The host deletes such chats, but the user can
+ * reopen them.
+ */
 const choices = new Map<string, Partial<ChatSessionState>>();
 
 export function keepChoices(chatId: string): void {

@@ -8,14 +8,14 @@ import { standAlone } from "./standAlone";
 
 standAlone();
 
-/** The part of a test's transport that is needed here. */
+/** The functions of the simulated connection that are needed here. */
 interface Answering {
   answer(channel: string, handler: (...args: never[]) => unknown): void;
 }
 
 const EMPTY: ConversationSnapshot = { messages: [], activeBranchPath: [], revision: 0 };
 
-/** Keeps conversations for tests as the host does: under revisions, with appended nodes put in their place. */
+/** Stores conversations for tests as the host does, with revision numbers, and adds new messages to the tree. */
 export function answerChats(transport: Answering) {
   const histories = new Map<string, ConversationSnapshot>();
   const historyOf = (chatId: string) => histories.get(chatId) ?? EMPTY;
@@ -55,7 +55,7 @@ export function answerChats(transport: Answering) {
 
   return {
     historyOf,
-    /** another writer's change */
+    /** simulates a change by another window */
     change: (chatId: string, edit: (message: ChatMessage) => ChatMessage) =>
       store(chatId, historyOf(chatId).messages.map(edit), historyOf(chatId).activeBranchPath),
     seed: (chatId: string, messages: ChatMessage[], activeBranchPath: string[]) =>
@@ -63,7 +63,7 @@ export function answerChats(transport: Answering) {
   };
 }
 
-/** A message with as much as a test needs. */
+/** Builds a message for tests. */
 export function message(
   id: string,
   parentId: string | null,

@@ -1,7 +1,7 @@
 import { connectChat } from "../needs";
 import { storesForStorage } from "../storesForStorage";
 
-/** Lets chats and tabs work without the rooms above them, which have nothing to be told. */
+/** Lets chats and tabs work in tests without the folders that depend on them. */
 export const standAlone = (): void =>
   connectChat.some({
     ...storesForStorage,

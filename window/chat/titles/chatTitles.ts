@@ -1,4 +1,4 @@
-/** A chat with this title still waits for one of its own. */
+/** A chat with this title doesn't have its own title yet. */
 export const DEFAULT_CHAT_TITLE = "Chat";
 
 export const isDefaultChatTitle = (title: string | null | undefined): boolean =>
@@ -6,14 +6,14 @@ export const isDefaultChatTitle = (title: string | null | undefined): boolean =>
 
 interface CleanTitleOptions {
   maxLength?: number;
-  /** the field that holds the title when the model answered with a record */
+  /** the name of the field with the title, if the model answered with JSON */
   jsonKey?: string;
   fallback?: string;
 }
 
 const CUT_MARK = "...";
 
-/** The title in what a model answered when it was asked for one. */
+/** Reads the title from a model's answer. */
 export function cleanGeneratedTitle(
   text: string,
   { maxLength = 100, jsonKey, fallback = "" }: CleanTitleOptions = {},
@@ -52,6 +52,6 @@ const TITLE_PROMPT = [
   "/no_think",
 ];
 
-/** Asks a model for a chat's title from the first message. */
+/** Builds the prompt that asks a model for a chat's title. */
 export const buildChatTitlePrompt = (message: string): string =>
   TITLE_PROMPT.map((line) => `${line === "{{USER_PROMPT}}" ? message : line}\r\n`).join("");
