@@ -34,7 +34,8 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // `settle` writes a file into the project's folder for chats, so this folder has to be made first.
+      // `settle` corrects the chats of a moved or copied project. It also stores in the folder for chats which project
+      // this is, so that folder has to be made first.
       await chats.settle(project);
       await chats.of(project);
     },
@@ -101,7 +102,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     "chat:settle-project": async (_caller, given) => {
       const project = await known.open(given);
       const { id, folder } = project;
-      // On a read-only disk `settle` fails, but the project can still be opened and read.
+      // On a read-only disk, the chats can't be corrected, but the project can still be opened and read.
       await chats.settle(project).catch(() => {});
       const isFree = (name: string) => known.all().every((one) => one.id !== name);
       return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };

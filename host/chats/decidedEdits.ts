@@ -10,9 +10,9 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * Stores which files a chat's replies have changed, and which of these edits the user accepted or reverted. A decision
- * is noted before its files are written. If the host is killed in between, the next host reads the note and completes
- * the record.
+ * Stores which files a chat's replies have changed, and which of these edits the user accepted or reverted. To revert
+ * an edit, the file is written again. The user's decision is noted before that. If the host is killed in between, the
+ * next host reads the note and completes the record.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;

@@ -28,7 +28,8 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message is in its chat now, so its unsent record is deleted. If that fails, `findDrafts` does it later.
+      // The message is in its chat now, so it's removed from the unsent messages. If that fails, it's removed when a
+      // window next looks for the chat's drafts.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;

@@ -3,7 +3,10 @@ import { join } from "node:path";
 import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../contract";
 import type { ChatFolder } from "./chatFolder";
 
-/** Whether a helper model may read a chat. A chat with a model on this machine mustn't be sent to another machine. */
+/**
+ * Whether a chat may be sent to another model than its own, for example to write a commit message. If the chat's model
+ * runs on this machine, the chat mustn't leave the machine.
+ */
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 

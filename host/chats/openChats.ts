@@ -39,15 +39,16 @@ import { createChatRights, rightsAsStored } from "./records/chatRights";
 import { changeRecord, SideRecords } from "./sideRecords/sideRecords";
 import type { UnsentMessages } from "./unsentMessages";
 
+/** A program that only reads chats, such as the agent's command that searches them, leaves out the optional parts. */
 export interface ChatsOptions {
   profile: DataProfile;
   newChatMode(): PermissionMode;
-  /** the messages that users are writing; missing if chats are only read */
+  /** the messages that users are writing */
   unsent?: UnsentMessages;
-  /** needed for the rights of chats; missing if chats are only read */
+  /** needed to check the stored rights of chats */
   seals?: Seals;
   reportDamage(what: string): void;
-  /** needed to notice moved and copied projects; missing if chats are only read */
+  /** needed to notice moved and copied projects */
   movedProjects?: Pick<MovedProjectsOptions, "path" | "known" | "moved">;
 }
 
@@ -201,8 +202,8 @@ export class OpenChats implements Chats {
     if (!before) return null;
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
-    // Listeners are told of the mode before it's stored. They are told even if the record had this mode already, since
-    // the running turn may have begun with another one.
+    // Listeners are told of the permission mode before it's stored, so that it applies to running agents at once. They
+    // are told even if the record had this mode already, since the running turn may have begun with another one.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;

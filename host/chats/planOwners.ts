@@ -2,7 +2,7 @@ import type { Caller } from "../channels";
 
 type Listener = (chatId: string, by?: Caller) => void;
 
-/** Remembers which window runs the plan of each chat. Only this window stores the plan. Other windows just show it. */
+/** Remembers which window runs a chat's plan of tasks. Only this window stores the plan. Other windows just show it. */
 export class PlanOwners {
   private readonly owners = new Map<string, Caller>();
   private readonly listeners: Listener[] = [];

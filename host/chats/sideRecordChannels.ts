@@ -61,7 +61,10 @@ function soundLayout(stored: unknown): Partial<SavedTabState> | null {
 
 /** by message id */
 type WorkflowStates = Record<string, PersistedWorkflowState>;
-/** How many messages keep the state of their run. Few are enough, since only the latest state is used again. */
+/**
+ * How many messages keep the state of the agent's work on them. Few are enough, since the chat's next message continues
+ * only from the latest state.
+ */
 const KEPT_WORKFLOWS = 10;
 
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
@@ -110,10 +113,14 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return isOwn ? (value as Value) : harmless(value);
     },
   });
-  /** The plan of a chat. It's sealed, since it names test scripts to run, and its tasks run with every permission. */
+  /**
+   * The tasks that a chat has planned for other agents. The record is sealed, since it names test scripts to run, and
+   * the tasks run with every permission.
+   */
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
+  /** The place of a plan that the user approved. The key is the chat's id, with an ending for a test plan. */
   const plan = (project: Project, key: string) =>
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
@@ -146,7 +153,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** Replaces a renamed project's old path in what a window sends. The window uses it until it's reloaded. */
+  /** Replaces a renamed project's old path in what a window sends. Windows use the old path until they are reloaded. */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));

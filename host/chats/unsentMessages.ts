@@ -108,8 +108,8 @@ export class UnsentMessages {
 
   /**
    * Returns the messages that closed pages left behind (`left`), which the calling page then owns, and the latest draft
-   * of another page (`elsewhere`). `findInChat` tells which messages are in the chat already, since a crash can leave
-   * their records behind.
+   * of another page (`elsewhere`). `copies` are messages that a page stored in the browser while it couldn't reach the
+   * host. `findInChat` tells which messages are in the chat already, since a crash can leave their records behind.
    */
   async findDrafts(
     chatId: string,
@@ -125,7 +125,7 @@ export class UnsentMessages {
         addBrowserCopy(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
-      // An abandoned copy is deleted, since the original has its own record.
+      // If a closed page only showed a copy of another window's draft, the copy is deleted. The draft itself stays.
       for (const id of abandoned) if (messages[id]?.copyOf) delete messages[id];
       for (const [id, message] of Object.entries(messages).sort(byTime)) {
         const { draft, modifiedAt } = message;

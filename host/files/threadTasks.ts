@@ -1,8 +1,9 @@
 import { tasks } from "../threads/task";
 
 /**
- * Work on files that takes long, and therefore runs in threads. Tasks with `apart` run in separate processes, since
- * some pictures and documents crash the libraries that read them.
+ * Work on files that takes long, and therefore runs in threads. Tasks that load the same large data (`loads`) share a
+ * thread. Tasks with `apart` run in separate processes, since some pictures and documents crash the libraries that read
+ * them. Its value says whether a task is quick or slow, so that quick ones needn't wait for slow ones.
  */
 export const fileTasks = tasks({
   countTokens: {

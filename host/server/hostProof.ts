@@ -8,7 +8,10 @@ import { proofText } from "../../contract/proofText";
  */
 export type ProveHost = (challenge: string) => string;
 
-/** The proof names this host's address, so that no program at another one can get it here and use it as its own. */
+/**
+ * The proof names this host's address. Otherwise a program at another address could ask this host for a proof, and pass
+ * it on as its own.
+ */
 export const createProof =
   (key: string, origin: string): ProveHost =>
   (challenge) =>

@@ -46,7 +46,7 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** called by a second start of Vantre: opens what that was asked to open, and returns the address that it prints */
+  /** opens what a second start of Vantre was asked to open, and returns the address that this start then prints */
   open(request: string): Promise<string>;
 }
 

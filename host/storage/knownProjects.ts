@@ -92,7 +92,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // The owner of these seals is the disk's root. With the data folder as owner, moving that would break all marks.
+  // A seal is only valid for its owner. The owner of the marks is the disk's root, since that stays the same when the
+  // data folder is moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {

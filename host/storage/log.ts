@@ -26,7 +26,10 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
-/** The most characters that `recent` returns. A report may have 4 MB, and a character can take several bytes. */
+/**
+ * The most characters that `recent` returns. They are sent in an error report, which may have 4 MB, and a character can
+ * take several bytes.
+ */
 const MAX_RECENT_LENGTH = 1_000_000;
 /** Shorter API keys stay in the log: the user is still typing them, and ordinary words could contain them. */
 const MIN_SECRET_LENGTH = 8;

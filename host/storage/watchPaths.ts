@@ -28,7 +28,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
 
   const soon = () => {
     clearTimeout(timer);
-    // The watches are renewed before `changed` is called. So no change is missed after it has read a new folder.
+    // The watches are renewed first, so that a new folder is watched before `changed` reads it.
     timer = setTimeout(() => lay().then(() => paths.length > 0 && changed()), quietMs).unref();
   };
 

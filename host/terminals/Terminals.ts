@@ -142,6 +142,10 @@ export class Terminals {
     terminal.pty.write(data);
   }
 
+  /**
+   * Tells whether a command can be typed into the terminal now. It can if a shell waits for one ("shell"), or if none
+   * was typed yet ("newShell"). Otherwise a running program or a half-typed command would get the text ("program").
+   */
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";

@@ -59,7 +59,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       const said = messages.filter(({ isUser }) => isUser);
       return ids.filter((id) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id))));
     } catch {
-      // The chat has no history: it's new or deleted, or the draft was written on a project's page and not in a chat.
+      // The chat was deleted, or there is none: the draft was written on the page of a studio project.
       return [];
     }
   }

@@ -14,8 +14,8 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // If the chat was unsent, the page that closed its tab is told too, since it doesn't know whether the chat was
-      // removed.
+      // When a tab is closed, its chat is only removed if nothing was ever sent in it. So the page that closed the tab
+      // is told too.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

@@ -23,7 +23,10 @@ export interface WindowProjects {
   startWith(folder: string): Promise<void>;
   /** the folder of the project that the last closed window showed; null if there was none or the folder is gone */
   lastClosed(): Promise<string | null>;
-  /** the folders of the last run's windows, and of all projects that windows have shown or run chats in since */
+  /**
+   * The projects whose files windows may load, for example as pictures: those of the last run's windows, and all that
+   * windows have shown or run chats in since.
+   */
   opened(): string[];
 }
 

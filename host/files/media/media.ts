@@ -93,7 +93,7 @@ function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): str
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/** Makes a new file name for each attachment, since removing one deletes its file. The extension stays. */
+/** Makes a unique file name, so that two attachments of the same name don't share a file. The extension stays. */
 const newMediaRef = (name: string) =>
   `${randomUUID().slice(0, 13)}-${baseName(name)
     .replace(/[^A-Za-z0-9._-]+/g, "_")

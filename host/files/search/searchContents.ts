@@ -8,7 +8,7 @@ export interface SearchQuery {
   caseSensitive?: boolean;
 }
 
-/** The most characters shown of a line. Of a longer one, they begin `LEAD` characters before the first match. */
+/** A longer line is cut to this many characters, beginning `LEAD` characters before its first match. */
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 

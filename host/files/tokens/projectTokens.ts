@@ -54,7 +54,7 @@ export class ProjectTokens {
     this.onCounts(changed, 1);
   }
 
-  /** Updates the counts after changes of files. Changed files without a count are ignored ones, and are skipped. */
+  /** Updates the counts after changes of files. Ignored files have no count, and changes of them are skipped. */
   update(changes: FileChange[]): void {
     const changed: Counts = new Map();
     for (const { type, path } of changes) {

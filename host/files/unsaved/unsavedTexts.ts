@@ -41,7 +41,10 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   /** the pieces of large texts that haven't arrived completely */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /** by the path of a window's copy: copies of closed windows that it replaces, to be deleted when it's stored */
+  /**
+   * By the path of a window's copy: the copies of closed windows from which the window got its text (`first`) and the
+   * other text that the user may want (`older`). They are deleted when the window has stored these texts itself.
+   */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
   /** by the path of a window's copy: `modifiedAt` of a text that this window shows, but another open window stores */
   const shown = new Map<string, number>();
