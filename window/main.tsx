@@ -7,5 +7,5 @@ const language = showLanguage();
 setConnectionTexts((name) => i18n.t(`common:connection.${name}`));
 setNoticeLanguage((text) => language.then(() => localizeHostText(text)));
 
-// The first frame is in the user's language already.
+// The window starts after the texts are loaded, so that it appears in the user's language.
 void language.then(startWindow);

@@ -9,7 +9,7 @@ export function CodeMapPage() {
   const path = useCurrentProjectPath();
   const [reloads, setReloads] = useState(0);
   useForgetFocus(path);
-  // The key makes a new CodeMap for another project and for Retry, so that no answer or timer of the last one counts.
+  // A new `key` replaces the CodeMap for another project and on Retry, so that old responses and timers are ignored.
   return (
     <div className={styles.page} data-testid="code-map">
       {path ? (

@@ -1,5 +1,5 @@
 /**
- * The code map's tab. `status/` follows the host's builds, `cards/` says why there is nothing to draw, `map/`
- * moves through the levels, and `canvas/` lays out and draws one of them.
+ * The code map's tab. `status/` follows the host's builds, `cards/` explains why there is no map, `map/` navigates
+ * between the levels, and `canvas/` draws one level.
  */
 export * from "./views";

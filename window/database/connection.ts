@@ -11,7 +11,7 @@ export const isValidDbPort = (text: string): boolean => /^\d*$/.test(text);
 const encodePassword = (password: string) =>
   password.replace(/[%!#$&'()*+,/:;=?@[\]]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
 
-/** A server on the user's own machine seldom has SSL, and nobody listens on the way there. */
+/** Local servers usually don't support SSL, and don't need it, since the data doesn't leave the machine. */
 export const sslModeOf = ({ sslMode, host }: DbConnectionSettings): "require" | "disable" =>
   sslMode ?? (/^(localhost|127\.[\d.]+)$/i.test(host.trim()) ? "disable" : "require");
 
@@ -29,7 +29,7 @@ export const log = (
 ) =>
   logger[level](LogCategory.DATABASE, `(${operation}) ${message}${" {}".repeat(values.length)}`, ...values);
 
-/** Nothing when the attempt ends here; the state says why. */
+/** Returns undefined if the settings can't be used. `dbState` then shows why. */
 function computeConnectionString(settings: DbConnectionSettings): string | undefined {
   const { setDbState, setDbSettings } = useDbSettingsStore.getState();
   const operation = "computeConnectionString";
@@ -58,7 +58,7 @@ function computeConnectionString(settings: DbConnectionSettings): string | undef
   return undefined;
 }
 
-/** Answers what went wrong, for the user; empty when nothing did. */
+/** Returns an error message for the user, or "" if the connection succeeded. */
 export async function handleConnect(settings: DbConnectionSettings): Promise<string> {
   const { visit, setDbState } = useDbSettingsStore.getState();
   const hasLeft = () => useDbSettingsStore.getState().visit !== visit;

@@ -1,2 +1,4 @@
-/** The side panel that lists the tables of the user's database. Its store lies in `context/`, where prompts read it. */
+/**
+ * The side panel with the tables of the user's database. Its store is in `window/context`, since prompts need it too.
+ */
 export * from "./views";

@@ -1,9 +1,12 @@
-/** Begins a line that names no column. Servers write these words in upper case; `checked` and `key` can be columns. */
+/**
+ * Matches lines that don't define a column. Only upper case counts, since `checked` and `key` can be names of
+ * columns.
+ */
 const NO_COLUMN =
   /^(CONSTRAINT|PRIMARY|FOREIGN|INDEX|UNIQUE|CHECK|CREATE|KEY|FULLTEXT|SPATIAL|EXCLUDE|PERIOD)\b/;
 const NAME = /^(?:"((?:[^"]|"")+)"|`((?:[^`]|``)+)`|(\w+))/;
 
-/** The columns that a CREATE TABLE statement names, one a line. */
+/** The columns of a CREATE TABLE statement that has one column on each line. */
 export function parseCreateTableColumns(text = ""): string[] {
   const start = text.indexOf("(");
   const lines = text

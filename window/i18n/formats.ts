@@ -1,15 +1,15 @@
 import { i18n } from "./i18n";
 
-/** The part that a format surely takes: under Linux's plain locale Chromium tells its language as "en-US@posix". */
+/** The language and region that every format accepts. On some Linux systems, Chromium reports "en-US@posix". */
 const LANGUAGE_AND_REGION = /^[a-z]+(-([A-Z]{2}|\d{3}))?\b/;
 
-/** The browser's region if its language is the shown one, since British and American dates differ. */
+/** The browser's region, if the browser uses the shown language. British and American dates differ, for example. */
 function region(): string {
   const tags = globalThis.navigator?.languages?.map((tag) => LANGUAGE_AND_REGION.exec(tag)?.[0]);
   return tags?.find((tag) => tag?.split("-")[0] === i18n.language) ?? i18n.language;
 }
 
-/** Making a format takes far longer than using it, and a list has hundreds of times. */
+/** Creating a format is much slower than using it, and a list can contain hundreds of dates. */
 const formats = new Map<string, Intl.DateTimeFormat | Intl.NumberFormat>();
 
 function kept<Format extends Intl.DateTimeFormat | Intl.NumberFormat>(
@@ -36,7 +36,7 @@ export const formatDateTime = (at: Date | number): string => formatDate(at, { ..
 export const formatNumber = (value: number, options: Intl.NumberFormatOptions = {}): string =>
   kept(Intl.NumberFormat, options).format(value);
 
-/** With exactly so many decimals, and nothing between the thousands. */
+/** Formats a number with a fixed number of decimals and without thousands separators. */
 export const formatDecimal = (value: number, decimals: number): string =>
   formatNumber(value, {
     minimumFractionDigits: decimals,

@@ -1,7 +1,7 @@
 import { HOST_TEXTS } from "../../contract";
 import { i18n } from "./i18n";
 
-/** Longer ones are output of some program. */
+/** Longer texts aren't messages for the user but output of programs. */
 const LONGEST = 5000;
 
 const patterns = Object.entries(HOST_TEXTS).map(([name, text]) => {
@@ -10,10 +10,10 @@ const patterns = Object.entries(HOST_TEXTS).map(([name, text]) => {
   return { name, values, pattern: new RegExp(`^${parts.join("(.*?)")}$`, "s") };
 });
 
-/** A text of the host in the shown language, if it's one of those that it says to the user; else as it is. */
+/** Translates a text of the host into the shown language. Unknown texts are returned unchanged. */
 export const localizeHostText = (text: string): string => wordsOfHost(text) ?? text;
 
-/** The same, but undefined for any other text. The values in it can be texts of the host too. */
+/** Like `localizeHostText`, but returns undefined for unknown texts. Values within the text are translated too. */
 export function wordsOfHost(text: string): string | undefined {
   if (text.length > LONGEST) return undefined;
   for (const { name, values, pattern } of patterns) {

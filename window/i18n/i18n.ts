@@ -14,7 +14,7 @@ const storedLanguage = () =>
     typeof window === "undefined" ? undefined : window.hostAPI?.initialStoreState?.preferences?.language,
   );
 
-// Ready when this module has loaded: stores and views ask for texts from their first line on.
+// This runs synchronously, since other modules need texts as soon as they are loaded.
 void library.use(initReactI18next).init({
   resources: {},
   lng: storedLanguage(),
@@ -25,13 +25,13 @@ void library.use(initReactI18next).init({
   initAsync: false,
 });
 
-/** English comes with the code that names it, and shows wherever another language lacks a text. */
+/** Adds English texts. Each module brings its own. They are also used if another language lacks a text. */
 export const addTexts = (namespace: string, rows: object): void =>
   void library.addResourceBundle(DEFAULT_UI_LANGUAGE, namespace, rows);
 
 let wanted: UiLanguage | undefined;
 
-/** Switches every view once the language's texts are there. Where they can't be loaded, the window stays as it is. */
+/** Loads a language's texts, then updates all views. If the texts can't be loaded, the language doesn't change. */
 export async function showLanguage(language = storedLanguage()): Promise<void> {
   if (language === wanted) return;
   wanted = language;
@@ -46,5 +46,5 @@ export async function showLanguage(language = storedLanguage()): Promise<void> {
   await library.changeLanguage(language);
 }
 
-/** For code outside the views; a view takes `useTranslation`. */
+/** For code outside the views. Views use `useTranslation`. */
 export const i18n = library as Omit<typeof library, "t"> & { t: Translate };

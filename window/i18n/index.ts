@@ -1,12 +1,13 @@
 /**
- * A folder for each language, with the same seven tables. English types the keys. Each module brings the English
- * texts that it names, so a key is written out as far as its second name, as in `chat:errors.${kind}`; a window
- * loads all of one other language, before its first frame. A new text goes into every folder: `tables.test.ts`
- * holds each against English. Where a text names a page, a mode or a button, it takes the name from that one's
- * row: "Choose one in $t(settings:title)."
+ * Each language has a folder with the same seven tables. The English tables define the type of the keys. The build
+ * adds the English texts that a module uses to that module, so the first two parts of a key must be written out, as
+ * in `chat:errors.${kind}`. For any other language, the window loads all tables before it draws anything.
  *
- * The host speaks English. What it says to the user stands in the contract's `hostTexts.ts`, by which the window
- * knows each such text again and shows its own row for it.
+ * A new text must be added to every language, which `tables.test.ts` checks. If a text mentions a page, a mode or a
+ * button, it refers to that one's own text: "Choose one in $t(settings:title)."
+ *
+ * The host writes its messages in English. Those for the user are listed in the contract's `hostTexts.ts`. The window
+ * recognises them and shows their translation.
  */
 
 export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";

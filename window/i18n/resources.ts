@@ -19,7 +19,7 @@ export interface Namespaces {
 
 const OTHER_TABLES = import.meta.glob<object>(["./*/*.json", "!./en/*"], { import: "default" });
 
-/** The tables of another language with their namespaces. A window pays only for the one that it shows. */
+/** Loads the tables of one language other than English, with their namespaces. */
 export const loadTables = (language: UiLanguage): Promise<[namespace: string, table: object][]> =>
   Promise.all(
     Object.entries(OTHER_TABLES).flatMap(([path, load]) => {

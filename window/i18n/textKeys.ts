@@ -13,14 +13,14 @@ type KeysOf<Table, Path extends string> = {
     : KeysOf<Table[Name], `${Path}${Name}.`>;
 }[keyof Table & string];
 
-/** A text's full key, such as "chat:input.attachFile"; one that no English table holds doesn't compile. */
+/** A text's full key, such as "chat:input.attachFile". A key that isn't in the English tables doesn't compile. */
 export type TextKey = {
   [Name in keyof Namespaces]: KeysOf<Namespaces[Name], `${Name}:`>;
 }[keyof Namespaces];
 
-/** Gives a text in the shown language, its placeholders filled from `values`. */
+/** Returns a text in the shown language, with its placeholders replaced by `values`. */
 export interface Translate {
   (key: TextKey, values?: Record<string, unknown>): string;
-  /** for a key put together at run time, which may have no text */
+  /** for a key that is built at run time and may have no text */
   (key: string, fallback: string): string;
 }

@@ -3,7 +3,8 @@ import { Trans as LibraryTrans } from "react-i18next";
 import { i18n } from "./i18n";
 import type { TextKey, Translate } from "./textKeys";
 
-// The library's own typed keys cost a minute and gigabytes for each check of a catalogue this large.
+// `Translate` replaces the library's own typed keys, which would slow down each type check by a minute and need
+// gigabytes.
 
 const translationNow = () => ({ t: i18n.getFixedT(i18n.language) as unknown as Translate });
 
@@ -22,7 +23,7 @@ function follow(redraw: () => void): () => void {
 
 const current = () => translation;
 
-/** All views share one `t` for each language. The library's hook copies its whole instance for every view. */
+/** All views share one `t`. The library's own hook would copy its whole instance for every view. */
 export const useTranslation = (): { t: Translate } => useSyncExternalStore(follow, current, current);
 
 interface TransProps {
@@ -33,5 +34,5 @@ interface TransProps {
   children?: ReactNode;
 }
 
-/** A text with elements of its own inside. */
+/** A text that contains elements. */
 export const Trans = LibraryTrans as unknown as (props: TransProps) => ReactNode;

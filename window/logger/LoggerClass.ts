@@ -1,6 +1,6 @@
 import { formatMessage, LogCategory, LogLevel, type LogLevelName } from "../../contract";
 
-/** A place of the window's own where formatted lines go. */
+/** Receives formatted lines within the window. */
 export interface LogTransport {
   log(level: LogLevel, category: string, line: string): void;
   clearLogs(): void;
@@ -9,8 +9,8 @@ export interface LogTransport {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 
 /**
- * Keeps a level for each category, drops what is less severe, and hands the rest to the host's log, which
- * is the one lasting record. A dropped message costs a look-up and a comparison.
+ * Has a level for each category and ignores less severe messages. The others are sent to the host, which stores the
+ * log. Ignored messages cost almost no time.
  */
 export class LoggerClass {
   private readonly categoryLogLevels = new Map<string, LogLevel>();
@@ -22,19 +22,19 @@ export class LoggerClass {
     for (const category of Object.values(LogCategory)) this.categoryLogLevels.set(category, defaultLevel);
   }
 
-  /** Without a category, sets every category. */
+  /** Without a category, sets the level of all categories. */
   setLogLevel(level: LogLevel, category?: string): void {
     for (const name of category === undefined ? [...this.categoryLogLevels.keys()] : [category])
       this.categoryLogLevels.set(name, level);
   }
 
-  /** Ask before building a message that is expensive to make. */
+  /** Check this before you build a message that takes long to create. */
   isEnabled(level: LogLevel, category: string = LogCategory.MAIN): boolean {
     const limit = this.categoryLogLevels.get(category);
     return limit !== undefined && level <= limit;
   }
 
-  /** The template's "{}" places take the arguments in order. */
+  /** The arguments replace the template's "{}" in their order. */
   log(level: LogLevel, category: string, template: string, ...args: unknown[]): void {
     if (!this.isEnabled(level, category)) return;
     if (level <= LogLevel.INFO) forwardToHost(level, category, template, args);
@@ -64,7 +64,7 @@ export class LoggerClass {
   }
 }
 
-/** The host fills the template itself. A failure to log must not reach the code that logs. */
+/** The host inserts the arguments itself. Errors are ignored, since logging must never break the code that logs. */
 function forwardToHost(level: LogLevel, category: string, template: string, args: unknown[]): void {
   try {
     const log = globalThis.window?.hostAPI?.log;

@@ -3,5 +3,5 @@ import { LoggerClass } from "./LoggerClass";
 
 export { LogCategory, LogLevel } from "../../contract";
 
-/** The window's logger. It starts with errors only; the application's entry opens it up to warnings. */
+/** The window's logger. It begins with errors only. Start-up code sets the level to warnings. */
 export const logger = new LoggerClass([{ log: () => {}, clearLogs: () => {} }], LogLevel.ERROR);

@@ -3,7 +3,7 @@ import type { MigrationAPI } from "../bridge/publishMigration";
 
 const ICONS: Record<string, string> = { completed: "✓", in_progress: "", error: "✕", pending: "" };
 
-/** Shows how the move of the stored settings goes, and lets the user try again when it has failed. */
+/** Shows the progress of moving the stored settings, and a button for trying again if that fails. */
 export function showMigration(api: MigrationAPI): void {
   const find = <Found extends HTMLElement>(id: string) => document.getElementById(id) as Found;
   const retry = find<HTMLButtonElement>("retry");

@@ -15,7 +15,10 @@ interface NotificationRibbonProps {
 
 const marks = { info: <InfoIcon />, success: <CheckIcon />, error: <ErrorIcon /> };
 
-/** A notice whose bar shows how long it stays; it waits while someone points at it or has the focus in it. */
+/**
+ * A notice with a bar that shows the remaining time. The time stops while the user points at the notice or focuses
+ * it.
+ */
 export function NotificationRibbon({
   level,
   message,

@@ -5,10 +5,10 @@ import styles from "./TransientErrorToasts.module.css";
 import { TRANSIENT_TOAST_DURATION_MS } from "./transientToasts";
 
 const STACK_HEIGHT = "--transient-toast-stack-h";
-/** The stack begins 48 px higher than what floats in this corner when there are no toasts, and 8 px part the two. */
+/** The toasts begin 48 px above the usual place of other elements in this corner, plus a gap of 8 px. */
 const RAISE_PX = 48 + 8;
 
-/** The short notices at the bottom right. What floats above them reads their height from a style variable. */
+/** Short notices at the bottom right. Elements above them read the notices' height from a CSS variable. */
 export function TransientErrorToasts() {
   const toasts = useNotificationQueueStore((state) => state._transientErrors);
   const { dismissTransientError, pauseTransient, resumeTransient } = useNotificationQueueStore.getState();

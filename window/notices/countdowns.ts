@@ -1,12 +1,12 @@
 interface Countdown {
-  /** absent while paused */
+  /** undefined while paused */
   timer?: ReturnType<typeof setTimeout>;
   endsAt: number;
-  /** ms left when it was started or paused */
+  /** milliseconds left when the timer was started or paused */
   remaining: number;
 }
 
-/** Timers that can stand still. */
+/** Timers that can be paused. */
 export function createCountdowns(onEnd: (id: string) => void) {
   const countdowns = new Map<string, Countdown>();
 

@@ -1,7 +1,7 @@
 import { createNeeds } from "../core";
 
 interface NoticeServices {
-  /** reads a background task anew from the host */
+  /** reads a background task again from the host */
   reconcileTaskFromMain(taskId: string): Promise<unknown>;
 }
 

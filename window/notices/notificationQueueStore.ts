@@ -3,11 +3,11 @@ import { type PendingNotifications, pendingNotifications } from "./pendingNotifi
 import { type TransientToasts, transientToasts } from "./transientToasts";
 
 interface NotificationQueueState extends PendingNotifications, TransientToasts {
-  /** grows with every change of the notifications or the toasts */
+  /** increases with every change of the notifications or toasts */
   _revision: number;
 }
 
-/** What a chat has yet to hear of its background tasks, and the short notices on screen. */
+/** Notifications about background tasks that the chats haven't read yet, and the short notices on screen. */
 export const useNotificationQueueStore = create<NotificationQueueState>()((set, get) => ({
   _revision: 0,
   ...pendingNotifications(set, get),

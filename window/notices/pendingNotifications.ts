@@ -3,11 +3,11 @@ import type { TaskNotification } from "../../contract";
 import { needs } from "./needs";
 
 export interface PendingNotifications {
-  /** what the host holds for each chat, as far as this window heard, in order of arrival */
+  /** each chat's notifications that the host still keeps, in order of arrival */
   _cacheBySession: ReadonlyMap<string, readonly TaskNotification[]>;
   getPendingCount(sessionId: string): number;
   getPending(sessionId: string): TaskNotification[];
-  /** Takes the chat's notifications out of the host's queue. */
+  /** Takes the chat's notifications from the host's queue. */
   drainForPrompt(sessionId: string, turnToken: string): Promise<TaskNotification[]>;
   clearSession(sessionId: string): void;
   /** Follows the host's queue until the returned function is called. */
@@ -16,7 +16,7 @@ export interface PendingNotifications {
 
 type State = PendingNotifications & { _revision: number };
 
-/** The types that tell of a task's end. */
+/** Types of notifications that report the end of a task. */
 const TASK_RECONCILE_NOTIFICATION_TYPES = ["agent_completed", "process_completed"];
 
 const hostQueue = () => (typeof window === "undefined" ? undefined : window.notificationAPI);
@@ -37,7 +37,7 @@ export function pendingNotifications(
     try {
       await needs.reconcileTaskFromMain(taskId);
     } catch {
-      // the registry hears of the task's end from the host as well
+      // the host reports the task's end to the task registry as well
     }
   };
 
@@ -51,7 +51,7 @@ export function pendingNotifications(
       const before = new Set(get().getPending(sessionId));
       const drained = await queue.drain(sessionId, turnToken);
       const taken = new Set(drained.map(({ id }) => id));
-      // The host still holds a notification that came while it answered.
+      // The host still keeps notifications that arrived while it was responding.
       const waiting = get()
         .getPending(sessionId)
         .filter((notification) => !before.has(notification) && !taken.has(notification.id));
@@ -70,7 +70,7 @@ export function pendingNotifications(
       const stops = [
         queue.onEnqueued(({ sessionId, notification }) => {
           const known = get().getPending(sessionId);
-          // A page that connects again is told everything again.
+          // After a reconnection, the host sends all notifications again.
           if (known.some(({ id }) => id === notification.id)) return;
           setPending(sessionId, [...known, notification]);
           if (TASK_RECONCILE_NOTIFICATION_TYPES.includes(notification.type))

@@ -1,7 +1,7 @@
 import { i18n } from "../i18n";
 import { useNotificationQueueStore } from "./notificationQueueStore";
 
-/** In place of a path, where none of several files could be saved. */
+/** Replaces the path if several files couldn't be saved. */
 export const ALL_FILES = "all files";
 
 const REASONS = [
@@ -11,7 +11,7 @@ const REASONS = [
   ["diskFull", /ENOSPC|EDQUOT/],
 ] as const;
 
-/** Says why as far as the error tells. */
+/** Names the file and, if known, the reason. */
 export function saveFailedText(path: string, error?: unknown): string {
   const name = path === ALL_FILES ? i18n.t("chat:saving.allFiles") : path.split(/[/\\]/).pop();
   const known = REASONS.find(([, pattern]) => pattern.test(String(error ?? "")));

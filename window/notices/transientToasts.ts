@@ -12,13 +12,13 @@ interface TransientToast {
 }
 
 export interface TransientToasts {
-  /** on screen, oldest first */
+  /** the visible toasts, oldest first */
   _transientErrors: TransientToast[];
-  /** Shows a short notice that goes away by itself. */
+  /** Shows a short notice that disappears by itself. */
   showTransientToast(message: string, level: ToastLevel): void;
   showTransientError(message: string): void;
   getTransientErrors(): TransientToast[];
-  /** Stops a toast's clock, as long as someone reads it. */
+  /** Keeps a toast on screen while the user reads it. */
   pauseTransient(id: string): void;
   resumeTransient(id: string): void;
   dismissTransientError(id: string): void;

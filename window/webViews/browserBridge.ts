@@ -12,7 +12,7 @@ interface ListedTab {
 
 let listTabs: () => readonly ListedTab[] = () => [];
 
-/** The chat's newest tab that has a page, else the active one, else the last that got one. */
+/** Returns the chat's newest browser tab, or else the active one, or else the one that was opened last. */
 function resolveActiveTab(chatId: unknown): string | null {
   const views = [...webviewRegistry.getAll()];
   const own = listTabs()
@@ -45,7 +45,7 @@ export async function handleBrowserBridgeRequest(request: BrowserBridgeRequest):
   }
 }
 
-/** Answers the host's requests with these tabs until the returned function is called. */
+/** Answers the host's requests about browser tabs until the returned function is called. */
 export function installBrowserBridge(tabs: typeof listTabs): () => void {
   listTabs = tabs;
   return hear("browser:bridge:request", (request) => void handleBrowserBridgeRequest(request));

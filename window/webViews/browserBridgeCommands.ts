@@ -15,7 +15,7 @@ async function loadURL(view: WebView, url: unknown): Promise<true> {
     await view.loadURL(url);
   } catch (error) {
     const { code, message } = error as Error & { code?: string };
-    // A redirect or a newer navigation took its place.
+    // With ERR_ABORTED, a redirect or a newer navigation has replaced this one, which isn't an error.
     if (code !== "ERR_ABORTED") throw new Error(`NAVIGATION_FAILED: ${code ?? message ?? error}`);
   }
   return true;
@@ -26,7 +26,7 @@ const started = (step: "reload" | "goBack" | "goForward") => (view: WebView) => 
   return true;
 };
 
-/** What the host can have a web view do. */
+/** The commands that the host can send to a web view. */
 export const browserBridgeCommands: Record<string, (view: WebView, ...args: unknown[]) => unknown> = {
   executeJS: (view, script) => view.executeJavaScript(String(script)),
   capturePage: (view, area, quality) =>
@@ -39,6 +39,6 @@ export const browserBridgeCommands: Record<string, (view: WebView, ...args: unkn
   goBack: started("goBack"),
   goForward: started("goForward"),
   getWebContentsId: (view) => view.getWebContentsId(),
-  // The host applies the size, and reports it.
+  // The host changes the size itself and then reports it.
   setViewport: (_view, width, height) => ({ method: "resize", width, height }),
 };

@@ -1,4 +1,4 @@
-// The window's live web views by tab, and the answers to what the host asks of them. `window/browser` makes the views.
-// They are kept here since the tabs, which that folder builds on, ask whether a page is still there.
+// The window's web views by tab, and the answers to the host's requests about them. `window/browser` creates the
+// views. They are registered here because the tabs need them too, and can't import `window/browser`.
 export { installBrowserBridge } from "./browserBridge";
 export { type WebView, webviewRegistry } from "./webviewRegistry";

@@ -1,6 +1,6 @@
 import type { PageArea, Viewport } from "../../contract";
 
-/** A page inside the window, wherever it runs. */
+/** A web page that is shown in the window. */
 export interface WebView {
   /** Rejects with an error whose `code` is a name such as "ERR_ABORTED". */
   loadURL(url: string): Promise<void>;
@@ -10,7 +10,10 @@ export interface WebView {
   getURL(): string;
   getTitle(): string;
   isLoading(): boolean;
-  /** Before its tab closes: false when the page has asked its user, who stays. `onAsk` has to bring it into view. */
+  /**
+   * Call this before the tab closes. Returns false if the page asked the user, who chose to stay. `onAsk` must show
+   * the page.
+   */
   leave(onAsk: () => void): Promise<boolean>;
   getWebContentsId(): number | undefined;
   executeJavaScript(script: string): Promise<unknown>;
@@ -30,7 +33,7 @@ class WebviewRegistry {
     this.views.set(tabId, view);
   }
 
-  /** A view that ends names itself, since the tab's next view may be registered already. */
+  /** Pass the `view` that has ended, since the tab may already have registered its next one. */
   unregister(tabId: string, view?: WebView): void {
     if (!view || this.views.get(tabId) === view) this.views.delete(tabId);
   }
@@ -51,7 +54,7 @@ class WebviewRegistry {
     this.activeTabId = provider;
   }
 
-  /** The tab goes on: its view only ends to be made anew in another place of the window. */
+  /** Call this before the tab's view is created again in another part of the window, so that the page isn't closed. */
   markAsMoving(tabId: string): void {
     this.clearMoving(tabId);
     this.moving.set(

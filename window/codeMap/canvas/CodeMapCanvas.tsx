@@ -15,7 +15,7 @@ import { Drawing } from "./Drawing";
 import { boxAround, type CodeMapLayoutNode, layOut } from "./layout";
 import { type CodeMapCanvasControls, useCamera, useSize } from "./useCamera";
 
-/** Where the selected node is, in pixels from the canvas's top left. */
+/** The selected node's position, in pixels from the canvas's top left corner. */
 export interface CodeMapCardAnchor {
   nodeId: string;
   x: number;
@@ -39,7 +39,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** A press that moves less than this is a click. */
+/** If the pointer moves less than this, a press is a click and not a drag. */
 const DRAG_PX = 4;
 
 const nodeIdAt = ({ target }: { target: EventTarget }) =>
@@ -77,12 +77,12 @@ export function CodeMapCanvas({
     );
 
   const hasSize = size.width > 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another size moves the camera, not the nodes
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new size moves the camera, not the nodes
   useLayoutEffect(() => {
     if (!hasSize) return;
     const isSameLevel = projection.focusId === focusId;
     const settled = layOut(projection, isSameLevel ? nodes : [], size.width, size.height);
-    // The focused node is about to go, so the canvas takes the focus.
+    // The focused node will be removed, so the canvas takes the focus.
     if (!isSameLevel && surface.current?.contains(document.activeElement)) surface.current.focus();
     setLayout({ projection, nodes: settled.nodes });
     if (settled.hasSettled) report(projection.focusId, settled.nodes);
@@ -114,7 +114,7 @@ export function CodeMapCanvas({
       panBy(dx, dy);
       return;
     }
-    // This ends the automatic fit, which would follow the dragged node.
+    // This ends the automatic fit, since the view would otherwise follow the dragged node.
     panBy(0, 0);
     const moved = (one: CodeMapLayoutNode) => ({
       ...one,

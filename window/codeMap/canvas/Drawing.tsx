@@ -13,7 +13,7 @@ interface Props {
   selectedId: string | null;
 }
 
-/** Draws in the layout's own coordinates, so that panning and zooming draw nothing anew. */
+/** Uses the layout's own coordinates, so that panning and zooming don't redraw anything. */
 export const Drawing = memo(({ projection, nodes, selectedId }: Props) => {
   const byId = new Map(nodes.map((entry) => [entry.node.id, entry]));
   const edges = projection.edges.filter(({ source, target }) => byId.has(source) && byId.has(target));
@@ -23,7 +23,7 @@ export const Drawing = memo(({ projection, nodes, selectedId }: Props) => {
     ...edges.filter(isOfSelected).flatMap(({ source, target }) => [source, target]),
   ]);
   const share = weightScale(edges);
-  // The more edges there are, the fainter the light ones.
+  // With more edges, those with little weight are drawn fainter.
   const faintest = Math.max(0.1, Math.min(0.5, 14 / edges.length));
   const hull = projection.nodes.find(({ role }) => role === "hull")?.node;
   const members = nodes.filter(({ role }) => role === "focal");
@@ -83,7 +83,7 @@ export const Drawing = memo(({ projection, nodes, selectedId }: Props) => {
   );
 });
 
-/** Arrows are bent, so that the two directions and the kinds of one pair don't cover each other. */
+/** Arrows are curved, so that several arrows between the same two nodes don't cover each other. */
 function arrow(from: CodeMapLayoutNode, to: CodeMapLayoutNode, bend: number): string {
   const x = (from.x + to.x) / 2 - (to.y - from.y) * bend;
   const y = (from.y + to.y) / 2 + (to.x - from.x) * bend;
@@ -96,7 +96,7 @@ function arrow(from: CodeMapLayoutNode, to: CodeMapLayoutNode, bend: number): st
   return `M${rim(from, 0)}Q${x} ${y} ${rim(to, 0)}M${rim(to, 8, 0.45)}L${rim(to, 0)}L${rim(to, 8, -0.45)}`;
 }
 
-/** Breaks a label into at most two lines, between words or between the words of a file's name. */
+/** Splits a label into at most two lines, between words or between the parts of a file's name. */
 function linesOf(label: string): string[] {
   if (label.length <= LINE_LETTERS) return [label];
   const breaks = [...label.slice(0, LINE_LETTERS + 1).matchAll(/(?<=[ _/-])|(?<=[a-z])(?=[A-Z.])/g)];

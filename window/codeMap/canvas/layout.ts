@@ -20,7 +20,7 @@ export interface Box {
 }
 
 const TICKS = 320;
-/** What a label takes below its node, and to each side of the node's centre. */
+/** The space for a label below its node, and on each side of the node's centre. */
 const LABEL_HEIGHT = 34;
 const LABEL_REACH = 54;
 const CONTEXT_GAP = 110;
@@ -28,7 +28,7 @@ const CONTEXT_ROW = 120;
 
 const isPlaced = ({ isPinned, isSettlePinned }: CodeMapLayoutNode) => isPinned || isSettlePinned;
 
-/** Finds places for the nodes that have none yet; answers whether there were any. */
+/** Places the nodes that have no position yet. Returns whether there were any. */
 function seedCircleLayout(
   nodes: CodeMapLayoutNode[],
   edges: CodeMapEdge[],
@@ -47,12 +47,12 @@ function seedCircleLayout(
   });
 
   const ids = new Set(nodes.map(({ node }) => node.id));
-  // Copies, since the force puts nodes in place of their ids.
+  // Copies, since the simulation replaces the ids in the edges with nodes.
   const links = edges
     .filter(({ source, target }) => ids.has(source) && ids.has(target))
     .map((edge) => ({ ...edge }));
   const share = weightScale(links);
-  // Many edges would pull a dense graph into one lump.
+  // With full strength, many edges would pull all nodes into one place.
   const pull = Math.min(1, nodes.length / links.length);
   forceSimulation([...nodes.filter(isPlaced), ...free])
     .stop()
@@ -81,13 +81,13 @@ function seedCircleLayout(
   return true;
 }
 
-/** Weighs an edge against the heaviest one, from 0 to 1. */
+/** Returns a function that compares an edge's weight with the largest one, from 0 to 1. */
 export function weightScale(edges: CodeMapEdge[]): (weight: number) => number {
   const most = edges.reduce((largest, { weight }) => Math.max(largest, weight), 1);
   return (weight) => Math.sqrt(weight / most);
 }
 
-/** The box that holds the nodes and their labels. */
+/** The box around the nodes and their labels. */
 export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
   const reach = ({ renderRadius }: CodeMapLayoutNode) => Math.max(LABEL_REACH, renderRadius);
   return {
@@ -98,7 +98,7 @@ export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
   };
 }
 
-/** Places all nodes but the hull, which is drawn around them. Nodes that are on screen already stay where they are. */
+/** Places all nodes except the hull, which is drawn around them. Nodes that are already shown keep their position. */
 export function layOut(
   { nodes: entries, edges }: CodeMapProjection,
   before: CodeMapLayoutNode[],
@@ -130,7 +130,7 @@ export function layOut(
   return { nodes, hasSettled };
 }
 
-/** Areas that mostly use the focus stand to its left, those that it uses to its right. */
+/** Places areas that mostly use the focus on its left, and areas that the focus uses on its right. */
 function placeContext(context: CodeMapLayoutNode[], edges: CodeMapEdge[], box: Box): void {
   const usesFocus = ({ node: { id } }: CodeMapLayoutNode) =>
     edges.reduce(

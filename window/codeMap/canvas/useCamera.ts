@@ -3,7 +3,7 @@ import type { Box } from "./layout";
 
 export const MIN_ZOOM = 0.2;
 export const MAX_ZOOM = 4;
-/** A few nodes aren't blown up to fill the screen. */
+/** The largest zoom for fitting the map, so that a few nodes don't fill the screen. */
 const MAX_FIT = 1.2;
 
 export interface CodeMapCanvasControls {
@@ -20,7 +20,7 @@ interface Camera {
 
 const clamp = (zoom: number, most = MAX_ZOOM) => Math.min(most, Math.max(MIN_ZOOM, zoom));
 
-/** The last size that the element had: a hidden tab has none. */
+/** The element's last size. While its tab is hidden, the element has no size. */
 export function useSize(element: RefObject<HTMLElement | null>) {
   const [size, setSize] = useState({ width: 0, height: 0 });
   useLayoutEffect(() => {
@@ -34,7 +34,7 @@ export function useSize(element: RefObject<HTMLElement | null>) {
   return size;
 }
 
-/** Shows the whole box until the user pans or zooms, and again on another level. */
+/** Fits the whole box into view until the user pans or zooms. A new level is fitted again. */
 export function useCamera(
   surface: RefObject<Element | null>,
   size: { width: number; height: number },
@@ -66,7 +66,7 @@ export function useCamera(
       return { zoom, x: atX - ((atX - now.x) * zoom) / now.zoom, y: atY - ((atY - now.y) * zoom) / now.zoom };
     });
 
-  // React's own listener is passive, and couldn't keep a pinch from zooming the page.
+  // React's own wheel listener is passive, so it couldn't prevent a pinch from zooming the whole page.
   useEffect(() => {
     const element = surface.current as HTMLElement | null;
     const onWheel = (event: WheelEvent) => {

@@ -26,7 +26,7 @@ export function CodeMapErrorCard({ message, onRetry }: { message: string; onRetr
 
 export const CodeMapNoProjectCard = () => <Card text={useTranslation().t("common:codeMap.noProject")} />;
 
-/** Opens the settings where this model is chosen. */
+/** Opens the settings page where the model is selected. */
 export function SettingsButton({ helper }: { helper: UnusableHelper | null }) {
   const { t } = useTranslation();
   const detail = { tab: isFromNamingModel(helper) ? "code_map" : "llm_providers" };

@@ -8,7 +8,7 @@ import { helperText, namesOf, namingFailureText } from "./texts";
 interface Props extends NamingState {
   reason?: CodeMapStatus["curationReason"];
   failure?: CodeMapCurationFailure | null;
-  /** there is a map, but it has no names */
+  /** whether there is a map, although its areas have no names */
   hasBuild: boolean;
   isAutoNamingOff: boolean;
   onBuild(): void;

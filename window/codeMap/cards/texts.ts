@@ -5,7 +5,7 @@ import { type CodeMapNotice, isFromNamingModel } from "../status/readStatus";
 
 const HOSTED_PROVIDER = "Vantre";
 
-/** For each reason, how its texts end: about the helper model, and about the naming model or skipped naming. */
+/** For each reason, the end of two text keys: one for the helper model, one for the naming model or skipped naming. */
 const ENDINGS = {
   provider_not_found: ["ProviderMissing", "providerMissing"],
   model_not_found: ["ModelMissing", "modelMissing"],
@@ -16,7 +16,7 @@ const ENDINGS = {
   not_reachable: ["NotReachable", "notReachable"],
 } as const;
 
-/** A model's name never wraps. */
+/** Special hyphens and spaces prevent a line break within a model's name. */
 export const namesOf = (about: { provider: string; model: string } | null | undefined) => ({
   provider: about?.provider ?? "",
   model: (about?.model ?? "").replaceAll("-", "\u2011").replaceAll(" ", "\u00a0"),
@@ -38,7 +38,7 @@ export function namingFailureText(failure: CodeMapCurationFailure | null): TextK
   return `common:codeMap.uncuratedFailed${failure ? endings[failureKind(failure)] : ""}`;
 }
 
-/** Empty when the user stopped it. */
+/** Returns "" if the user paused the build. */
 export function pauseReasonText(
   t: Translate,
   build: CodeMapBuild,

@@ -48,7 +48,7 @@ export function InfoCard({ path, projection, node, anchor, description }: Props)
   );
 }
 
-/** A node is shown beside the focus or beside one of the areas above it, so its parent is on the way there. */
+/** The labels from the top level down to the node. The node's parent is always in the breadcrumb. */
 function labelsDownTo({ parentId, label }: CodeMapNode, { breadcrumb }: CodeMapProjection): string[] {
   const above = breadcrumb.slice(0, breadcrumb.findIndex(({ id }) => id === parentId) + 1);
   return [...above.map((entry) => entry.label), label];
@@ -59,7 +59,7 @@ export function placeCard({ x, y, radius, canvasWidth, canvasHeight }: CodeMapCa
   const left = x - radius - GAP - WIDTH;
   const fitsRight = right + WIDTH + MARGIN <= canvasWidth;
   const within = (value: number, room: number) => Math.max(MARGIN, Math.min(value, room - MARGIN));
-  // Where neither side has room, the card stands above or below its node.
+  // If there is no space on either side, the card is placed above or below its node.
   if (!fitsRight && left < MARGIN)
     return {
       left: within(x - WIDTH / 2, canvasWidth - WIDTH),

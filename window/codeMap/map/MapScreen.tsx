@@ -53,7 +53,8 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
       }, SAVE_DELAY_MS),
     [],
   );
-  // What waits to be saved is dropped with the screen: the request names no project, and ids repeat between them.
+  // Unsaved positions are discarded when the map closes. The request doesn't name the project, so it could change
+  // another one's map.
   useEffect(() => savePositions.cancel, [savePositions]);
 
   return (

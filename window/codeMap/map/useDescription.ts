@@ -8,7 +8,7 @@ export interface Description {
 
 const finished = (text: string): Description => ({ status: text ? "ready" : "failed", text });
 
-/** What the host writes about a node without a description of its own; each is asked for once. */
+/** Requests a description from the host for a node that has none. Each description is requested only once. */
 export function useDescription(node: CodeMapNode | undefined): Description | undefined {
   const [descriptions, setDescriptions] = useState<Record<string, Description>>({});
   const asked = useRef(new Set<string>());

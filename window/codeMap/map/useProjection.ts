@@ -4,7 +4,7 @@ import type { TextKey } from "../../i18n";
 import { errorTextOf } from "../status/readStatus";
 import { useCodeMapViewStore } from "./codeMapViewStore";
 
-/** The level that the user looks at. */
+/** The level of the map that the user sees. */
 export function useProjection(
   path: string,
   status: CodeMapStatus | null,

@@ -14,7 +14,7 @@ export interface NamingState {
 export const isFromNamingModel = (helper: UnusableHelper | null | undefined): boolean =>
   helper?.source === "naming_model";
 
-/** It has stopped, and can go on. */
+/** Whether the build has stopped and can be continued. */
 export const isWaiting = (build: CodeMapBuild | null | undefined): boolean =>
   build?.state === "paused" || (build?.state === "failed" && build.resumable);
 

@@ -9,7 +9,7 @@ import {
 import { selectionDisplayNames } from "../../models";
 import { isFromNamingModel, type NamingState } from "./readStatus";
 
-/** Whether a model could name the map now; asked only while that is in doubt. */
+/** Whether a model can name the map's areas. The host is only asked if there may be a problem. */
 export function useCanCurate(status: CodeMapStatus | null): NamingState {
   const [answer, setAnswer] = useState<NamingState>({ canCurateNow: false, unusableHelper: null });
   const { namingModel } = useCodeMapSettings();
@@ -29,14 +29,14 @@ export function useCanCurate(status: CodeMapStatus | null): NamingState {
     useCodeMapSettingsSaved(),
   ]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the host's answer depends on the circumstances
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the host's answer depends on `circumstances`
   useEffect(() => {
     if (!isInDoubt)
       return setAnswer((kept) =>
         isFromNamingModel(kept.unusableHelper) ? { ...kept, unusableHelper: null } : kept,
       );
     let isCurrent = true;
-    // Asked a moment later, since an effect that runs after this one sends the changed settings to the host.
+    // The timer is needed because changed settings are sent to the host by an effect that runs after this one.
     const timer = setTimeout(async () => {
       const given = await window.hostAPI?.codeMapCanCurate().catch(() => null);
       if (given && isCurrent)
@@ -49,7 +49,7 @@ export function useCanCurate(status: CodeMapStatus | null): NamingState {
   }, [isInDoubt, circumstances]);
 
   const { unusableHelper } = answer;
-  // Of a provider that is gone the host knows only the id.
+  // The host knows only the id of a removed provider, so the name comes from the window.
   return namingModel && unusableHelper && isFromNamingModel(unusableHelper)
     ? { ...answer, unusableHelper: { ...unusableHelper, ...selectionDisplayNames(namingModel, providers) } }
     : answer;

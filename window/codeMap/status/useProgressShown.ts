@@ -4,7 +4,7 @@ import { isWaiting } from "./readStatus";
 
 const DELAY_MS = 1000;
 
-/** A build that is over within a second shows no progress, unless its card is on screen already. */
+/** Whether to show a build's progress. A build of less than a second shows none, unless its card is already visible. */
 export function useProgressShown(status: CodeMapStatus | null): boolean {
   const isBuilding = status?.build?.state === "building";
   const [isDue, setDue] = useState(true);
