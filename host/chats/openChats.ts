@@ -301,7 +301,10 @@ export class OpenChats implements Chats {
     await (await this.of(project)).clearRemains(chatId);
   }
 
-  /** Removes a chat in which nothing was ever sent, unless another window needs it. Returns whether it was removed. */
+  /**
+   * Removes a chat without messages, unless one waits for its turn or another window has a draft there. Returns whether
+   * it was removed.
+   */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
     if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;

@@ -5,9 +5,9 @@ import { startProgram } from "../system/startProgram";
 import { openPrivately, writeLead } from "./openPrivately";
 
 /**
- * Returns a function that shows an address in a window without browser controls, or in the default browser if none is
- * installed that can do so. The browser keeps its profile in `profileDir`, where it stores what a window remembers,
- * such as its layout.
+ * Returns a function that shows an address in a window without browser controls. If no installed browser can do that,
+ * the default browser opens the address. The browser keeps its profile in `profileDir`, where it stores what a window
+ * remembers, such as its layout.
  */
 export async function prepareAppWindow(
   address: string,

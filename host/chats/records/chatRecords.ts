@@ -35,7 +35,7 @@ export class ChatRecords {
   private touchTimer?: NodeJS.Timeout;
   /** chats whose rights were checked since the start */
   private readonly checked = new Set<string>();
-  /** chats removed since the start; an unsent one may come back, since its tab can be opened again */
+  /** chats removed since the start; one in which nothing was sent may come back, since its tab can be opened again */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
 
@@ -195,8 +195,8 @@ export class ChatRecords {
   }
 
   /**
-   * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat behind. With `keepsFiles`
-   * the attachments stay, since the closed tab of an unsent chat can be opened again.
+   * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat behind. With `keepsFiles`, the
+   * attachments stay: nothing was sent in the chat, and its closed tab can be opened again.
    */
   remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {

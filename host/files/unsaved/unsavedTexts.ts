@@ -112,8 +112,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /**
-     * Returns the window's own text or, if there is none, the newest of another window. `older` is the one stored with
-     * it, or else a different text from a closed window.
+     * Returns the window's own text or, if there is none, the newest of another window. `older` is the second text that
+     * was stored with it, or else a different text from a closed window.
      */
     async read(
       windowId: string,
