@@ -94,7 +94,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
       controls.set(task.id, control);
       windows.broadcast("task:registered", { task });
       store(task);
-      for (const old of [...tasks.values()].slice(0, tasks.size - MOST_KEPT))
+      for (const old of [...tasks.values()].slice(0, -MOST_KEPT))
         if (isOver(old)) {
           tasks.delete(old.id);
           rm(fileOf(old.id), { force: true }).catch(() => {});
