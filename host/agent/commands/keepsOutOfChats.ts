@@ -10,9 +10,14 @@
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,
   "BASH_FUNC_git%%": `() {
-  [[ $1 == clean ]] || { command git "$@"; return; }
+  local at=1
+  while [[ \${!at-} == -* ]]; do
+    [[ \${!at} =~ ^(-[cC]|--(git-dir|work-tree|namespace|config-env))$ ]] && ((at++))
+    ((at++))
+  done
+  [[ \${!at-} == clean ]] || { command git "$@"; return; }
   local kept=(-e .vantre)
-  [[ " $*" =~ " -"[a-zA-Z]*X ]] && kept=(-e '!.vantre' -e '!.vantre/**')
-  command git clean "\${kept[@]}" "\${@:2}"
+  [[ " \${*:at+1}" =~ " -"[a-zA-Z]*X ]] && kept=(-e '!.vantre' -e '!.vantre/**')
+  command git "\${@:1:at}" "\${kept[@]}" "\${@:at+1}"
 }`,
 };

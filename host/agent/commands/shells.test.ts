@@ -52,12 +52,12 @@ it("gives the whole output, whatever a command prints", async () => {
 describe("in a repository", () => {
   needsProgram("git");
 
-  it.each(["-fdx", "-f -dX", "-fdx ."])(
-    "keeps the chats when Git cleans the project with %s",
+  it.each(["clean -fdx", "clean -f -dX", "clean -fdx .", "-C . --no-pager clean -fdX"])(
+    "keeps the chats when the project is cleaned with git %s",
     async (how) => {
       const project = `cd "$(mktemp -d)"; git init -q; echo '*' > .git/info/exclude; mkdir -p .vantre/chats dist`;
       const { output } = await run(
-        `${project}; touch .vantre/chats/a dist/b; git clean -q ${how}; find * .vantre`,
+        `${project}; touch .vantre/chats/a dist/b; git ${how} >/dev/null; find * .vantre`,
       );
       expect(output).toBe(".vantre\n.vantre/chats\n.vantre/chats/a\n");
     },
