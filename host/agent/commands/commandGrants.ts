@@ -2,7 +2,7 @@ import { resolve } from "node:path";
 import type { AllowableProgram } from "../../../contract";
 import { inFormOfSystem } from "../../disk/writtenPath";
 import { leadsOut, type Surroundings } from "./leadsOut";
-import { freedomOf, onlyFilters } from "./programs";
+import { allowableStart, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
 
 /** The commands that the user has allowed to run without asking. */
@@ -52,15 +52,15 @@ export async function allowablePrograms(
   const { calls: named = [], filters } = readLine(command, surroundings.project.folder);
   const all = [...named, ...filters];
   const calls = all.filter((call) => !onlyFilters(call));
-  const freedoms = calls.map(freedomOf);
+  const starts = calls.map(allowableStart);
   const allowed = all.map((call) => ({ call, seen: call.program + 1 }));
   if (calls.flatMap(({ words }) => words).length > MOST_WORDS) return [];
-  if (freedoms.includes("none") || (await leadsOut(allowed, surroundings))) return [];
+  if (starts.includes("none") || (await leadsOut(allowed, surroundings))) return [];
   return calls.map(({ words }, index) => {
-    const freedom = freedoms[index];
+    const start = starts[index];
     return {
       words: words.map(({ source }) => source),
-      length: typeof freedom === "object" && !freedoms.includes("unknown") ? freedom.start : 0,
+      length: typeof start === "object" && !starts.includes("unknown") ? start.length : 0,
     };
   });
 }
@@ -103,7 +103,8 @@ function findAllowed(
   const known = starts.map(readCommand).flatMap((start) => (start?.length === 1 ? start : []));
   const allowed = calls.flatMap((call) => {
     if (onlyFilters(call)) return { call, seen: call.program + 1 };
-    const start = freedomOf(call) === "none" ? undefined : known.find((start) => beginsWith(call, start));
+    const start =
+      allowableStart(call) === "none" ? undefined : known.find((start) => beginsWith(call, start));
     return start ? { call, seen: start.words.length } : [];
   });
   return calls.length && allowed.length === calls.length ? [...allowed, ...behind] : null;

@@ -4,45 +4,53 @@ const LINE = String.raw`(?:\d+|\$|/(?:[^/\\[\n]|\\[^\n])+/)`;
 /** A script for sed that only prints: `10,20p` or `/begin/,/end/p`. */
 const PRINTS_LINES = new RegExp(String.raw`^(?:${LINE}(?:,\+?${LINE})?[p=][;\s]*)+$`);
 /** A script for awk that only prints: `{print $1, $3}` or `NR>=10 && NR<=20`. */
-const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*\})?\s*$/;
+const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*\}\s*)?$/;
 /** A script for jq that only prints: `.scripts.test` or `.[0] | keys`. */
-const PRINTS_VALUES = /^(?:\.[\w-]*|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
+const PRINTS_VALUES = /^(?:\.[\w-]*(?![\w-])|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
  * Commands that the user can allow for good by their first words, such as `git log`, since the words after them do no
- * harm. Each row holds the programs, their subcommands (`*` is any name), the arguments that do harm after all, and the
- * allowed form of a script for sed, awk or jq.
+ * harm. Each row holds the programs, their subcommands (`*` is any name), the arguments and the long options that do
+ * harm after all, and the allowed form of a script for sed, awk or jq.
  */
-const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
+const ALLOWABLE: [
+  programs: string,
+  subcommands?: string,
+  unless?: RegExp,
+  unlessLong?: string,
+  script?: RegExp,
+][] = [
   [
     "cat, head, tail, wc, nl, cut, tr, ls, cd, pwd, echo, stat, du, df, which, basename, dirname, realpath, mkdir, touch, true, sleep, uname",
     "",
-    /^-\w*L|^--(der|fi)/,
+    /^-\w*L/,
+    "--dereference, --files0-from",
   ],
-  ["grep, egrep, fgrep", "", /^-\w*R|^--d/],
-  ["rg", "", /^-\w*[Lz]|^--(pre|host|fo|sea)/],
-  ["sort", "", /^-\w*[oT]|^--[cfot]/],
+  ["grep, egrep, fgrep", "", /^-\w*R/, "--dereference-recursive"],
+  ["rg", "", /^-\w*[Lz]/, "--pre, --hostname-bin, --follow, --search-zip"],
+  ["sort", "", /^-\w*[oT]/, "--compress-program, --files0-from, --output, --temporary-directory"],
   ["uniq", "", /^[^-]/],
-  ["sed -n", "", /^-/, PRINTS_LINES],
-  ["awk", "", /^-/, PRINTS_FIELDS],
-  ["jq", "", /^-(?![rc]+$)/, PRINTS_VALUES],
+  ["sed -n", "", /^-/, undefined, PRINTS_LINES],
+  ["awk", "", /^-/, undefined, PRINTS_FIELDS],
+  ["jq", "", /^-(?![rc]+$)/, undefined, PRINTS_VALUES],
   ["find", "", /^-(L|exec|ok|delete|f[ilop])/],
-  ["git", "status, diff, log, show, blame, rev-parse, ls-files, add", /^--(ou|ext)/],
+  ["git", "status, diff, log, show, blame, rev-parse, ls-files, add", undefined, "--output, --ext-diff"],
   ["git", "branch, remote, tag", /^(?!-[alrv]+$|--(all|list|show-current)$)/],
-  ["git --no-pager", "diff, log, show, blame", /^--(ou|ext)/],
-  ["git", "commit", /^-\w*n|^--(am|no-v)/],
-  ["npm, pnpm, yarn, bun", "test, run *", /^-+(o|scri|node-)/i],
+  ["git --no-pager", "diff, log, show, blame", undefined, "--output, --ext-diff"],
+  ["git", "commit", /^-\w*n/, "--amend, --no-verify"],
+  ["npm, pnpm, yarn, bun", "test, run *", /^-(o|sc|node-)/, "--o, --script-shell, --node-options"],
   ["tsc, npx tsc", "--noEmit", /^(?!-p$|--pretty$|tsconfig[\w.]*$)/],
   ["eslint, npx eslint, npx prettier --check", "", /^-(?!-(ext|max-warnings|quiet)\b)/],
   ["vitest, jest, npx vitest, npx jest", "", /^-+[cou]/i],
   [
     "pytest, python -m pytest, python3 -m pytest",
     "",
-    /^-\w*[cop]|^--(ba|ju|log-f|pa|deb|pdbc|ov|conf|html|json|re[ps])|^(--cov-report=)?[a-z]+:(?!:)/,
+    /^-\w*[cop]|^(--cov-report=)?[a-z]+:(?!:)/,
+    "--basetemp, --ju, --log-file, --pastebin, --debug, --pdbcls, --override-ini, --conf, --html, --json, --rep, --res",
   ],
   ["python, python3", "-m unittest"],
   ["node", "--test", /^-(?!-test-(name|only|skip|timeout))/],
-  ["cargo", "test, check, clippy, build", /^--(conf|fix|tar|art|out)|^-[CZ]/],
+  ["cargo", "test, check, clippy, build", /^-[CZ]/, "--config, --fix, --target, --artifact-dir, --out-dir"],
   ["go", "test, vet, build", /^--?(\w*exec|vettool|o|\w*profile|trace|mod|C|test\.)/],
   ["source, .", "*"],
 ];
@@ -63,28 +71,38 @@ const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);
 const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
 
 const list = (text: string) => text.split(", ");
-const harmless = new Map<string, { unless?: RegExp; script?: RegExp }>();
+const allowable = new Map<string, { unless?: RegExp; unlessLong?: string; script?: RegExp }>();
 const known = new Set(MIGHTY);
-for (const [programs, subcommands = "", unless, script] of HARMLESS)
+for (const [programs, subcommands = "", unless, unlessLong, script] of ALLOWABLE)
   for (const program of list(programs)) {
     known.add(program.split(" ")[0]);
     for (const subcommand of list(subcommands))
-      harmless.set(`${program} ${subcommand}`.trim(), { unless, script });
+      allowable.set(`${program} ${subcommand}`.trim(), { unless, unlessLong, script });
   }
 const LONGEST = 3;
 
 const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
 
-/** How many of a command's first words the user can allow for good, whatever follows them. */
-export type Freedom =
-  /** `start` words, unless the user chooses another number */
-  | { start: number }
-  /** none, unless the user chooses a number: it isn't known here what the program or its script does */
+/**
+ * Whether a word is one of these long options, or begins like one. Many programs take the beginning of a name for the whole, such as
+ * `--f=list` for `--files0-from=list`.
+ */
+function isLongOption(word: string, options?: string): boolean {
+  const name = /^--[\w-]+/.exec(word)?.[0];
+  if (!name || !options) return false;
+  return list(options).some((option) => option.startsWith(name) || name.startsWith(option));
+}
+
+/** Which first words of a call the user can allow for good, whatever follows them. */
+export type AllowableStart =
+  /** the first `length` words are suggested; the user can choose more or fewer */
+  | { length: number }
+  /** nothing is suggested, since it isn't known what the program or its script does; the user can still choose */
   | "unknown"
-  /** none: the call can only be allowed word for word */
+  /** the call can only be allowed word for word */
   | "none";
 
-export function freedomOf(call: Call): Freedom {
+export function allowableStart(call: Call): AllowableStart {
   const { words, program, isFixed } = call;
   const [path, ...given] = words.slice(program).map(({ meaning }) => meaning);
   const name = path.replace(/^.*\//, "");
@@ -92,13 +110,13 @@ export function freedomOf(call: Call): Freedom {
   for (let length = LONGEST; length > 0; length--) {
     const start = [name, ...given.slice(0, length - 1)];
     const any = isName(start.at(-1)) ? [...start.slice(0, -1), "*"] : start;
-    const form = [start, any].map((parts) => parts.join(" ")).find((text) => harmless.has(text));
+    const form = [start, any].map((parts) => parts.join(" ")).find((text) => allowable.has(text));
     if (form?.split(" ").length !== length) continue;
-    const { unless, script } = harmless.get(form) ?? {};
+    const { unless, unlessLong, script } = allowable.get(form) ?? {};
     const doesMore =
-      given.slice(length - 1).some((word) => unless?.test(word)) ||
+      given.slice(length - 1).some((word) => unless?.test(word) || isLongOption(word, unlessLong)) ||
       script?.test(textOf(call)?.meaning ?? SPECIAL) === false;
-    return doesMore ? "none" : { start: program + length };
+    return doesMore ? "none" : { length: program + length };
   }
   if (INTERPRETERS.has(name)) return isName(given[0]) ? "unknown" : "none";
   return known.has(name) ? "none" : "unknown";
@@ -115,4 +133,6 @@ export function textOf({ words, program }: Call): Word | undefined {
 
 /** Whether a call only filters the output of the call before it, and so needs no consent of its own. */
 export const onlyFilters = (call: Call): boolean =>
-  call.separatorBefore === "|" && FILTERS.has(call.words[call.program].meaning) && freedomOf(call) !== "none";
+  call.separatorBefore === "|" &&
+  FILTERS.has(call.words[call.program].meaning) &&
+  allowableStart(call) !== "none";
