@@ -1,4 +1,2 @@
-/**
- * The side panel with the tables of the user's database. Its store is in `window/context`, since prompts need it too.
- */
+/** The side panel with the tables of the user's database. Its store is in `window/context`, for prompts. */
 export * from "./views";

@@ -1,7 +1,4 @@
-/**
- * Matches lines that don't define a column. Only upper case counts, since `checked` and `key` can be names of
- * columns.
- */
+/** Matches lines that define no column. Only upper case counts, since columns can be called `checked` or `key`. */
 const NO_COLUMN =
   /^(CONSTRAINT|PRIMARY|FOREIGN|INDEX|UNIQUE|CHECK|CREATE|KEY|FULLTEXT|SPATIAL|EXCLUDE|PERIOD)\b/;
 const NAME = /^(?:"((?:[^"]|"")+)"|`((?:[^`]|``)+)`|(\w+))/;

@@ -3,8 +3,7 @@ import { Trans as LibraryTrans } from "react-i18next";
 import { i18n } from "./i18n";
 import type { TextKey, Translate } from "./textKeys";
 
-// `Translate` replaces the library's own typed keys, which would slow down each type check by a minute and need
-// gigabytes.
+// `Translate` replaces the library's typed keys, which would cost a minute and gigabytes for each type check.
 
 const translationNow = () => ({ t: i18n.getFixedT(i18n.language) as unknown as Translate });
 

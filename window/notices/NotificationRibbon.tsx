@@ -15,10 +15,7 @@ interface NotificationRibbonProps {
 
 const marks = { info: <InfoIcon />, success: <CheckIcon />, error: <ErrorIcon /> };
 
-/**
- * A notice with a bar that shows the remaining time. The time stops while the user points at the notice or focuses
- * it.
- */
+/** A notice with a bar for the remaining time, which stops while the notice is pointed at or focused. */
 export function NotificationRibbon({
   level,
   message,

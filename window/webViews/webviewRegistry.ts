@@ -10,10 +10,7 @@ export interface WebView {
   getURL(): string;
   getTitle(): string;
   isLoading(): boolean;
-  /**
-   * Call this before the tab closes. Returns false if the page asked the user, who chose to stay. `onAsk` must show
-   * the page.
-   */
+  /** Call this before closing the tab. False if the page asked the user, who stays. `onAsk` must show the page. */
   leave(onAsk: () => void): Promise<boolean>;
   getWebContentsId(): number | undefined;
   executeJavaScript(script: string): Promise<unknown>;

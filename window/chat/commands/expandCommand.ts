@@ -25,10 +25,7 @@ export const expandCommand = (template: string, args: readonly string[]): string
     number ? (args[Number(number) - 1] ?? "") : args.join(" "),
   );
 
-/**
- * Finds the command with the longest name at the beginning of the text. Of commands with the same name, the first one
- * is used.
- */
+/** Finds the command with the longest name at the text's beginning. Of equal names, the first one is used. */
 export function findInvokedSlashCommand<Command extends Pick<SlashCommand, "name">>(
   text: string,
   commands: readonly Command[],

@@ -42,10 +42,7 @@ export function readFieldPath(message: unknown, path: readonly string[]): Presen
 export const presencesEqual = (a: PresenceValue, b: PresenceValue): boolean =>
   a.exists && b.exists ? historyValuesEqual(a.value, b.value) : a.exists === b.exists;
 
-/**
- * Copies a value. An object that occurs several times is copied once, so values that contain themselves can be copied
- * too.
- */
+/** Copies a value. An object that occurs several times is copied once, which also allows cycles. */
 export function cloneHistoryValue<T>(value: T, copies = new Map<unknown, unknown>()): T {
   if (typeof value !== "object" || value === null) return value;
   const known = copies.get(value);

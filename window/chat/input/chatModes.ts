@@ -41,10 +41,7 @@ export function changeModes(projectPath: string, chatId: string, change: ChatMod
   storeModes(projectPath, chatId, modes);
 }
 
-/**
- * Reads the chat's modes from the host, since another browser may have changed them, or the project may have been
- * copied.
- */
+/** Reads the chat's modes from the host. Another browser may have changed them, for example. */
 export async function recallModes(projectPath: string, chatId: string): Promise<void> {
   const before = readModes(projectPath, chatId);
   const stored = await hostAPI()

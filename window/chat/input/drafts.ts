@@ -47,8 +47,7 @@ export function writeDraft(
   const isEmpty = isEmptyDraft(draft);
   if (isEmpty && !written.has(chatId)) return;
   const { id, includes: earlier = [], copyOf } = messageIn(chatId);
-  // The editor also reports a draft that was only loaded into it. If the content is unchanged, it's still the other
-  // window's.
+  // The editor also reports a draft that was only loaded. While unchanged, it's still a copy of the other window's.
   const isCopy = copyOf && copied.get(copyOf) === contentOf(draft);
   written.set(chatId, { id, includes: [...earlier, ...includes], ...(isCopy && { copyOf }) });
   if (!isEmpty) keepChat(projectPath, chatId);
@@ -154,10 +153,7 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
 /** Continues a closed page's message in the chat's composer. */
 export const goOnWith = (chatId: string, id: string): void => void written.set(chatId, { id });
 
-/**
- * Marks the composer's content as a copy of another window's draft. The user's first change makes it a separate
- * message.
- */
+/** Marks the composer's content as a copy of another window's draft, until the user changes it. */
 export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft): void {
   const copyOf = { id, modifiedAt };
   written.set(chatId, { ...messageIn(chatId), copyOf });
@@ -202,10 +198,7 @@ function cancelDraftWrite(chatId: string): void {
   waiting.delete(chatId);
 }
 
-/**
- * Stores the draft once the user stops typing. The project is fixed now, since the window may show another one by
- * then.
- */
+/** Stores the draft once the user stops typing, in the project that the chat belongs to now. */
 export function scheduleDraftWrite(projectPath: string, chatId: string, read: () => ComposerDraft): void {
   cancelDraftWrite(chatId);
   keepChat(projectPath, chatId);

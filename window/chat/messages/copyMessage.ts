@@ -9,10 +9,7 @@ import type {
 import { cloneHistoryValue } from "../history/values";
 import { isCompactMessage, isUserMessage } from "./messageKinds";
 
-/**
- * Copies a message for code that may change it. The copy contains the fields that prompts and views need, as plain
- * data.
- */
+/** Copies a message for code that may change it. Only fields for prompts and views are copied. */
 export function copyMessage(message: ChatMessage): ChatMessage {
   const { workflowState } = message;
   return {

@@ -63,9 +63,7 @@ export class ChatStorage {
     return switched;
   }
 
-  /**
-   * Closes a chat. Its history is kept, so it can be opened again. A chat that exists only in this window is deleted.
-   */
+  /** Closes a chat, which can be opened again. A chat that exists only in this window is deleted. */
   closeChat = (chatId: string, forgetsUnsent = false): Promise<boolean> =>
     this.leave(chatId, () =>
       this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId, forgetsUnsent)),

@@ -91,8 +91,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         if (!known.has(chatId)) return;
         const chatsById = new Map(known);
         chatsById.delete(chatId);
-        // Pages are loaded by offset, and the chats after the deleted one have moved up by one place. Loading one
-        // twice does no harm.
+        // Pages are loaded by offset, and all later chats have moved up by one. Loading a chat twice does no harm.
         const loadedOffset = Math.max(0, pagination.loadedOffset - 1);
         set({ chatsById, pagination: { ...pagination, loadedOffset } });
       },

@@ -116,10 +116,7 @@ function noteRun(
 export function createAssistantActions(parts: StoreParts): AssistantActions {
   const { chats, history } = parts;
 
-  /**
-   * Stores copies of the values, since the caller may change them later. Equal parts of the reply stay the same
-   * objects.
-   */
+  /** Stores copies, since the caller may change the values later. Equal parts stay the same objects. */
   const change = (chatId: string, messageId: string, edit: ReplyEdit) =>
     changeReply(parts, chatId, messageId, (data, message) => {
       const next = edit(data, message);

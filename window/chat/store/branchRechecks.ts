@@ -1,9 +1,6 @@
 const RECHECK_MS = 150;
 
-/**
- * Checks a chat's branch selections after its messages have stopped changing. Each chat has at most one waiting
- * check.
- */
+/** Checks a chat's branch selections after its messages have stopped changing. */
 export function createBranchRechecks(check: (sessionId: string) => void) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
 

@@ -5,9 +5,7 @@ import { getUserMessageText } from "../messages/userMessageText";
 import type { ChatAccess } from "./access";
 import type { ChatSessionState } from "./chatState";
 
-/**
- * These functions return the store's own objects, which must not be changed, unless a comment says that it's a copy.
- */
+/** Returned objects belong to the store and must not be changed, unless a comment calls them copies. */
 export interface ReadActions {
   getActiveSessionId(): string | null;
   getChatStateBySession(sessionId: string): ChatSessionState | null;

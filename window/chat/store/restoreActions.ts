@@ -49,10 +49,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
   const isAhead = (sessionId: string): boolean =>
     Boolean(chats.messagesOf(sessionId)?.length) && chatPersistence.hasPendingWrites(sessionId);
 
-  /**
-   * Stores messages that were converted to the current format. Returns the new snapshot, or the old one if that
-   * fails.
-   */
+  /** Stores the converted messages. Returns the new snapshot, or the old one if that fails. */
   async function storeUpgraded(
     projectPath: string,
     sessionId: string,
@@ -81,8 +78,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
     // Until the host has created the chat, the user's choices exist only in this window.
     const isOnlyHere = isEphemeralChat(projectPath, sessionId);
-    // The window may show another project by now. The state is still needed, since a turn may be waiting for the
-    // chat's model.
+    // A turn may be waiting for the chat's model, even if the window shows another project by now.
     const isWanted = () =>
       chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
 

@@ -22,8 +22,7 @@ export async function restoreBranchSelections(
       .slice(1)
       .flatMap(({ id }, index) => (path[index].children_id.includes(id) ? [[path[index].id, id]] : []));
     const branchSelections = { ...Object.fromEntries(derived), ...state.branchSelections };
-    // A new object would cause everything that depends on the branches to be recalculated, so it's only set if it
-    // adds entries.
+    // A new object makes everything that depends on the branches recalculate, so it's only set if it adds entries.
     if (Object.keys(branchSelections).length > Object.keys(state.branchSelections ?? {}).length)
       chats.patchState(sessionId, { branchSelections });
     rechecks.arm(sessionId);

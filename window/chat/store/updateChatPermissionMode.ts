@@ -23,9 +23,7 @@ export const followPermissionModes = (): void =>
     void attemptStep(() => needs.updatePermissionModeForSession(chatId, permissionMode));
   });
 
-/**
- * Changes the mode at once, also for the running workflow, and restores the old mode if the host refuses the change.
- */
+/** Changes the mode at once, also for the running workflow. If the host refuses, the old mode is restored. */
 export async function updateChatPermissionMode({
   chatId,
   projectPath,

@@ -24,8 +24,7 @@ interface TabProviderProps {
 export function TabProvider({ currentPath, children }: TabProviderProps) {
   const mode = useWorkspaceMode();
   const store = useMemo(() => acquireTabStore(currentPath, mode), [currentPath, mode]);
-  // This must be set while rendering, before any effect runs, so that the previous project's tabs can't switch the
-  // chat.
+  // Set while rendering, before any effect runs, so that the previous project's tabs can't switch the chat.
   setMountedKey(tabStoreKeyForPath(currentPath, mode));
 
   useHeldProject(currentPath);

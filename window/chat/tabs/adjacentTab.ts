@@ -13,10 +13,7 @@ interface TabPlace {
   tabId: string;
 }
 
-/**
- * Finds the next or previous tab in all panes, including tabs in collapsed groups. After the last tab comes the
- * first.
- */
+/** The next or previous tab in all panes, including collapsed groups. After the last tab comes the first. */
 export function getAdjacentTabAcrossPanes(
   { rootPane, activePaneId, activeTabIdByPane, getTabsForPane, tabGroups, dockedIds }: TabPlaces,
   direction: "next" | "prev",

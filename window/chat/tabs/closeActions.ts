@@ -12,10 +12,7 @@ import { keepChoices } from "./unsentChoices";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
 
-/**
- * Whether nothing was sent in the chat. Such a chat is deleted with its tab, even if the host has stored a draft for
- * it.
- */
+/** Whether nothing was sent in the chat. Such a chat is deleted with its tab, even if it has a draft. */
 export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
   if (type !== "chat") return false;
   const { _messagesBySession, getChatStateBySession } = chatStore.getState();
@@ -25,9 +22,7 @@ export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
 
 const leaving = new Map<string, Promise<unknown>>();
 
-/**
- * Waits for the clean-up after a tab was closed. If the tab was reopened earlier, the clean-up would remove its chat.
- */
+/** Waits for a closed tab's clean-up, which would otherwise remove the chat of a reopened tab. */
 export const hasLeft = async (tabId: string): Promise<void> => void (await leaving.get(tabId));
 
 export function createCloseActions(tabs: TabAccess): CloseActions {

@@ -13,10 +13,7 @@ export type FileTabActions = Pick<TabActions, "handleFileOpened">;
 const isAskedByUser = ({ focus, fromInlineFileLink }: OpenFileOptions) => focus || fromInlineFileLink;
 
 export function createFileTabActions(tabs: TabAccess): FileTabActions {
-  /**
-   * Creates a tab's id from the file's path. Paths that only differ in characters such as "-" and "_" would give the
-   * same id, so a number is added.
-   */
+  /** Creates a tab's id from its path. A number is added if another path, such as a_b for a-b, has the same id. */
   function freeTabId(path: string): string {
     const id = `file-${withSlashes(path).replace(/[^A-Za-z0-9]/g, "-")}`;
     let free = id;

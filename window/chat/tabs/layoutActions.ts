@@ -11,10 +11,7 @@ const SAVE_DELAY_MS = 100;
 /** On these events, the layout is saved at once, since the page is being closed. */
 const LEAVING = ["beforeunload", "pagehide"];
 
-/**
- * Whether the page only runs a routine. Its tabs aren't saved, since the project's layout belongs to the user's
- * window.
- */
+/** Whether the page only runs a routine. Its tabs must not replace the saved tabs of the user's window. */
 const keepsNoLayout = (): boolean => globalThis.window?.routinesAPI?.isExecutorWindow === true;
 
 export function createLayoutActions(tabs: TabAccess): LayoutActions {

@@ -90,10 +90,7 @@ function readClosedTabs(stack: unknown[]): ClosedTabEntry[] {
   });
 }
 
-/**
- * Shows the newest browser tab of each chat beside the chat. A browser tab without a chat belongs to the first one in
- * its group.
- */
+/** Shows each chat's newest browser tab beside it. Without a chat, the tab joins the first chat of its group. */
 function rebuildDocking(tabs: Tab[]): { tabs: Tab[]; dockedBrowserTabs: Record<string, string> } {
   const docked = new Map<string, Tab>();
   const joined = tabs.map((tab) => {

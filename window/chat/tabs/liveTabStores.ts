@@ -19,10 +19,7 @@ export function removeChatTabs(chatId: string, stores = tabStoresOfChat(chatId))
   for (const { removeTab } of stores) for (const id of [reviewTabId(chatId), chatId]) removeTab(id);
 }
 
-/**
- * Changes the chat's title in all stores, since the user may have switched to another project or the studio
- * meanwhile.
- */
+/** Changes the chat's title in all stores, since the window may show another project by now. */
 export function retitleChatTab(chatId: string, title: string): void {
   for (const { updateTab } of tabStoresOfChat(chatId)) {
     updateTab(chatId, { title });

@@ -20,9 +20,7 @@ import { recordChatProject } from "./recordChatProject";
 import { chatTabIds, getTabsInPane } from "./tabKinds";
 import type { Tab } from "./types";
 
-/**
- * Loads the saved layout. If there is none, it opens the chats that the host lists as open, or creates a first chat.
- */
+/** Loads the saved layout, or else opens the chats that the host lists as open, or creates a first chat. */
 export async function loadTabs(tabs: TabAccess): Promise<boolean> {
   const { currentPath: projectPath, workspaceMode } = tabs.get();
   const { chatGetTabState } = hostAPI();
@@ -137,10 +135,7 @@ async function withoutLostChats(
   return [...restored.filter(isKnown), ...(await openWritten(projectPath, newChats, found))];
 }
 
-/**
- * Opens new chats in which the user had written. If the host closed before it created the chat, only the draft
- * exists.
- */
+/** Opens new chats with a draft. If the host closed before it created the chat, only the draft exists. */
 async function openWritten(
   projectPath: string,
   newChats: { id: string; paneId: string }[],

@@ -17,10 +17,7 @@ export type PaneActions = Pick<
 export function createPaneActions(tabs: TabAccess): PaneActions {
   const dockedTabOf = (tabId: string): Tab | undefined => tabs.findTab(tabs.get().dockedBrowserTabs[tabId]);
 
-  /**
-   * the nearest tab to the left in the pane, or else the pane's first tab, but never a page that is shown beside its
-   * chat
-   */
+  /** the nearest tab to the left in the pane, or else its first tab, but never a page beside its chat */
   function successorOf(removed: Tab): string | null {
     const { tabs: all, dockedBrowserTabs } = tabs.get();
     const docked = new Set(Object.values(dockedBrowserTabs));

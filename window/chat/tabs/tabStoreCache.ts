@@ -61,10 +61,7 @@ function dropUnused(newKey: TabStoreKey): void {
   }
 }
 
-/**
- * Removes the project's tab stores, so that they are loaded again. Stores that are shown or busy stay. Returns
- * whether any was removed.
- */
+/** Removes the project's tab stores, except shown and busy ones, so that their tabs are loaded again. */
 export function dropTabStore(projectPath: string | null | undefined): boolean {
   if (!projectPath) return false;
   const busy = busyKeys();

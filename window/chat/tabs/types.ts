@@ -14,10 +14,7 @@ export type { ClosedTabEntry, Tab, TabGroup, TabType } from "../../../contract";
 export type SingletonTabType = "routines" | "graph" | "apps" | "sourceControl";
 
 export interface AddChatOptions {
-  /**
-   * The id of a chat that the host has created. The host keeps the prompt under the id `sentAs` until it's sent or in
-   * the composer.
-   */
+  /** A chat that the host has created. The host keeps the prompt with the id `sentAs` until it's sent. */
   chatId?: string;
   sentAs?: string;
   title?: string;

@@ -53,8 +53,7 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
       }, SAVE_DELAY_MS),
     [],
   );
-  // Unsaved positions are discarded when the map closes. The request doesn't name the project, so it could change
-  // another one's map.
+  // Unsaved positions are discarded with the map. The request names no project, so it could reach another one's map.
   useEffect(() => savePositions.cancel, [savePositions]);
 
   return (

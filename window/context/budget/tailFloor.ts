@@ -11,10 +11,7 @@ const LATEST_CALLS = 4;
 export const tailFloorBudget = (usableWindow: number | null | undefined): TailFloor | undefined =>
   usableWindow && usableWindow > 0 ? { budgetTokens: Math.floor(SHARE_OF_WINDOW * usableWindow) } : undefined;
 
-/**
- * Selects the newest tool results, up to the given size. No summary may cover them, since the model is still using
- * them.
- */
+/** Selects the newest tool results up to this size. They aren't summarised, since the model still uses them. */
 export function selectTailFloorToolCallIds(
   data: AssistantMessageData,
   floor?: TailFloor | null,

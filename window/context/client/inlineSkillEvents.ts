@@ -8,10 +8,7 @@ export interface InlineSkillActivation {
   wrappedBlock: string;
 }
 
-/**
- * Records the skills in the reply as if the model had called them, so that no other code has to treat them
- * differently.
- */
+/** Records the skills in the reply as if the model had called them, so they need no special treatment. */
 export async function appendInlineSkillActivationEvents(
   chatId: string,
   assistantMessageId: string,

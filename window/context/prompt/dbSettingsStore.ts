@@ -32,10 +32,7 @@ interface DbSettingsStore {
   dbStructure: Record<string, string>;
   /** the tables whose definitions are sent to the model, in the order in which the user selected them */
   selectedTables: Set<string>;
-  /**
-   * `opened` settles when the host has opened the project. Until then, the host refuses to return the project's
-   * secrets.
-   */
+  /** `opened` settles when the host has opened the project. Until then, the host returns no passwords. */
   setCurrentPath(path: string | null, opened?: Promise<unknown>): void;
   setDbSettings(settings: DbConnectionSettings): void;
   setDbState(state: DbState): void;
@@ -64,9 +61,7 @@ const STORAGE_KEY = "dbSettings";
 const reportFailure = (error: unknown) =>
   logger.warn(LogCategory.DATABASE, "The database's passwords can't be reached: {}", error);
 
-/**
- * The connection to the user's database. The settings are stored for each project, and passwords in the host's vault.
- */
+/** The connection to the user's database. Settings are stored by project, passwords in the host's vault. */
 export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
   currentPath: null,
   visit: 0,

@@ -127,10 +127,7 @@ async function prepareTurn(
   };
 }
 
-/**
- * Reads a message that is answered again. It gets new reminders, since the project may have changed since it was
- * sent.
- */
+/** Reads a message that is answered again, and adds new reminders, since the project may have changed. */
 async function readRerun(
   request: UserTurnRequest,
   given: TurnInput,

@@ -15,7 +15,7 @@ export interface PreparedTurn {
   permissionMode: PermissionMode | undefined;
   fileEditingAllowed: boolean;
   preparing: PreparingTurn;
-  /** call this once the run exists, since a stop then reaches the turn through the run */
+  /** call this just before the run begins, since a stop then reaches the turn through the run */
   endPreparation(): void;
   /** ends a turn that was stopped before it began, and returns an id in place of the run's */
   endStopped(replyId?: string): Promise<string>;

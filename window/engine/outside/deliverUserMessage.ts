@@ -7,10 +7,7 @@ import { reportQueuedSubmissionFailure } from "../orchestration/turnMark";
 import { readPrompt } from "../prompts/expandPrompt";
 import { failureText } from "../stream/readFailure";
 
-/**
- * Sends a text into a chat from outside the composer. If the chat is busy, the text waits for the current turn to
- * end.
- */
+/** Sends a text into a chat from outside the composer. In a busy chat, it waits for the current turn to end. */
 export async function deliverUserMessage(
   chatId: string,
   text: string,

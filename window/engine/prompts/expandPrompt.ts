@@ -67,9 +67,7 @@ export async function readPrompt(
   }
 }
 
-/**
- * Finds the command that the text begins with. Built-in commands and prompts of MCP servers only work in a composer.
- */
+/** Finds the text's command. Built-in commands and prompts of MCP servers only work in a composer. */
 async function findCommand(text: string, project: string | undefined): Promise<InvokedCommand | undefined> {
   if (!text.startsWith("/")) return undefined;
   await readSlashCommands();

@@ -78,9 +78,7 @@ async function loadSkill(
   return { name, version: answer.skillContent.version, wrappedBlock: answer.wrappedBlock };
 }
 
-/**
- * The skills whose instructions the next prompt already contains. Other branches and summarised messages don't count.
- */
+/** The skills whose instructions the next prompt already contains, outside summarised messages. */
 function collectLoadedSkillNames(chatId: string): Set<string> {
   const { getMessages, getBranchSelections } = chatStore.getState();
   const sent = PromptBuilder.getEffectiveChatHistoryForTokenCounting(

@@ -28,8 +28,8 @@ export function RemoteTurnPanel({ sessionId }: { sessionId: string }) {
         (permission.permissionInfo?.type === "question" ? (
           <RemoteQuestion chatId={sessionId} request={permission} />
         ) : (
-          // A `key` gives each request its own buttons, so a key press meant for the previous request can't answer
-          // this one.
+          // The `key` gives each request new buttons, so a key press meant for the last request can't answer this
+          // one.
           <RemotePermission key={permission.requestId} chatId={sessionId} request={permission} />
         ))}
       {settlement && <p className={styles.note}>{settlementText(settlement)}</p>}

@@ -21,10 +21,7 @@ export function providerErrorText(value: unknown): string {
   return isRecord(value) ? (wordsOf(value) ?? json(value)) : "";
 }
 
-/**
- * Like `providerErrorText`, but a nested error without a message gives "". Its JSON could look like a full context
- * window.
- */
+/** Like `providerErrorText`, but "" for a nested error without a message, whose JSON could be misleading. */
 export function overflowText(value: unknown): string {
   if (!isRecord(value) || !isRecord(value.error)) return providerErrorText(value);
   return wordsOf(value) ?? "";

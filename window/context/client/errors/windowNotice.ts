@@ -22,9 +22,7 @@ export function windowNotice(errorText: string): string | undefined {
   return describe(key, needs);
 }
 
-/**
- * Warns before the first message that the context window is too small. `fixed` is the size of instructions and tools.
- */
+/** Warns beforehand that the context window is too small. `fixed` is the size of instructions and tools. */
 export function smallWindowWarning(
   model: TokenBudget,
   { fixed, hasTools }: Pick<WindowNeeds, "fixed" | "hasTools">,

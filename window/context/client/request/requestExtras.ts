@@ -50,10 +50,7 @@ export function buildRequestLLMExtras(
   };
 }
 
-/**
- * Whether the hosted service runs the model. Such a model uses the account's key, since its own may be from another
- * account.
- */
+/** Whether the service hosts the model. Its own stored key may be another account's, so it isn't used. */
 const isHosted = ({ isVantreProvider, provider_id }: ModelPreset): boolean =>
   isVantreProvider === true || provider_id?.toLowerCase() === "vantre";
 

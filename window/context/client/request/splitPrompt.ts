@@ -2,10 +2,7 @@ import type { ProviderMessage } from "../../../../contract";
 
 const MARKER = "<context>";
 
-/**
- * The text before the marker becomes the system message, the rest the user's. Without a marker, all of it is the
- * user's.
- */
+/** Text before the marker becomes the system message. The rest, or a text without marker, is the user's. */
 export function splitPrompt(prompt: string): ProviderMessage[] {
   const at = prompt.indexOf(MARKER);
   if (at < 0) return [{ role: "user", content: prompt.trim() }];

@@ -85,9 +85,6 @@ export interface LLMStreamHandle {
   onTextTakenBack(handler: (end: string) => void): void;
   onToolResultsEvicted(handler: (evicted: { toolCallIds: string[] }) => void): void;
   onToolCallDiscard(handler: (discarded: { toolCallIds: string[] }) => void): void;
-  /**
-   * receives the ids of the messages that the model has read; without ids, it has read all that were sent into the
-   * request
-   */
+  /** receives the ids of the messages that the model has read; undefined means all messages sent to it */
   onUserInjectionApplied(handler: (injectionIds?: string[]) => void): void;
 }

@@ -1,6 +1,4 @@
-/**
- * Each chat's permission requests that wait for the user. Until they are answered, no message is sent into the turn.
- */
+/** Each chat's open permission requests. While there are any, no message is sent into the running turn. */
 function createPendingPermissions() {
   const byChat = new Map<string, Set<string>>();
   return {

@@ -19,10 +19,7 @@ export interface SteeredMessage {
 
 const steered = new Map<string, SteeredMessage>();
 
-/**
- * Removes and returns the messages that the model has read, in the order of `ids`. Without ids, these are all of the
- * request.
- */
+/** Removes and returns the messages that the model has read: those in `ids`, or else all of the request. */
 export function takeAppliedInjections(requestId: string, ids?: readonly string[]): SteeredMessage[] {
   const ofRequest = [...steered.values()].filter((message) => message.requestId === requestId);
   const taken = ids ? ids.flatMap((id) => ofRequest.find((message) => message.id === id) ?? []) : ofRequest;

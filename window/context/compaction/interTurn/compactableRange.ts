@@ -22,10 +22,7 @@ export function activeBranchMessages(
 
 const textLengths = new WeakMap<ChatMessage, number>();
 
-/**
- * The length of a message's text with tool calls and results. It's stored for replies, which are long and never
- * change.
- */
+/** A message's length with tool calls and results. Replies are long and never change, so theirs is stored. */
 export function textLengthOf(message: ChatMessage, selections: BranchSelections): number {
   if (message.isUser) return getChatTextContent(message, selections).length;
   const known = textLengths.get(message);

@@ -76,10 +76,7 @@ function describeRefusal(gate: IntraTurnGateVerdict, summary: IntraTurnSummary |
   }
 }
 
-/**
- * Collects what a summary continues from: the reply's previous summary, or else the rules in the chat's other
- * summaries.
- */
+/** Begins with the reply's previous summary, or else with the rules in the chat's other summaries. */
 function beginSummary(run: IntraTurnRun, message: AssistantMessage, log: Log): IntraTurnStart {
   const { sessionId, projectPath, branchSelections = {} } = run;
   const summary = message.messageData.intraTurnSummary;

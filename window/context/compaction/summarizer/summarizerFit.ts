@@ -79,9 +79,7 @@ export function assertSummarizerFit(
   return verdict;
 }
 
-/**
- * The summarising model's limit for input. The chat's own model must be able to read as much. 0 if neither is known.
- */
+/** The limit for the text to summarise, which the chat's own model must be able to read too. 0 if unknown. */
 export function summarizerInputBudget(
   compactionPreset: ModelPreset,
   mainPreset?: ModelPreset | null,

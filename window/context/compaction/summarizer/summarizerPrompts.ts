@@ -1,7 +1,4 @@
-/**
- * Instructions for the summarising model. Other code reads the sections of its summaries, so their names can't
- * change.
- */
+/** Instructions for the summarising model. Code reads the sections of its answers, so their names can't change. */
 
 function buildSummarizerSystemPrompt(rulesSection: string, extraRules: readonly string[] = []): string {
   return [

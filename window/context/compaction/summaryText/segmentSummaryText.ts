@@ -24,9 +24,7 @@ export function segmentToSummaryText(segment: ResponseContentItem): string {
   return truncateMiddle(text, LONGEST_PROSE);
 }
 
-/**
- * Describes a call with its short result. If that is only a note, it's left out, since it says no more than the call.
- */
+/** Describes a call with its short result. A result that is only a note is left out, since it adds nothing. */
 export function describeCallWithResult(event: ToolEventContent): string {
   const call = describeCall(event.toolName, event.payload?.args);
   const { short, whole, isError } = readCall(event);

@@ -20,9 +20,7 @@ export function summarizeToolInput(name: string, args: unknown): string {
   }
 }
 
-/**
- * Describes a call in one line. If the result is a note that begins with the call as well, that beginning is removed.
- */
+/** Describes a call in one line. If the result begins with the call as well, that part is removed. */
 export function describeCallAndResult(name: string, args: string, result: string): string {
   const named = `[${baseToolName(name)}: ${args}`;
   const rest = args && result.startsWith(named) ? result.indexOf(" — ", named.length) : -1;

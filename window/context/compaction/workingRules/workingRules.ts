@@ -34,10 +34,7 @@ export const renderWorkingRules = (rules: readonly WorkingRule[]): string =>
     ? [`## ${WORKING_RULES}`, ...rules.map(({ id, text }) => `R${id}: ${text}`)].join("\n")
     : "";
 
-/**
- * Reads a summary's rules. Old summaries have no numbered rules; their list of the user's constraints is used
- * instead.
- */
+/** Reads a summary's rules. Old summaries have no rules, so their list of the user's constraints is used. */
 export function parseWorkingRules(text: string): { rules: WorkingRule[]; legacySeed: boolean } {
   const { bodies } = readSections(text, WORKING_RULES, isRuleLine);
   const rules = new Map<number, string>();

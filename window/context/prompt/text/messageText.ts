@@ -14,10 +14,7 @@ import { cleanAssistantText } from "./cleanText";
 
 /** Converts stored messages into text for prompts and estimates. */
 
-/**
- * The version of a user's message that the shown reply answers. Images are selected by another rule, which stored
- * chats need.
- */
+/** The version of a user's message that the shown reply answers. Its images are selected by another rule. */
 export function selectUserVariant(
   message: ChatMessage,
   selections?: BranchSelections | null,

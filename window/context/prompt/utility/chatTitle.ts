@@ -11,10 +11,7 @@ interface UntitledChat {
   placeholder?: string;
 }
 
-/**
- * Builds a request for a title from the first message. Returns undefined if the chat already has one or can't be
- * read.
- */
+/** Builds a request for a title from the first message. Undefined if the chat has one or can't be read. */
 export async function buildChatTitleMessages({
   currentPath,
   sessionId,
