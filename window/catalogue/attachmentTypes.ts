@@ -7,7 +7,7 @@ interface AttachmentType {
 const types = (...rows: [extensions: string, mime: string][]): readonly AttachmentType[] =>
   rows.flatMap(([extensions, mime]) => extensions.split(" ").map((extension) => ({ extension, mime })));
 
-/** Files that reach the model as text. */
+/** Files that are sent to the model as text. */
 export const TEXT_ATTACHMENT_TYPES = types(
   ["md markdown", "text/markdown"],
   ["txt log", "text/plain"],
@@ -41,7 +41,7 @@ export const TEXT_ATTACHMENT_TYPES = types(
   ["kt", "text/x-kotlin"],
 );
 
-/** Files whose text is drawn out of them first. */
+/** Documents whose text is extracted first. */
 export const DOCUMENT_ATTACHMENT_TYPES = types(
   ["pdf", "application/pdf"],
   ["docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document"],
@@ -71,7 +71,7 @@ export type MediaCapabilities = Pick<
   "supportsImage" | "supportsVideo" | "supportsPdf" | "supportsAudio"
 >;
 
-/** A capability that the model's record doesn't tell stays absent. */
+/** Capabilities that are missing in the model's record stay undefined. */
 export function toMediaCapabilities(
   capabilities: ModelCapabilities | null | undefined,
 ): MediaCapabilities | undefined {

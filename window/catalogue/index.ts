@@ -1,6 +1,6 @@
 /**
- * The usual providers and their models (`predefined/`), and how a choice among them becomes a model to call
- * (`presets/`). Plain data and functions, with no state.
+ * The built-in providers and their models (`predefined/`), and the functions that turn a chosen model into a preset to
+ * call (`presets/`). Only data and functions, without state.
  */
 
 export * from "./attachmentTypes";

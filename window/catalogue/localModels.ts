@@ -1,19 +1,19 @@
 import type { InstalledLocalModel, LocalEngineState, ModelPreset } from "../../contract";
 
-/** Models whose files the local engine has installed: "…/local-models/<model>/<file>". */
+/** Functions for models that the local engine has installed. Their files are at "…/local-models/<model>/<file>". */
 
 type Served = Partial<Pick<ModelPreset, "model" | "provider" | "displayName">>;
 
 const INSTALLED_FILE = /[\\/]local-models[\\/]([^\\/]+)[\\/][^\\/]+$/;
 
-/** The model's folder, which is its id at the engine, or null for any other model. */
+/** The name of the model's folder, which the local engine uses as its id; null for other models. */
 export const localModelDirName = (preset: Served | null | undefined): string | null =>
   INSTALLED_FILE.exec(preset?.model ?? "")?.[1] ?? null;
 
 export const isInstalledLocalModel = (preset: Served | null | undefined): boolean =>
   localModelDirName(preset) !== null;
 
-/** The model's name without its provider's in front, or without folder and ending. */
+/** The model's name without its provider, or the file's name without folder and extension. */
 export function localModelLabel(preset: Served): string {
   const provider = preset.provider?.trim() ?? "";
   const name = preset.displayName?.trim() ?? "";
@@ -32,7 +32,7 @@ export interface LocalEngineOption {
   installed?: readonly Pick<InstalledLocalModel, "modelId">[] | null;
 }
 
-/** An engine that is ready still counts as starting until its model is registered with the provider. */
+/** Why a local model can't be used now. A running engine counts as starting until its model is listed. */
 export function localEngineUnavailabilityReason(
   folder: string | null,
   { localEngine: engine, installed }: LocalEngineOption,
@@ -44,7 +44,7 @@ export function localEngineUnavailabilityReason(
     : "local_engine_stopped";
 }
 
-/** Always the same id for the same model of the same provider: a 64-bit FNV-1a hash of the two. */
+/** Makes an id that is always the same for a provider and model name: a 64-bit FNV-1a hash of both. */
 export function localModelId(providerId: string, modelName: string): string {
   const text = `${providerId}\0${modelName}`;
   let hash = 0xcbf29ce484222325n;
@@ -53,5 +53,7 @@ export function localModelId(providerId: string, modelName: string): string {
   return `local-${hash.toString(16).padStart(16, "0")}`;
 }
 
-/** A saved choice holds only the id; the server alone knows the name behind it. */
+/**
+ * Whether a text is such an id. Saved choices may contain only the id, because only the server knows the model's name.
+ */
 export const isLocalModelId = (text: string | undefined): boolean => /^local-[\da-f]{16}$/.test(text ?? "");

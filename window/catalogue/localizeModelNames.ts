@@ -3,7 +3,7 @@ import { i18n } from "../i18n";
 
 const SIZES = ["XLarge", "Large", "Medium", "Small"] as const;
 
-/** A hosted model's size word in the language of the interface; any other name as it is. */
+/** Translates the size word that names a hosted model. Other names stay as they are. */
 export function localizeModelTier(name: string | null | undefined): string {
   const size = SIZES.find((word) => word === name);
   return size ? i18n.t(`common:modelTier.${size}`) : (name ?? "");
@@ -11,12 +11,12 @@ export function localizeModelTier(name: string | null | undefined): string {
 
 const HOSTED_NAME = /^(Vantre(?:\s+\([^)]*\))?(?:\s+·)?)\s+(XLarge|Large|Medium|Small)$/;
 
-/** Translates the size word at the end of a hosted model's full name, or one that stands alone. */
+/** Translates the size word at the end of a hosted model's name, or one without a name before it. */
 export function localizeModelDisplayName(name: string | null | undefined): string {
   const [, beginning, size] = HOSTED_NAME.exec(name ?? "") ?? [];
   return size ? `${beginning} ${localizeModelTier(size)}` : localizeModelTier(name);
 }
 
-/** The user's own server is called by a word, and every other provider by its name. */
+/** The predefined local provider has a translated name. Other providers keep their names. */
 export const localizeProviderName = ({ name, isLocal, isPredefined }: ModelProvider): string =>
   isLocal && isPredefined ? i18n.t("settings:providers.providers.local") : name;

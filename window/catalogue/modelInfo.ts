@@ -1,14 +1,14 @@
 import { isRecord, type ProviderModel } from "../../contract";
 import { defaultCompletionReserve, type TokenBudget } from "./tokenBudget";
 
-/** What a gateway tells of its models: a record whose `data` lists {model_name, model_info}. */
+/** Reads a gateway's model information: a record whose `data` lists {model_name, model_info}. */
 
 const LARGEST_LISTED_RESERVE = 81_920;
 
 export const positiveIntegerOrUndefined = (value: unknown): number | undefined =>
   Number.isInteger(value) && (value as number) > 0 ? (value as number) : undefined;
 
-/** By lower-cased model name; the first entry of a name that parses to something counts. */
+/** Returns the parsed entries by lower-cased model name. If a name appears twice, the first valid entry counts. */
 export function parseModelInfoList<Parsed>(
   response: unknown,
   parse: (info: unknown) => Parsed | undefined | null,
@@ -39,7 +39,7 @@ function readModelInfoBudget(info: unknown): TokenBudget | undefined {
 export const parseModelInfoContextWindows = (response: unknown): Map<string, TokenBudget> =>
   parseModelInfoList(response, readModelInfoBudget);
 
-/** The same list comes back when nothing changed. */
+/** Returns the same array if nothing changed. */
 export function applyModelInfoBudgets(
   models: ProviderModel[],
   budgets: ReadonlyMap<string, TokenBudget>,

@@ -7,17 +7,19 @@ import {
 } from "../../contract";
 import { PREDEFINED_PROVIDERS } from "./predefined";
 
-/** What a vendor's own list told of the catalogue, which ages while vendors retire models. */
+/**
+ * The differences between a vendor's current list of models and the catalogue, which doesn't know about later changes.
+ */
 export interface ModelListing {
   /** epoch milliseconds */
   listedAt: number;
-  /** by name */
+  /** names of the catalogue's models that the vendor no longer lists */
   retired: string[];
-  /** the vendor's own, from the time when none of the catalogue's was left */
+  /** models from the vendor's list, added when none of the catalogue's models was left */
   added: ProviderModel[];
 }
 
-/** By provider id. */
+/** The listings, by provider id. */
 export type ModelListings = Record<string, ModelListing | undefined>;
 
 export function readModelListings(stored: unknown): ModelListings {
@@ -38,7 +40,7 @@ const catalogueOf = (providerId: string): ProviderModel[] =>
 
 const undated = (name: string): string => name.replace(/-(\d{8}|\d{4}-\d\d-\d\d|\d{3}|latest)$/, "");
 
-/** Holds the catalogue against a vendor's complete list. */
+/** Compares a vendor's complete list with the catalogue. */
 export function compareWithCatalogue(
   providerId: string,
   listed: ProviderModel[],
@@ -52,7 +54,7 @@ export function compareWithCatalogue(
   const offered = known.some(isListed)
     ? []
     : listed.filter(isChatModel).map((model) => adopt(providerId, model));
-  // Models that were offered before stay, since chats may have chosen them.
+  // Models that were offered before are kept, because chats may use them.
   const earlier = (before?.added ?? []).filter(({ id }) => !offered.some((model) => model.id === id));
   return {
     listedAt: Date.now(),
@@ -61,7 +63,7 @@ export function compareWithCatalogue(
   };
 }
 
-/** Many lists tell only names. What the model can do may stand in the catalogue under another provider. */
+/** Completes a model of which the vendor lists only the name, if the catalogue describes it under another provider. */
 function adopt(providerId: string, model: ProviderModel): ProviderModel {
   const twin = PREDEFINED_PROVIDERS.flatMap(({ models }) => models).find(
     ({ name }) => name.split("/").at(-1) === model.name,
@@ -74,7 +76,7 @@ function adopt(providerId: string, model: ProviderModel): ProviderModel {
   };
 }
 
-/** A chat keeps its retired model, but doesn't hand it on to a new chat. */
+/** Returns null for a retired model. An existing chat keeps it, but a new chat shouldn't start with it. */
 export const unlessRetired = (
   preset: ModelPreset | null,
   providers: readonly ModelProvider[],
@@ -84,7 +86,7 @@ export const unlessRetired = (
     ? null
     : preset;
 
-/** Retired models stay, marked: a chat that has chosen one keeps it. */
+/** Marks retired models instead of removing them, because chats may use them. */
 export const withModelListings = (
   providers: readonly ModelProvider[],
   listings: ModelListings,

@@ -1,6 +1,6 @@
 import { isRecord, type ModelSelection, type ReasoningEffort } from "../../contract";
 
-/** Stored references to a model were written with several field names over time; all are read. */
+/** Earlier versions stored references to models under other field names, so all of these are read. */
 const PROVIDER_FIELDS = ["provider_id", "providerId", "provider"] as const;
 const MODEL_FIELDS = ["model_id", "modelId", "model"] as const;
 

@@ -1,6 +1,6 @@
 import type { ModelProvider, ProviderModel } from "../../contract";
 
-/** What the user can set on a model that its provider lists. */
+/** The fields that the user can change on a model that its provider lists. */
 const SETTINGS = [
   "max_tokens",
   "max_completion_tokens",
@@ -16,11 +16,14 @@ type Settings = Partial<ProviderModel>;
 const settingsIn = (fields: Settings): Settings =>
   Object.fromEntries(SETTINGS.flatMap((name) => (fields[name] === undefined ? [] : [[name, fields[name]]])));
 
-/** Whether the user entered the model, so that no refresh takes it away. One without a name is still being entered. */
+/**
+ * Whether the user added the model, so that reloading the list doesn't remove it. A model without a name is still being
+ * added.
+ */
 export const isManualModel = ({ isManual, name }: ProviderModel): boolean =>
   isManual !== false || !name?.trim();
 
-/** Notes what the user sets on a listed model apart from what its provider tells of it. */
+/** Stores the user's settings for a listed model separately from the provider's data. */
 export function withModelSettings(
   provider: ModelProvider,
   model: ProviderModel,
@@ -37,15 +40,14 @@ export function withModelSettings(
   };
 }
 
-/** Reads the settings as an earlier version kept them: among the fields that the provider had told of each model. */
+/** Reads settings of an earlier version, which stored them among the provider's data of each model. */
 const settingsOfAll = ({ models }: ModelProvider): ModelProvider["modelSettings"] =>
   Object.fromEntries(
     models.filter((model) => !isManualModel(model)).map((model) => [model.name, settingsIn(model)]),
   );
 
 /**
- * One model for each name: the listed one, else the first. Others with that name are shown as repeated, since the user
- * may still be typing another.
+ * Returns one model for each name: the listed one, else the first. Names can repeat while the user is still typing one.
  */
 export const modelsByName = (models: readonly ProviderModel[]): Map<string, ProviderModel> =>
   new Map(
@@ -55,7 +57,7 @@ export const modelsByName = (models: readonly ProviderModel[]): Map<string, Prov
       .map((model) => [model.name, model]),
   );
 
-/** The user's models that stay beside those which are listed now. */
+/** The models added by the user that aren't in the new list. */
 export function ownModelsBeside(
   listed: readonly ProviderModel[],
   models: readonly ProviderModel[],
@@ -68,8 +70,8 @@ export function ownModelsBeside(
 }
 
 /**
- * The models that a provider lists now, with the user's settings, then the user's own. A field that was emptied
- * takes the provider's word again.
+ * Combines a provider's listed models, with the user's settings, and the models added by the user. A setting that the
+ * user has cleared returns to the provider's value.
  */
 export function withListedModels(
   provider: ModelProvider,

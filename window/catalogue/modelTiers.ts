@@ -3,7 +3,10 @@ import type { ProviderModel } from "../../contract";
 type TierRow = readonly [provider: string, model: string, sweBench: number, costPerMTok: number];
 export type ModelTier = "large" | "medium" | "small";
 
-/** Ranks models for the default choice: a benchmark's percentage against dollars per million tokens. */
+/**
+ * Ranks models for the default choice. Each row has a benchmark result in percent and the price in dollars per million
+ * tokens.
+ */
 const MODEL_TIERS: Readonly<Record<ModelTier, readonly TierRow[]>> = {
   large: [
     ["Anthropic", "claude-opus-4-6", 80.8, 30],
@@ -54,7 +57,7 @@ const MODEL_TIERS: Readonly<Record<ModelTier, readonly TierRow[]>> = {
 export const isModelInTier = (providerName: string, modelName: string, tier: ModelTier): boolean =>
   MODEL_TIERS[tier].some(([provider, model]) => provider === providerName && model === modelName);
 
-/** By lower-cased model name alone: a model is as good at one provider as at another. */
+/** By lower-cased model name without the provider, because a model is equally good at all providers. */
 const statistics = new Map(
   Object.values(MODEL_TIERS)
     .flat()
@@ -68,7 +71,7 @@ export const isKnownAsWeak = ({ model }: { model: string }): boolean =>
 export const combinedPrice = ({ input_cpm, output_cpm }: Pick<ProviderModel, "input_cpm" | "output_cpm">) =>
   (input_cpm ?? 0) + (output_cpm ?? 0);
 
-/** What a model gives for its price. An unknown model scores only when it costs nothing. */
+/** Rates a model's quality for its price. Unknown models get a score only if they are free. */
 export function getModelScore(model: Pick<ProviderModel, "name" | "input_cpm" | "output_cpm">): number {
   const known = statistics.get(model.name.toLowerCase());
   if (!known) return combinedPrice(model) === 0 ? 10_000 : 0;

@@ -22,7 +22,7 @@ export function isLocalPreset(
 export const hasCustomEndpoint = (provider: ModelProvider): boolean =>
   !provider.isPredefined && Boolean(provider.apiEndpoint);
 
-/** Whether the provider can be asked for its models; the endpoint may be one that isn't saved yet. */
+/** Whether the provider's models can be loaded. `endpoint` may be an address that isn't saved yet. */
 export const canFetchModels = (provider: ModelProvider, endpoint = provider.apiEndpoint): boolean =>
   provider.isLocal === true ||
   provider.supportsModelFetch === true ||

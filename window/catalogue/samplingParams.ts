@@ -2,7 +2,7 @@ import type { ModelPreset } from "../../contract";
 
 type Sampling = Pick<ModelPreset, "temperature" | "top_p" | "deferSamplingToGateway">;
 
-/** The sampling fields of a request; the hosted service's gateway chooses them itself. */
+/** The sampling fields of a request. The hosted service chooses them itself. */
 export function resolveSamplingParams(model: Sampling | null | undefined): Sampling {
   if (model?.deferSamplingToGateway === true) return { deferSamplingToGateway: true };
   return {

@@ -14,7 +14,7 @@ const MAX_TOKEN_COUNT = 20_000_000;
 const SMALLEST_USEFUL_RESERVE = 4096;
 const UNKNOWN_WINDOW = 60_000;
 
-/** Repairs a reserve that fills the whole window, where the window is large enough for that. */
+/** Reduces a reserve that fills the whole context window, if the window is large enough. */
 export function checkModelBudget(max_tokens?: number, max_completion_tokens?: number): BudgetCheck {
   if (getUsableInputWindow({ max_tokens, max_completion_tokens }) > 0) return { kind: "ok" };
   const byDefault = defaultCompletionReserve(max_tokens);
@@ -46,7 +46,7 @@ export function sanitizeTokenCount(value: unknown): number | undefined {
 export const halveTokenBudget = (count: number | undefined): number | undefined =>
   isPositive(count) ? Math.floor(count / 2) : undefined;
 
-/** As in "1.2m", "12k" or "950". */
+/** Formats a number of tokens, as in "1.2m", "12k" or "950". */
 export function formatTokenCount(count: number): string {
   const known = Number.isFinite(count) ? count : 0;
   if (known >= 1_000_000) return `${formatDecimal(known / 1_000_000, 1)}m`;

@@ -1,6 +1,6 @@
 import type { ModelSelection, ProviderModel } from "../../contract";
 
-/** What is known of the hosted service's models before it lists them. */
+/** The hosted service's models that are known before it lists them. */
 
 export const KNOWN_VANTRE_IDS = ["vantre-xlarge", "vantre-large", "vantre-medium", "vantre-small"] as const;
 export type VantreModelId = (typeof KNOWN_VANTRE_IDS)[number];
@@ -20,7 +20,7 @@ export const VANTRE_VIDEO_MODEL_IDS: readonly VantreModelId[] = [
   "vantre-medium",
 ];
 
-/** An account's unlimited tier and the model that it makes the default. */
+/** The default model for each unlimited tier of an account. */
 export const MODEL_TIER_IDS: Readonly<Record<string, VantreModelId>> = {
   SMALL: "vantre-small",
   MEDIUM: "vantre-medium",
@@ -51,7 +51,7 @@ const shown = (pattern: RegExp, displayName: string, intelligenceRating: number)
   intelligenceRating,
 });
 
-/** Names and ratings for models that the service lists; the first pattern that matches counts. */
+/** Names and ratings for the models that the service lists. The first matching pattern counts. */
 export const MODEL_DISPLAY_PATTERNS: readonly DisplayPattern[] = [
   shown(/^vantre-small$/i, "Small", 3),
   shown(/^vantre-xlarge$/i, "XLarge", 5),

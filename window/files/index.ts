@@ -1,4 +1,4 @@
-// The sorted tree and the marks of the selection follow the store from the start.
+// Imported for its side effects: keeps the sorted tree and the selection marks up to date.
 import "./browserStore/derivedState";
 
 export type { PendingCreate } from "./browserStore/fileBrowserState";

@@ -1,6 +1,6 @@
 import type { ModelCapabilities } from "../../../contract";
 
-/** What models of one kind have in common; a model's own record is laid over it. */
+/** Capabilities that many models share. A model's own values override them. */
 
 const TOOLS_ONLY: ModelCapabilities = {
   supportsImage: false,

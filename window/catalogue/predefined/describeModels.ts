@@ -10,7 +10,7 @@ export type ModelRow = [
   own?: Partial<ProviderModel>,
 ];
 
-/** A provider's models: what they have in common, and a row for each. */
+/** Builds a provider's models from their common fields and a row for each model. */
 export const describeModels = (common: Partial<ProviderModel>, rows: ModelRow[]): ProviderModel[] =>
   rows.map(([id, name, displayName, tokens, dollarsPerMillion, intelligenceRating, own]) => ({
     id,

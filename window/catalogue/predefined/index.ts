@@ -8,7 +8,7 @@ import { OPENAI_PROVIDER } from "./openai";
 import { OPENROUTER_PROVIDER } from "./openRouter";
 import { VANTRE_PROVIDER } from "./vantre";
 
-/** The providers that everyone has. Where a rule takes the first usable one, this order decides. */
+/** The built-in providers. If a function picks the first usable provider, this order decides. */
 export const PREDEFINED_PROVIDERS: readonly ModelProvider[] = [
   VANTRE_PROVIDER,
   ANTHROPIC_PROVIDER,

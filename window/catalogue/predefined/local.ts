@@ -1,6 +1,6 @@
 import type { ModelProvider } from "../../../contract";
 
-/** A model server on the user's machine; its models are those that it lists. */
+/** The provider for model servers on the user's machine, which list their own models. */
 export const LOCAL_PROVIDER: ModelProvider = {
   id: "4",
   name: "Local",

@@ -20,7 +20,7 @@ const efforts = (
   capabilities: { ...OPENAI_CAPABILITIES, allowedReasoningEfforts, defaultReasoningEffort },
 });
 
-/** The model thinks hard unless told otherwise, and is rated by how hard it thinks. */
+/** For models with high reasoning effort by default, and with a rating for each effort. */
 const thinksHard = (allowed: ReasoningEffort[], ratings: Ratings): Partial<ProviderModel> => ({
   ...efforts(allowed, "high"),
   reasoning_effort: "high",

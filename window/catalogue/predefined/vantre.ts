@@ -24,7 +24,7 @@ function model(
   ];
 }
 
-/** The maker's hosted service. There is none yet, so its address leads nowhere. */
+/** The maker's hosted service. It doesn't exist yet, so the address leads nowhere. */
 export const VANTRE_PROVIDER: ModelProvider = {
   id: "vantre",
   name: "Vantre",

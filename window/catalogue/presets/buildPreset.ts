@@ -12,11 +12,14 @@ export type BudgetFields = Pick<
   "max_tokens" | "max_completion_tokens" | "input_cpm" | "output_cpm"
 >;
 
-/** The local provider stands for the user's own server and the program's engine, so there each model has its address. */
+/**
+ * Models of the local provider have their own addresses, because they come from two servers: the user's own and the
+ * program's engine.
+ */
 export const endpointOf = (provider: ModelProvider, model: ProviderModel | undefined): string =>
   (isLocalProvider(provider) && model?.apiEndpoint) || provider.apiEndpoint || "";
 
-/** Makes a model ready to call, without its provider's key. */
+/** Makes a preset to call a model, without the provider's key. */
 export function buildPreset(provider: ModelProvider, model: ProviderModel): ModelPreset {
   const { temperature, deferSamplingToGateway } = resolveSamplingParams(model);
   return {
@@ -44,7 +47,7 @@ export function buildPreset(provider: ModelProvider, model: ProviderModel): Mode
   };
 }
 
-/** A model's prices and its budget, repaired where the answer's reserve would fill the window. */
+/** A model's prices and token limits. If the reserve for the reply would fill the context window, it's reduced. */
 export function catalogBudgetFields(model: ProviderModel): BudgetFields {
   const reserve = model.max_completion_tokens ?? defaultCompletionReserve(model.max_tokens);
   const check = checkModelBudget(model.max_tokens, reserve);
@@ -56,7 +59,7 @@ export function catalogBudgetFields(model: ProviderModel): BudgetFields {
   };
 }
 
-/** The hosted service's models may not be listed yet; a choice of one is held by a stand-in until then. */
+/** Makes a preset from a selection. If the hosted service hasn't listed its models yet, a placeholder is used. */
 export function toPreset(
   selection: ModelSelection | null | undefined,
   providers: readonly ModelProvider[],

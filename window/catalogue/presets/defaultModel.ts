@@ -32,7 +32,7 @@ const choosable = (providers: readonly ModelProvider[], states: KeyValidationSta
     .filter((provider) => isProviderValid(states, provider))
     .map((provider) => ({ ...provider, models: provider.models.filter(({ isRetired }) => !isRetired) }));
 
-/** The model for chats when the user has chosen none. */
+/** The main model if the user hasn't chosen one. */
 export function selectDefaultModel(
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
@@ -49,7 +49,7 @@ export function selectDefaultModel(
   return { preset: null, reason: "no_valid_provider", details: provider && "Valid provider has no models" };
 }
 
-/** The model for side work such as titles and summaries: small, cheap and quick. */
+/** The default helper model, for titles, summaries and the like: small, cheap and fast. */
 export function selectDefaultMergeModel(
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
@@ -83,7 +83,7 @@ const findVantreSmallProvider = (
     ({ model }) => (model.name || model.id).toLowerCase() === "vantre-small",
   ) ?? null;
 
-/** The one model that a local server was set up for. */
+/** The model "vantre-local" of a local server, or its only model. */
 function findLocalFallbackModel(providers: readonly ModelProvider[]): ProviderWithModel | null {
   for (const provider of providers) {
     if (provider.id !== LOCAL_PROVIDER.id || !provider.isLocal) continue;

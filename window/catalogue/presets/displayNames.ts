@@ -8,11 +8,11 @@ function listed(preset: Partial<ModelPreset>, providers: readonly ModelProvider[
   return { provider, model: provider?.models.find(({ id }) => id === preset.model_id) };
 }
 
-/** As in "Anthropic Opus 4.6". Some models have their provider's name in their own. */
+/** Joins both names, as in "Anthropic Opus 4.6", unless the model's name already starts with the provider's. */
 export const withProviderName = (provider: string, model: string): string =>
   model.toLowerCase().startsWith(`${provider.toLowerCase()} `) ? model : `${provider} ${model}`.trim();
 
-/** Provider and model. */
+/** The name of provider and model. */
 export function getDisplayName(preset: Named, providers: readonly ModelProvider[]): string {
   if (!preset) return "None";
   const { provider, model } = listed(preset, providers);
@@ -28,7 +28,7 @@ export function getDisplayName(preset: Named, providers: readonly ModelProvider[
   return name || "Unknown";
 }
 
-/** The model alone, as in "Opus 4.6", for places with little room. */
+/** The model's name without its provider, such as "Opus 4.6", for narrow places. */
 export function getCondensedDisplayName(preset: Named, providers: readonly ModelProvider[]): string {
   if (!preset) return "None";
   const { model } = listed(preset, providers);

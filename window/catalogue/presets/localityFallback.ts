@@ -5,8 +5,8 @@ import { isDemoProvider, isLocalPreset, isLocalProvider } from "../providers";
 import { type DefaultModelChoice, selectDefaultMergeModel, selectDefaultModel } from "./defaultModel";
 
 /**
- * Another model in place of one that can't be used. What ran on the user's machine stays there: its text
- * never goes to a service because the local server is down.
+ * Finds a replacement for a model that can't be used. A local model is never replaced by an online one, because the
+ * chat's text must stay on the user's machine.
  */
 
 type Saved = Partial<ModelPreset> | null | undefined;

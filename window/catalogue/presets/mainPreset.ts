@@ -16,23 +16,23 @@ import type { UnavailabilityReason } from "./unavailability";
 import { isProviderValid } from "./usableProviders";
 
 export interface EffectiveMainPreset {
-  /** what a turn runs with now */
+  /** the model that a turn uses now */
   effectivePreset: ModelPreset | null;
-  /** what the chat has chosen */
+  /** the model that was chosen for the chat */
   intendedPreset: ModelPreset | null;
   isUnavailable: boolean;
   fallbackDisplayName: string | null;
   unavailabilityReason: UnavailabilityReason | null;
 }
 
-/** An installed model that its provider doesn't list, because the engine isn't running. */
+/** Whether the model is installed but not listed, because the local engine isn't running. */
 const isWaitingForEngine = (preset: ModelPreset, provider: ModelProvider | undefined): boolean =>
   provider !== undefined &&
   !provider.models.some(({ id }) => id === preset.model_id) &&
   isLocalProvider(provider) &&
   isInstalledLocalModel(preset);
 
-/** A chat's model as it can run now. A chosen model that can't run stays chosen. */
+/** Finds the model that a chat can use now. The chosen model stays chosen even if it's unavailable. */
 export function resolveEffectiveMainPreset(
   preset: ModelPreset | null | undefined,
   providers: readonly ModelProvider[],
@@ -64,7 +64,8 @@ export function resolveEffectiveMainPreset(
       : preset.reasoning_effort;
     return { ...available, effectivePreset: { ...preset, reasoning_effort } };
   }
-  // A local model is never replaced: its server may be back in a moment, and another model hasn't read the chat.
+  // Local models aren't replaced: the server may soon be back, and another model would have to process the whole chat
+  // again.
   const fallback = isLocalPreset(intended, providers)
     ? null
     : selectMainFallbackPreservingLocality(intended, providers, states).preset;
@@ -77,7 +78,7 @@ export function resolveEffectiveMainPreset(
   };
 }
 
-/** The model of a new chat: the user's default while its provider has it, else the best there is. */
+/** The model for a new chat: the user's default if its provider still offers it, else the best available one. */
 export function resolveMainFromDefaultAndComputed(
   preset: ModelPreset | null | undefined,
   providers: readonly ModelProvider[],

@@ -16,7 +16,7 @@ function isOffered({ capabilities }: ThinkingModel, effort: ReasoningEffort): bo
 const ownEffort = ({ reasoning_effort, capabilities }: ThinkingModel): ReasoningEffort | undefined =>
   reasoning_effort ?? capabilities?.defaultReasoningEffort;
 
-/** The effort for a model that takes another's place: the same one if it offers that. */
+/** The effort after a change of models: the same as before if the new model supports it. */
 export function carryEffort(
   model: ThinkingModel,
   before: ReasoningEffort | undefined,
@@ -26,7 +26,7 @@ export function carryEffort(
   return before && isOffered(model, before) ? before : (ownEffort(model) ?? otherwise);
 }
 
-/** How hard a model really thinks when it's asked for an effort that it may not offer. */
+/** The effort that a model actually uses if the requested one isn't supported. */
 export function effortInForce(model: ThinkingModel, asked: ReasoningEffort | undefined): ReasoningEffort {
   if (model.capabilities?.reasoningType === "on-off")
     return (asked ?? ownEffort(model)) === "off" ? "off" : "on";

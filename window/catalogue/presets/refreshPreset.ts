@@ -16,7 +16,7 @@ export const findPresetModel = (
 const providerOf = (providers: Providers, preset: ModelPreset) =>
   providers.find(({ id }) => id === preset.provider_id);
 
-/** What a request must know of the model as it is now. */
+/** The model's current capabilities, which a request needs. */
 const capabilityFields = (model: ProviderModel) => ({
   supportsReasoningEffort: model.supportsReasoningEffort,
   supportsWebSearch: model.supportsWebSearch,
@@ -27,14 +27,14 @@ const capabilityFields = (model: ProviderModel) => ({
 });
 
 /**
- * Completes a preset for a request: names, endpoint, key and capabilities as its provider has them now.
- * Budget, prices and sampling stay.
+ * Completes a preset for a request with the provider's current names, endpoint, key and capabilities. Token limits,
+ * prices and sampling stay as they are.
  */
 export function mergePresetWithProvider(providers: Providers, preset: ModelPreset): ModelPreset {
   const provider = providerOf(providers, preset);
   if (!provider) return { ...preset };
   const model = findPresetModel(provider, preset);
-  // The preset may hold only an id, from a time when its server was away, or the model's old name.
+  // `preset.model` may be only an id, because its server was unreachable when it was chosen, or an old name.
   const wireName = model?.name || preset.model;
   return {
     ...preset,
@@ -64,7 +64,7 @@ const refreshed = (
 export const refreshPresetCapabilities = (providers: Providers, preset: ModelPreset): ModelPreset =>
   refreshed(providers, preset, capabilityFields);
 
-/** Also finds the model again by its name when its id has changed. */
+/** Updates a preset from its provider. If the model's id has changed, the model is found by its name. */
 export const refreshPresetFromCatalog = (providers: Providers, preset: ModelPreset): ModelPreset =>
   refreshed(providers, preset, (model) => ({
     ...capabilityFields(model),
@@ -73,8 +73,8 @@ export const refreshPresetFromCatalog = (providers: Providers, preset: ModelPres
   }));
 
 /**
- * Points a local preset at its model again after the model was registered under another id. Null when
- * there is nothing to repair, or no way to tell which model it was.
+ * Corrects the id in a local preset if the model is now registered under another one. Returns null if nothing is wrong,
+ * or if the model can't be identified.
  */
 export function repairPresetModelId<Preset extends Partial<ModelPreset>>(
   preset: Preset | null | undefined,
@@ -101,8 +101,8 @@ function replacementFor(
 ): ProviderModel | undefined {
   const sameName = preset.model && models.find(({ name }) => name === preset.model);
   if (sameName) return sameName;
-  // A chat's stored choice holds only the name that was shown. A model of another name is another model, even if the
-  // server has no second one.
+  // Here the stored choice contains only the displayed name, so the model is found by that. A different name always
+  // means a different model.
   if (!isInstalledLocalModel(preset))
     return models.find(
       ({ name, displayName }) => withProviderName(provider, displayName || name) === preset.displayName,
@@ -113,7 +113,7 @@ function replacementFor(
 
 export const REASONING_EFFORT_SCALE: readonly ReasoningEffort[] = ["max", "xhigh", "high", "medium", "low"];
 
-/** For side work, which needs little thought. */
+/** Sets the lowest reasoning effort, for simple background work. */
 export function withLowestReasoningEffort(preset: ModelPreset): ModelPreset {
   const { reasoningType, allowedReasoningEfforts: allowed } = preset.capabilities ?? {};
   if (preset.supportsReasoningEffort !== true || reasoningType === "on-off") return preset;

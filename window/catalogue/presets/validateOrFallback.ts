@@ -18,7 +18,7 @@ import { mergePresetWithProvider, repairPresetModelId } from "./refreshPreset";
 import type { UnavailabilityReason } from "./unavailability";
 import { isProviderValid } from "./usableProviders";
 
-/** "main" runs the chats; "merge" is the helper model for side work. */
+/** "main" is the model of chats; "merge" is the helper model. */
 export type ModelType = "main" | "merge";
 
 export interface PresetValidation {
@@ -27,7 +27,7 @@ export interface PresetValidation {
   reason?: UnavailabilityReason | "no_saved_selection";
 }
 
-/** The saved model, ready to call, or another in its place when it can't be used any more. */
+/** Completes a saved model for calls, or finds a replacement if it can't be used any more. */
 export function validateOrFallback(
   saved: ModelPreset | ModelSelection | null | undefined,
   providers: readonly ModelProvider[],
@@ -55,7 +55,7 @@ export function validateOrFallback(
   const model = provider?.models.find(({ id }) => id === saved.model_id);
   const isValid = provider !== undefined && isProviderValid(states, provider);
   const canChat = type === "main" || !model || isChatModel(model);
-  // The hosted service's stand-in has no model in the list yet.
+  // The placeholder for a model of the hosted service isn't in the provider's list yet, so `model` may be undefined.
   if (preset && isValid && canChat && (model || !isFull))
     return { preset: mergePresetWithProvider(providers, preset), usedFallback: false };
 

@@ -7,7 +7,7 @@ import type { DraftProps } from "./HookTrigger";
 import { type HookDraft, isBadTimeout } from "./hookDraft";
 import styles from "./hooks.module.css";
 
-/** What the host can fill in for this event. */
+/** The placeholders that the host can fill in for this event. */
 function hookTokenChips(
   { event, toolName }: HookDraft,
   t: Translate,

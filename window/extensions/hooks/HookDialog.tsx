@@ -15,7 +15,7 @@ import { deleteHook, saveHook } from "./hooksStore";
 export interface EditedHook {
   draft: HookDraft;
   scope: HookScope;
-  /** nothing for a new one */
+  /** undefined for a new hook */
   hook?: Hook;
 }
 
@@ -44,7 +44,7 @@ export function HookDialog({ edited, project, onClose }: HookDialogProps) {
     const hook = draftToHook(draft, edited.hook ?? { id: crypto.randomUUID(), enabled: true });
     setState({ isSaving: true });
     try {
-      // Saved first, so that a failure between the two loses no hook.
+      // Saves before deleting the old one, so that a failure in between loses no hook.
       await saveHook(scope, hook, project);
       if (edited.hook && scope !== edited.scope) await deleteHook(edited.scope, hook.id, project);
       onClose();
@@ -125,5 +125,5 @@ export function HookDialog({ edited, project, onClose }: HookDialogProps) {
   );
 }
 
-/** Scrolls to the test's result, which lies below the fold of a long dialog. */
+/** Scrolls to the test's result, which a long dialog would hide. */
 const showAtOnce = (element: HTMLElement | null) => void element?.scrollIntoView({ block: "nearest" });

@@ -6,7 +6,7 @@ import { CloseIcon, IconButton, Note } from "../../kit";
 import { Line, Output } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 
-/** Tries a hook on a sample event. */
+/** Runs a hook with a sample event. */
 export function useHookTest(project: string | undefined) {
   const [state, setState] = useState<{ running?: boolean; result?: HookTestReport; error?: string }>({});
   return {

@@ -10,7 +10,7 @@ import {
 
 export type HookBody = Pick<Hook, "event" | "match" | "matches" | "action">;
 
-/** The editor's copy of a hook. Both texts stay while the user switches between the two actions. */
+/** The editor's copy of a hook. It keeps the texts of both actions while the user switches between them. */
 export interface HookDraft {
   name: string;
   event: HookEvent;
@@ -38,7 +38,7 @@ const HOOK_FIELD_LABELS: Record<string, string | undefined> = {
 
 export const hookFieldLabel = (field: string): string => HOOK_FIELD_LABELS[field] ?? field;
 
-/** What a condition can look at. */
+/** The fields that a condition can check. */
 export function fieldOptions({ event, toolName }: Pick<HookDraft, "event" | "toolName">): readonly string[] {
   if (event === "user_message_submitted") return ["prompt"];
   return HOOK_TOOL_INPUT_FIELDS[toolName ?? ""] ?? ["toolName", ...HOOK_INPUT_FIELDS];
@@ -100,7 +100,7 @@ export const isDraftValid = ({ actionType, context, command, timeoutMs, conditio
   !conditions.some(isBrokenRegex) &&
   (actionType === "inject" ? context.trim() !== "" : command.trim() !== "" && !isBadTimeout(timeoutMs));
 
-/** A hook as one sentence, which is English in every language of the interface. */
+/** Describes a hook in one sentence, which is always in English. */
 export function describeHook(hook: HookBody): string {
   const conditions = extraHookConditions(hook);
   const action = hook.action.type === "inject" ? "send a message to the agent" : "run a command";

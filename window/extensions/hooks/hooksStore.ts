@@ -4,9 +4,9 @@ import { getHostErrorMessage } from "../../core";
 
 interface HooksState {
   globalHooks: Hook[];
-  /** of the project that was loaded last */
+  /** the hooks of the project that was loaded last */
   projectHooks: Hook[];
-  /** of the last load */
+  /** the error of the last load */
   error: string | null;
 }
 
@@ -39,7 +39,10 @@ export async function loadHooks(project: string | undefined): Promise<void> {
   }
 }
 
-/** The whole list is written, so it's read anew first: another window may have changed it. Rejects when that fails. */
+/**
+ * Reloads the list before changing it, because the whole list is written and another window may have changed it.
+ * Rejects on failure.
+ */
 function change(
   scope: HookScope,
   project: string | undefined,

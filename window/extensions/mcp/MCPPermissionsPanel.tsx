@@ -50,7 +50,7 @@ function MCPPermissionRow({ pattern, action }: McpPermissionRule) {
   );
 }
 
-/** Every rule for tools; flipping one takes it away. */
+/** All permission rules for tools. Switching a rule off deletes it. */
 export function MCPPermissionsPanel() {
   const { t } = useTranslation();
   const permissions = useMCPStore((state) => state.permissions);

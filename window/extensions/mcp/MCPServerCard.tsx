@@ -48,7 +48,7 @@ const STATUS_TONES: Record<McpServerStatus, Tone> = {
   disconnected: "neutral",
 };
 
-/** The label of each operation, the one it has while it runs, and its icon. */
+/** For each operation: its label, its label while running, and its icon. */
 const OPERATIONS = {
   signOut: ["settings:mcp.serverCard.signOut", "settings:mcp.serverCard.signingOut", UserIcon],
   signIn: ["settings:mcp.serverCard.signIn", "settings:mcp.serverCard.signingIn", UserIcon],
@@ -116,7 +116,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       hidden: status !== "error",
       onSelect: () => openRepairChat(`Fix MCP: ${name}`, buildMcpFixRequest(server)),
     },
-    // These two stay usable: they are the way out of a start that hangs.
+    // Never disabled, because editing or removing the server is the way out if its start hangs.
     {
       id: "edit",
       label: t("common:buttons.edit"),
@@ -168,7 +168,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       <SignInPanel signIn={signIn} />
       {failure && <Note>{localizeHostText(failure)}</Note>}
       {isExpanded && <ServerDetails server={server} />}
-      {/* Enabling approves what came with the project's folder, so it's in view. */}
+      {/* Enabling a server from the project's folder approves its configuration, so the user must see it first. */}
       {!isExpanded && status === "disabled" && scope === "project" && (
         <Configuration config={config} awaitsApproval />
       )}

@@ -26,7 +26,7 @@ const SCOPE_TEXTS = {
 } as const;
 
 interface MCPServerDialogProps {
-  /** nothing for a new one */
+  /** undefined for a new server */
   editServer?: McpServer;
   defaultScope: McpOwnScope;
   onClose(): void;
@@ -42,13 +42,13 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
   const [scope, setScope] = useState((editServer?.scope ?? defaultScope) as McpOwnScope);
   const [form, setForm] = useState(() => formOf(stored, {}));
   const [vaultKeys, setVaultKeys] = useState<string[] | null>(editServer ? null : []);
-  // Of several pasted servers, saving one leads to the next.
+  // If several servers were pasted, saving one shows the next.
   const [pasted, setPasted] = useState<{ servers: PastedServer[]; at: number }>({ servers: [], at: 0 });
   const [{ error, isSaving }, setState] = useState<{ error?: string; isSaving?: boolean }>({});
   const change = (fields: Partial<ServerForm>) => setForm({ ...form, ...fields });
   const close = () => isSaving || onClose();
 
-  // Without the secrets the rows keep their references, which are saved as they are.
+  // If the secrets can't be loaded, the rows keep their references, which are saved unchanged.
   useEffect(() => {
     if (!editServer) return;
     window.mcpAPI
@@ -76,7 +76,8 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
       const { config, newSecrets, keysToRemove } = readForm(form, stored, vaultKeys ?? []);
       if (!project && scope !== "user") throw new Error(t("settings:mcp.dialog.errors.noProjectDir"));
       setState({ isSaving: true });
-      // The name is checked before the secrets are written, which would replace those of the server that has it.
+      // Checks the name before writing the secrets, which would otherwise replace those of the server with the same
+      // name.
       if (!editServer && (await window.mcpAPI.getServer(name, scope)))
         throw new Error(t("settings:mcp.dialog.errors.nameTaken", { name }));
       if (Object.keys(newSecrets).length || keysToRemove.length)

@@ -89,7 +89,7 @@ function Servers() {
           onChange={setFilter}
           options={(Object.keys(MCP_SCOPE_FILTERS) as Filter[])
             .map((id) => ({ id, label: t(MCP_SCOPE_FILTERS[id]), count: within(id).length }))
-            // Nobody can add a built-in server, so that scope is offered only if it has some.
+            // The filter for built-in servers is shown only if there are any, because users can't add one.
             .filter(({ id, count }) => id !== "default" || count > 0)}
         />
       )}
@@ -102,7 +102,7 @@ function Servers() {
           }
         />
       )}
-      {/* One list, so that a card keeps its state when it moves between the groups. */}
+      {/* All groups are in one list, so that a card keeps its state when it moves to another group. */}
       {[
         failing.length > 0 && (
           <Heading key="failing">

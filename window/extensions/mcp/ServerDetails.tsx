@@ -17,7 +17,7 @@ import { usePortions } from "../parts/usePortions";
 import styles from "./mcp.module.css";
 import { switchTools, useAreToolsOn } from "./mcpStore";
 
-/** Leaves out the examples, which are for the model. */
+/** Removes the examples, which are meant for the model. */
 const shortened = (description = "") =>
   description
     .replace(/<(examples?)\b[^>]*>[\s\S]*?<\/\1>/g, "")
@@ -94,7 +94,7 @@ function Tools({ server: { name, tools } }: { server: McpServer }) {
   );
 }
 
-/** References stay in view, since they tell which of the user's variables a server is given. */
+/** References aren't masked, because they show which of the user's variables a server gets. */
 const masked = (value: string) =>
   !value || isEnvReference(value)
     ? value
@@ -108,7 +108,10 @@ export function Configuration({
   awaitsApproval,
 }: {
   config: McpServerConfig;
-  /** a variable such as NODE_OPTIONS decides what runs, so only those that sound secret stay masked */
+  /**
+   * before approval, only values whose names sound secret are masked: others, such as NODE_OPTIONS, can decide which
+   * code runs
+   */
   awaitsApproval: boolean;
 }) {
   const { t } = useTranslation();

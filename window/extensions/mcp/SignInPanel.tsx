@@ -6,7 +6,7 @@ import parts from "../parts/parts.module.css";
 import styles from "./mcp.module.css";
 import type { BuiltInSignIn } from "./useBuiltInSignIn";
 
-/** The code that finishes a sign-in, what came of it, or who is signed in. */
+/** Shows the code for a sign-in, its result, or the signed-in account. */
 export function SignInPanel({
   signIn: { code, message, account, accounts = [], dropCode },
 }: {

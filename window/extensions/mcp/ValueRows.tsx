@@ -43,7 +43,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   const texts = TEXTS[kind];
   const [isShown, setShown] = useState(false);
   const isMasked = row.value === SECRET_MASK;
-  // A reference stays readable, since dots would look like a key that is set.
+  // A reference isn't masked, because dots would look like a stored key.
   const isReference = row.value === row.stored?.value && holdsEnvReference(row.value);
   return (
     <Line>
@@ -64,7 +64,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
         placeholder={t("settings:mcp.dialog.valuePlaceholder")}
         spellCheck={false}
         value={isShown && isMasked ? (row.secret ?? row.value) : row.value}
-        // What is typed into the mask begins a new value.
+        // Typing into a masked value starts a new one.
         onChange={({ target: { value } }) =>
           onChange({ ...row, value: isMasked && !isShown ? value.replaceAll("•", "") : value })
         }
@@ -79,7 +79,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   );
 }
 
-/** The variables or headers of a server. */
+/** The environment variables or headers of a server. */
 export function ValueRows({
   kind,
   rows,

@@ -6,7 +6,7 @@ const UNKNOWN = "Unknown error";
 
 type Lines = (string | false | undefined)[];
 
-/** What the lines are made of. Texts from the server's record are escaped; values of secrets never appear. */
+/** The facts for the request's text. Texts from the server are escaped, and secrets are left out. */
 function factsOf(server: McpServer) {
   const { scope, error, errorDetail, authError, requiresAuth } = server;
   const config = withoutWrittenSecrets(server.config);
@@ -131,7 +131,7 @@ const transportRequest = (
   `Then call mcp_server_status({ server_name: "${name}" }) to verify. If still not "ready", call mcp_server_reconnect then mcp_server_status again.`,
 ];
 
-/** Asks the agent to find out why a server doesn't start, and to mend it with its tools. */
+/** Writes a request to the agent to find out why a server doesn't start, and to fix it. */
 export function buildMcpFixRequest(server: McpServer): string {
   const facts = factsOf(server);
   const bad = /Unknown transport type[:\s]+["']?([\w-]+)["']?$/i.exec(facts.rawError)?.[1];

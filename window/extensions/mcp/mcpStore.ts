@@ -3,17 +3,17 @@ import type { McpOwnScope, McpPermissionRule, McpServer, McpServerConfig } from 
 import { getHostErrorMessage } from "../../core";
 
 interface MCPState {
-  /** a server that didn't change keeps its record, so that its card isn't drawn again */
+  /** an unchanged server keeps its object, so that its card doesn't render again */
   servers: Record<string, McpServer>;
   isLoading: boolean;
   isRefreshing: boolean;
   error: string | null;
-  /** why servers of the project's file may be missing */
+  /** why servers from the project's file may be missing */
   fileFault: string;
   permissions: McpPermissionRule[];
 }
 
-/** What the host last told of the MCP servers. It's followed only while their page is there. */
+/** The state of the MCP servers as the host last reported it. It's updated only while their settings page is open. */
 export const useMCPStore = create<MCPState>()(() => ({
   servers: {},
   isLoading: false,
@@ -31,7 +31,7 @@ export function formatMcpError(failure: unknown): string {
   return text.length > LONGEST_ERROR ? `${text.slice(0, LONGEST_ERROR)}...` : text;
 }
 
-/** Does the work, and shows its failure on the page. */
+/** Runs `work` and shows its error on the page. */
 async function recording(work: () => Promise<unknown>): Promise<void> {
   set({ error: null });
   try {
@@ -55,7 +55,7 @@ export async function fetchServers(): Promise<void> {
   set({ isLoading: false, isRefreshing: false });
 }
 
-/** Follows the host's servers until the returned function is called. */
+/** Keeps the servers up to date until the returned function is called. */
 export function followServers(): () => void {
   const stops = [
     window.mcpAPI.onServerChanged(putServer),
@@ -64,7 +64,7 @@ export function followServers(): () => void {
       readFileFault().catch(() => {});
     }),
     window.mcpAPI.onReinitializing(() => set({ servers: {}, isLoading: true })),
-    // Another window, or an answer in a chat, may have changed what is allowed.
+    // Permissions may also change in another window or through an answer in a chat.
     window.mcpAPI.onToolsChanged(() => void fetchPermissions()),
   ];
   return () => {
@@ -72,7 +72,7 @@ export function followServers(): () => void {
   };
 }
 
-// The server's next record tells how these end.
+// The result of these calls comes with the server's next update.
 export const connectServer = (name: string) => recording(() => window.mcpAPI.connectServer(name));
 export const disconnectServer = (name: string) => recording(() => window.mcpAPI.disconnectServer(name));
 export const cancelAuth = (name: string) => recording(() => window.mcpAPI.cancelAuth(name));
@@ -80,7 +80,7 @@ export const clearAuthTokens = (name: string) => recording(() => window.mcpAPI.c
 export const removeServer = (name: string, scope: McpOwnScope, project?: string) =>
   recording(() => window.mcpAPI.removeServer(name, scope, project));
 
-// Whoever calls these shows their failures.
+// The following functions reject on failure, and the caller shows the error.
 export async function addServer(
   name: string,
   config: McpServerConfig,
@@ -112,7 +112,7 @@ export const fetchPermissions = () =>
 export const removePermission = (pattern: string) =>
   recording(() => window.mcpAPI.removePermission(pattern).then(readPermissions));
 
-/** What every switch for tools does: off is a rule that denies, on is none. */
+/** Switches tools off by adding a rule that denies them, and on by removing it. */
 export const switchTools = (pattern: string, isOn: boolean) =>
   isOn
     ? removePermission(pattern)

@@ -14,12 +14,12 @@ import { i18n } from "../../i18n";
 
 export const TRANSPORTS = ["stdio", "http", "sse"] as const;
 
-/** A variable or a header. */
+/** An environment variable or a header. */
 export interface ValueRow {
   id: string;
   key: string;
   value: string;
-  /** as it was in the configuration */
+  /** the values from the stored configuration */
   stored?: { key: string; value: string };
   /** the secret behind the mask */
   secret?: string;
@@ -30,7 +30,7 @@ export interface ServerForm {
   command: string;
   args: string;
   url: string;
-  /** the variables of a program, or the headers for an address */
+  /** the environment variables of a program, or the headers for an address */
   rows: ValueRow[];
 }
 
@@ -63,7 +63,7 @@ export interface PastedServer {
   form: ServerForm;
 }
 
-/** The servers in what was pasted as a command: READMEs show them as JSON for a configuration file. */
+/** Finds the servers in a pasted text: many READMEs show them as JSON for a configuration file. */
 export function pastedServers(text: string): PastedServer[] {
   const whole = [text, `{${text}}`].map(parseJson).find(isRecord);
   const settings = isRecord(whole?.mcp) ? whole.mcp : whole;
@@ -83,7 +83,7 @@ function pastedForm({ command, args = [], ...others }: McpServerConfig): ServerF
   return { ...form, rows: form.rows.map(({ id, key, value }) => ({ id, key, value: String(value) })) };
 }
 
-/** Whether saving moves the row's value into the vault. */
+/** Whether saving stores the row's value as a secret. */
 export function becomesSecret({ key, value: typed, stored }: ValueRow): boolean {
   const value = typed.trim();
   const isKept =
@@ -91,7 +91,9 @@ export function becomesSecret({ key, value: typed, stored }: ValueRow): boolean 
   return key.trim() !== "" && value !== "" && !isKept;
 }
 
-/** What a user types never reaches the configuration: it gets a reference, and the vault the value. */
+/**
+ * Typed values are never written to the configuration, which gets only a reference. The value is stored as a secret.
+ */
 function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
   const configEntries: Record<string, string> = {};
   const newSecrets: Record<string, string> = {};
@@ -103,7 +105,7 @@ function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
     if (seenKeys.has(seen)) return { configEntries, newSecrets, duplicateKey: key };
     seenKeys.add(seen);
     const isMasked = value === SECRET_MASK;
-    // A masked row that was renamed takes its value along.
+    // If a masked row was renamed, its secret is stored under the new name.
     const secret = becomesSecret(row) ? value : isMasked && key !== row.stored?.key ? row.secret : undefined;
     if (secret !== undefined) newSecrets[key] = secret;
     configEntries[key] =
@@ -112,7 +114,7 @@ function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
   return { configEntries, newSecrets };
 }
 
-/** The argument as it's typed. One that no quotes can hold stands there as it is. */
+/** Writes an argument as the user would type it, in quotes if necessary. If no quotes work, it's written unchanged. */
 const typedArgument = (argument: string): string =>
   [argument, `"${argument}"`, `'${argument}'`].find((typed) => {
     const first = firstArgument(typed);
@@ -121,7 +123,7 @@ const typedArgument = (argument: string): string =>
 
 const typedArguments = (args: string[] = []): string => args.map(typedArgument).join(" ");
 
-/** Split at blanks outside of quotes. A stored argument that still stands there stays whole. */
+/** Splits the text at spaces outside quotes. Stored arguments that are still in the text aren't split. */
 function splitArguments(text: string, stored: string[] = []): string[] {
   if (text === typedArguments(stored)) return stored;
   const whole = stored
@@ -138,7 +140,7 @@ function splitArguments(text: string, stored: string[] = []): string[] {
   return args;
 }
 
-/** What saving the form writes. Throws what the user has to put right first. */
+/** Returns what to save for the form. Throws if the user must correct something first. */
 export function readForm(form: ServerForm, stored: McpServerConfig, vaultKeys: string[]) {
   const { type } = form;
   const [command, url] = [form.command.trim(), form.url.trim()];

@@ -11,7 +11,7 @@ interface SignInState extends Partial<McpSignInStatus> {
 
 export type BuiltInSignIn = ReturnType<typeof useBuiltInSignIn>;
 
-/** The account of a built-in server, to which the user signs in with a code. */
+/** Signs in to a built-in server with a code. */
 export function useBuiltInSignIn({ name, scope, status }: McpServer) {
   const { t } = useTranslation();
   const [state, setState] = useState<SignInState>({});

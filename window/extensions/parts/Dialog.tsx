@@ -13,11 +13,11 @@ interface DialogProps {
   footer?: ReactNode;
   children: ReactNode;
   onClose(): void;
-  /** sees each key first */
+  /** called for each key before the dialog handles it */
   onKey?(event: KeyboardEvent): void;
 }
 
-/** A dialog over the settings. Escape and a click beside it close it alone. */
+/** A dialog above the settings. Escape or a click outside closes only the dialog. */
 export function Dialog({ title, subtitle, size, footer, children, onClose, onKey }: DialogProps) {
   const { t } = useTranslation();
   const titleId = useId();
@@ -47,12 +47,12 @@ interface ConfirmProps {
   label: string;
   busyLabel?: string;
   variant?: "primary" | "danger";
-  /** a failure stays in the dialog; without one it closes */
+  /** if this fails, the dialog shows the error and stays open */
   run(): Promise<unknown> | undefined;
   onClose(): void;
 }
 
-/** Asks, and then does it. */
+/** Asks the user before running an action. */
 export function Confirm({
   title,
   children,

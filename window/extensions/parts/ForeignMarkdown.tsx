@@ -5,7 +5,7 @@ import styles from "./ForeignMarkdown.module.css";
 
 const PLUGINS = [readGfm];
 
-/** Texts of skills and servers load nothing, and only their web links lead anywhere. */
+/** Markdown from skills and servers isn't trusted: images aren't loaded, and only web links work. */
 const COMPONENTS: Components = {
   img: ({ alt }) => alt,
   a: ({ href = "", children }) =>
@@ -18,7 +18,7 @@ const COMPONENTS: Components = {
     ),
 };
 
-/** Within another text, headings are only bold: they would otherwise join the page's outline. */
+/** Headings become bold text, so that they don't appear in the page's outline. */
 const INLINE_COMPONENTS: Components = { ...COMPONENTS, h1: "b", h2: "b", h3: "b", h4: "b", h5: "b", h6: "b" };
 
 const Foreign = memo(({ isInline, children }: { isInline?: boolean; children?: string }) => (
@@ -30,5 +30,5 @@ const Foreign = memo(({ isInline, children }: { isInline?: boolean; children?: s
 ));
 
 export const SkillBodyMarkdown = (props: { children?: string }) => <Foreign {...props} />;
-/** Flows with the text around it. */
+/** Renders markdown as part of the surrounding line. */
 export const InlineMarkdown = (props: { children?: string }) => <Foreign isInline {...props} />;

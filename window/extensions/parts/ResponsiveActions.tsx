@@ -3,7 +3,7 @@ import { Button, type Icon, MenuButton, type MenuItem, MoreIcon } from "../../ki
 import { Line } from "./parts";
 import styles from "./parts.module.css";
 
-/** Cards narrower than this fold their actions into a menu, and pages their filters. */
+/** Narrower cards show their actions in a menu, and narrower pages their filters. */
 export const COMPACT_CARD = 520;
 export const COMPACT_PAGE = 560;
 

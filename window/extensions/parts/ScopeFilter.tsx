@@ -10,7 +10,7 @@ interface ScopeFilterProps<Id extends string> {
   isCompact: boolean;
 }
 
-/** Shows only what lies in one scope. Each scope has the colour of its cards. */
+/** Filters a list by scope. Each scope has the same colour as its cards. */
 export function ScopeFilter<Id extends Tone | "all">({
   options,
   value,

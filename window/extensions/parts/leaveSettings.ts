@@ -10,7 +10,7 @@ function leaveFor(...event: RaisedEvent): void {
 export const openInEditor = (filePath: string) => leaveFor("vantre-show-monaco-editor", { filePath });
 export const openInBrowserTab = (url: string, title: string) =>
   leaveFor("vantre-open-browser-tab", { url, title });
-/** The request waits in the composer for the user to read and send it. */
+/** Opens a chat with the prompt in its composer, so that the user can read it before sending. */
 export const openRepairChat = (title: string, prompt: string) =>
   leaveFor("chat:start-new", { title, prompt, autoSend: false, mode: "manual" });
 

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from "react";
 import { ChevronRightIcon, styledElement, type Tone, toneStyle } from "../../kit";
 import styles from "./parts.module.css";
 
-/** Side by side on one line. */
+/** Places its children side by side. */
 export const Line = styledElement("div", styles.line);
 export const Text = styledElement("p", styles.text);
 export const PageTitle = styledElement("h3", styles.title);
@@ -23,7 +23,7 @@ export const LinkButton = (props: ComponentProps<"button">) => (
 );
 export const Mono = (props: ComponentProps<"code">) => <code className={styles.mono} {...props} />;
 export const Output = (props: ComponentProps<"pre">) => <pre className={styles.output} {...props} />;
-/** Turns inside whatever is `aria-expanded`. */
+/** Rotates when its parent has `aria-expanded`. */
 export const Chevron = () => <ChevronRightIcon size={14} className={styles.chevron} />;
 
 export const Group = ({ title, children }: { title: ReactNode; children: ReactNode }) => (

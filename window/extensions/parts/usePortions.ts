@@ -2,7 +2,10 @@ import { useEffect, useState } from "react";
 
 const PORTION = 40;
 
-/** How many rows of a long list to draw by now. They come in portions, so that hundreds don't hold the window. */
+/**
+ * Returns how many rows of a long list to render. The number grows step by step, so that long lists don't block the
+ * window.
+ */
 export function usePortions(total: number, mayGrow = true): number {
   const [drawn, setDrawn] = useState(PORTION);
   useEffect(() => {

@@ -7,7 +7,7 @@ import styles from "./Ribbon.module.css";
 import { scopeWord, useSkillInstallPaths } from "./skillPlaces";
 import { RIBBON_MS, type SuccessRibbon } from "./useSuccessRibbon";
 
-/** Tells of the last install or removal, with the way back. Its time stands still under the pointer or the focus. */
+/** Shows the last install or removal with an undo button. It doesn't disappear while the pointer or focus is on it. */
 export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boolean }) {
   const { t } = useTranslation();
   const { folderOf } = useSkillInstallPaths();

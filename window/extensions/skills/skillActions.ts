@@ -15,7 +15,7 @@ import { fetchSkills, toSkillErrorText, useSkillsStore, warnOf } from "./skillsS
 
 const api = () => window.hostAPI.skills;
 
-/** Throws a refusal. Otherwise it answers once the store shows the change. */
+/** Throws if the host refuses. Otherwise it returns once the store contains the change. */
 async function changed<Answer extends object>(request: Promise<Answer | SkillRefusal>): Promise<Answer> {
   const answer = await request;
   if ("error" in answer) throw new Error(answer.error);
@@ -34,7 +34,7 @@ export const purgeUninstalledSkill = (trashId: string) =>
 export const toggleSkill = ({ name, scope }: Skill, enabled: boolean) =>
   api().toggle(name, scope, enabled).catch(warnOf("toggleSkill"));
 
-/** Shows at once, and is taken back when the host refuses. */
+/** Shows the change at once, and undoes it if the host refuses. */
 export async function setSourceEnabled(source: ExternalSkillSource, isOn: boolean): Promise<void> {
   const before = useSkillsStore.getState().sourceEnabled;
   const sourceEnabled = { ...before, [source]: isOn };
@@ -47,7 +47,7 @@ export async function setSourceEnabled(source: ExternalSkillSource, isOn: boolea
   }
 }
 
-/** Never throws: a failure is an answer. */
+/** Never throws: errors are returned. */
 export async function installFromSource(
   source: SkillSource,
   scope: SkillInstallScope,
@@ -67,7 +67,7 @@ export function skillInstallErrorMessage(
   if (code === "INVALID_SOURCE") return i18n.t("settings:skills.urlTab.invalidUrlHelp");
   if (code === "MISSING_SKILL_MD" && kind === "local")
     return i18n.t("settings:skills.installErrors.notInFolder");
-  // The texts for these speak of GitHub.
+  // The usual texts for these errors mention GitHub, so other sources show the original error.
   const isElsewhere = kind === "url" && ["NETWORK_ERROR", "REPO_NOT_FOUND"].includes(code);
   if (code !== "UNKNOWN" && !isElsewhere) return i18n.t(`settings:skills.installErrors.${code}`);
   return error
@@ -75,7 +75,7 @@ export function skillInstallErrorMessage(
     : i18n.t("settings:skills.installErrors.noReason");
 }
 
-/** Undefined while it loads, null when that failed. One request serves all who ask for a skill. */
+/** Undefined while loading, null on failure. Requests for the same skill share one call. */
 export function useSkillContent(
   skill: Pick<Skill, "name" | "scope"> | undefined,
 ): SkillContent | null | undefined {

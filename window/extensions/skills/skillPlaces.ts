@@ -12,7 +12,7 @@ export const scopeWord = (scope: SkillScope): string =>
       : "settings:skills.preview.scope.user",
   );
 
-/** Where installed skills go. */
+/** The folders in which skills are installed. */
 export function useSkillInstallPaths() {
   const project = useCurrentProjectPath();
   const isStudio = useIsStudioMode();

@@ -18,15 +18,18 @@ interface SkillsState {
   failedSkills: FailedSkill[];
   isLoading: boolean;
   error: string | null;
-  /** asked for so far, by scope and name; emptied with every new list, since a file may have changed */
+  /**
+   * the contents that have been requested, by scope and name; cleared with every new list, because files may have
+   * changed
+   */
   contents: Map<string, Promise<SkillContent | null>>;
   lockfile: SkillsLockfile;
   sourceEnabled: SkillSourceSwitches;
-  /** how many skills a family had when it was last on */
+  /** how many skills a source had when it was last enabled */
   sourceLastSeenCount: Partial<Record<ExternalSkillSource, number>>;
 }
 
-/** The installed skills as the host lists them. Every change comes back as a new list. */
+/** The installed skills as the host lists them. Every change replaces the list. */
 export const useSkillsStore = create<SkillsState>()(() => ({
   skills: [],
   failedSkills: [],
@@ -54,7 +57,7 @@ export const warnOf = (what: string) => (error: unknown) =>
 let latestFetch = 0;
 let fetching = Promise.resolve();
 
-/** Resolves when the store holds a list: an answer that a later request overtook is dropped. */
+/** Resolves when the store contains a new list. If another request starts meanwhile, its result is awaited instead. */
 async function fetchWith(list: "getAll" | "reload"): Promise<void> {
   fetching = readList(list);
   for (let awaited: Promise<void> | undefined; awaited !== fetching; ) {
@@ -94,15 +97,15 @@ async function readList(list: "getAll" | "reload"): Promise<void> {
 }
 
 export const fetchSkills = () => fetchWith("getAll");
-/** A chat has its project's skills, whatever project the window shows. */
+/** The skills of a chat's project, which may not be the one that the window shows. */
 export async function skillsOf(projectPath: string | undefined): Promise<Skill[]> {
   if (!projectPath || projectPath === getProjectStoreState()?.currentProjectPath) return get().skills;
-  // A turn goes on without its list of skills.
+  // If the list can't be loaded, the turn continues without it.
   const skills = await window.hostAPI.skills.getAll(projectPath).catch(warnOf("skillsOf"));
   return skills ?? [];
 }
 
-/** The host reads its folders anew. */
+/** Makes the host read its folders again. */
 export const reloadSkills = () => fetchWith("reload");
 
 export const lockEntries = ({ skills }: SkillsLockfile): (SkillLockEntry & { name: string })[] =>
@@ -110,7 +113,7 @@ export const lockEntries = ({ skills }: SkillsLockfile): (SkillLockEntry & { nam
     Object.values(scopes).map((entry) => ({ ...entry, name })),
   );
 
-/** For as long as the window is open. Updates are looked for only once a skill of the marketplace is installed. */
+/** Keeps the skills up to date. Checks for updates start only once a skill from the marketplace is installed. */
 export function followSkills(): void {
   window.hostAPI.skills.onUpdated(() => void fetchSkills());
   void fetchSkills();
@@ -126,7 +129,7 @@ export function followSkills(): void {
   });
 }
 
-/** The names by which a message can call for a skill. */
+/** The names of the skills that a message can call. */
 export function useEnabledSkillNames(): ReadonlySet<string> {
   const skills = useSkillsStore((state) => state.skills);
   return useMemo(() => new Set(skills.filter(isCallableSkill).map(({ name }) => name)), [skills]);

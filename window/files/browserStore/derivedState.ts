@@ -3,7 +3,7 @@ import { useTokenCountStore } from "../tokenCounts/tokenCountStore";
 import { sortDirectoryTree } from "../tree/sortDirectoryTree";
 import { useFileBrowserStore } from "./fileBrowserStore";
 
-/** What follows from tree, selection and token counts. Each is computed once after a burst of changes. */
+/** Updates everything that depends on the tree, the selection or the token counts, once after several quick changes. */
 
 const AFTER_TREE_OR_SELECTION_MS = 100;
 const AFTER_TOKEN_COUNTS_MS = 150;
@@ -30,7 +30,7 @@ function sumSelection(): void {
   useTokenCountStore.getState().computeTotalSelectedTokens(selectedPaths, directoryTree);
 }
 
-/** Runs the work once, `delay` after the last call. */
+/** Returns a function that runs `work` once, `delay` after its last call. */
 function afterBurst(delay: number, work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   return () => {
@@ -49,7 +49,7 @@ const followCounts = afterBurst(AFTER_TOKEN_COUNTS_MS, () => {
 
 useFileBrowserStore.subscribe((state, before) => {
   const treeChanged = state.directoryTree !== before.directoryTree;
-  // Only the lists that changed are ordered again, so the tree needn't wait.
+  // A changed tree is sorted at once, because only the changed lists need sorting.
   if (treeChanged) reSortTree();
   else if (state.sortBy !== before.sortBy || state.sortDirection !== before.sortDirection) sortSoon();
   if (treeChanged || state.selectedPaths !== before.selectedPaths) {

@@ -17,21 +17,24 @@ export interface PendingCreate {
 export interface FileBrowserData {
   /** the project's top-level entries */
   directoryTree: FileTreeNode[];
-  /** the same tree, ordered for display */
+  /** the same tree, sorted for display */
   sortedDirectoryTree: FileTreeNode[];
   sortBy: SortKey;
   sortDirection: SortDirection;
   expandedFolders: Set<string>;
-  /** The host may tell nothing of changes in these, so they are read whenever they are opened. */
+  /**
+   * ignored folders that were loaded; the host may not report changes in them, so they are reloaded whenever they are
+   * opened
+   */
   loadedFolders: ReadonlySet<string>;
   contextMenu: { node: FileTreeNode; position: { x: number; y: number } } | null;
   /** the entry being renamed in its row */
   editingNode: FileTreeNode | null;
-  /** the open row for a new entry */
+  /** the open row for creating an entry */
   pendingCreate: PendingCreate | null;
   isLoading: boolean;
   loadErrorCode: ProjectOpenErrorCode | null;
-  /** files, and folders selected as a whole */
+  /** selected files, and folders that are selected as a whole */
   selectedPaths: Set<string>;
   selectionOwner: SelectionOwner | null;
   selectionStates: Map<string, SelectionState>;
@@ -39,19 +42,19 @@ export interface FileBrowserData {
 }
 
 export interface TreeActions {
-  /** Has the host open the project and loads its tree. */
+  /** Makes the host open the project, and loads its tree. */
   fetchDirectoryTree(projectPath: string | null | undefined): Promise<void>;
-  /** The project's folder was renamed, moved or deleted. */
+  /** Called when the project's folder was renamed, moved or deleted. */
   noteProjectGone(): void;
   setDirectoryTree(tree: FileTreeNode[] | FileTreeNode | null | undefined): void;
   toggleFolder(path: string): void;
-  /** Loads the contents of a folder that the host doesn't follow, and of those in it that are open. */
+  /** Loads the contents of a folder that the host doesn't watch, and of open folders inside it. */
   expandIgnoredDirectory(path: string): Promise<void>;
   setExpandedFolders(paths: Set<string>): void;
   addFileToTree(projectPath: string, filePath: string, isDirectory: boolean): void;
   removeFileFromTree(path: string): void;
   findNodeByPath(path: string, tree: FileTreeNode[]): FileTreeNode | null;
-  /** Sorts by the key, or the other way round if it's the present one. */
+  /** Sorts by `key`, or reverses the order if the tree is already sorted by it. */
   setSort(key: SortKey): void;
 }
 
@@ -59,34 +62,34 @@ export interface EditActions {
   setContextMenu(menu: FileBrowserData["contextMenu"]): void;
   setEditingNode(node: FileTreeNode | null): void;
   startCreate(parentPath: string, type: PendingCreate["type"]): void;
-  /** With a target, closes the row only while it is that one. */
+  /** Closes the row for a new entry. With `target`, only if the row is still that one. */
   cancelCreate(target?: PendingCreate): void;
   createFile(projectPath: string, parentPath: string, name: string, content?: string): Promise<boolean>;
   createFolder(projectPath: string, parentPath: string, name: string): Promise<boolean>;
   deleteNode(path: string): Promise<void>;
-  /** The tree changes when the host reports the rename. */
+  /** Renames an entry. The tree changes when the host reports the rename. */
   renameNodeInTree(oldPath: string, newName: string): Promise<void>;
 }
 
 export interface SelectionActions {
-  /** Shows a chat's stored selection; stores nothing. */
+  /** Shows a chat's stored selection without storing it again. */
   setSelectedPaths(paths: Iterable<string>, projectPath?: string | null, sessionId?: string | null): void;
-  /** Shows no chat's selection; stores nothing. */
+  /** Shows no chat's selection, and stores nothing. */
   resetFileBrowserSelection(): void;
-  /** Unticks everything in the browser only. */
+  /** Clears the selection in the browser without storing that. */
   clearSelection(): void;
   clearSelectionAndPersist(): void;
   toggleFileSelection(path: string): void;
   toggleMultipleFiles(paths: string[]): void;
   toggleDirectorySelection(path: string): void;
   toggleRootSelection(): void;
-  /** Selects this file alone, or nothing when it already is. */
+  /** Selects only this file, or clears the selection if it already is the only one. */
   selectSingleFile(path: string): void;
 }
 
 export interface FileBrowserState extends FileBrowserData, TreeActions, EditActions, SelectionActions {}
 
-/** Changes the store; the label names the change in a state inspector. */
+/** Changes the store. The label names the change in developer tools. */
 export type SetFileBrowser = (
   change: Partial<FileBrowserData> | ((state: FileBrowserState) => Partial<FileBrowserData>),
   replace: false,

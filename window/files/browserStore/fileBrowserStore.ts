@@ -5,7 +5,7 @@ import { type FileBrowserState, initialFileBrowserData } from "./fileBrowserStat
 import { createSelectionActions } from "./selectionActions";
 import { createTreeActions } from "./treeActions";
 
-/** The window's one copy of the open project's tree, and the file selection of the chat in view. */
+/** The tree of the open project, and the file selection of the visible chat. */
 export const useFileBrowserStore = create<FileBrowserState>()(
   devtools(
     (set, get) => ({

@@ -12,8 +12,8 @@ type PersistSelection = (selection: { owner: SelectionOwner; paths: string[] }) 
 let persistSelection: PersistSelection | null = null;
 
 /**
- * Installs what stores a chat's selection. Once it has stored the paths it shows them again through
- * `setSelectedPaths`; until then the browser keeps showing the old ones.
+ * Sets the function that stores a chat's selection. After storing, it must call `setSelectedPaths`; until then the
+ * browser shows the old selection.
  */
 export function registerSelectionPersistence(handler: PersistSelection): void {
   persistSelection = handler;

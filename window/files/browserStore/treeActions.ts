@@ -8,7 +8,7 @@ import { sanitizeDirectoryTree } from "../tree/sanitizeDirectoryTree";
 import type { GetFileBrowser, PendingCreate, SetFileBrowser, TreeActions } from "./fileBrowserState";
 
 export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): TreeActions {
-  /** The newest load. The answer of an older one may belong to a project that is no longer open. */
+  /** Identifies the newest load. Results of older loads may belong to a project that is no longer open. */
   let newestLoad = 0;
   let shownProject: string | undefined;
   const loadingFolders = new Set<string>();
@@ -23,7 +23,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
         get().setDirectoryTree(tree);
         set({ isLoading: false }, false, "fileBrowser/clearLoading");
       };
-      // The last project's files go at once: under the new name they would look like the new project's.
+      // Clears the old project's files at once, because they would look like those of the new project.
       if (projectPath !== shownProject) get().setDirectoryTree([]);
       shownProject = projectPath;
       set({ isLoading: true, loadErrorCode: null }, false, "fileBrowser/setLoading");
@@ -53,7 +53,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
           const directoryTree = sanitizeDirectoryTree(tree);
           return {
             directoryTree,
-            // A folder that was gone has come back.
+            // If the tree has entries, a missing project folder has come back.
             loadErrorCode: directoryTree.length > 0 ? null : loadErrorCode,
             pendingCreate: pendingCreate && hasPlace(pendingCreate, directoryTree) ? pendingCreate : null,
           };
@@ -68,7 +68,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
       if (opens) expandedFolders.add(path);
       set({ expandedFolders }, false, "fileBrowser/toggleFolder");
       const node = opens ? FileTreeOperations.findNodeByPath(path, get().directoryTree) : null;
-      // One without children may be ignored, or a link, which the host doesn't enter by itself.
+      // A folder without children may be ignored or a link. The host doesn't load the contents of either by itself.
       if (!node?.is_directory || (node.children.length > 0 && !get().loadedFolders.has(path))) return;
       logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Expanding directory: {}", path);
       void get().expandIgnoredDirectory(path);
@@ -141,7 +141,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
   };
 }
 
-/** A row for a new entry stays open while its folder is there. An empty tree may just be loading. */
+/** Whether the folder for a new entry still exists. An empty tree may still be loading, so it counts as yes. */
 function hasPlace({ parentPath }: PendingCreate, tree: FileTreeNode[]): boolean {
   const [first] = tree;
   if (!first) return true;

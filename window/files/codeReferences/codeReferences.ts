@@ -1,6 +1,6 @@
 import { pathBaseName } from "../paths/relativePaths";
 
-/** A range of lines of one file, counted from 1, as the user takes it into a chat. */
+/** A range of lines in a file that the user adds to a chat. Lines count from 1. */
 export interface CodeReference {
   absPath: string;
   displayName: string;
@@ -29,7 +29,7 @@ interface EditorSelection {
   endColumn: number;
 }
 
-/** A selection that ends at the very start of a line doesn't take that line in. */
+/** A selection that ends at the start of a line doesn't include that line. */
 export function selectionToLineRange(selection: EditorSelection): { startLine: number; endLine: number } {
   const { startLineNumber, endLineNumber, endColumn } = selection;
   const endsBefore = endLineNumber > startLineNumber && endColumn === 1;
@@ -42,12 +42,15 @@ export const lineRangeText = ({ startLine, endLine }: CodeReference): string =>
 export const codeReferenceLabel = (reference: CodeReference): string =>
   `${reference.displayName}:${lineRangeText(reference)}`;
 
-/** The name or path of a file in a token that ends with a brace. Other backslashes belong to the path. */
+/**
+ * Matches a file's name or path in a token that ends with "}". A "}" in the path is escaped; other backslashes belong
+ * to the path.
+ */
 export const TOKEN_PATH = String.raw`((?:\\\}|[^}])+)`;
 export const escapeTokenPath = (path: string): string => path.replaceAll("}", "\\}");
 export const unescapeTokenPath = (path: string): string => path.replaceAll("\\}", "}");
 
-/** The reference's form inside prompts. */
+/** The reference as it's written in prompts. */
 export const codeReferenceToken = (reference: CodeReference): string =>
   `@{coderef:${lineRangeText(reference)}:${escapeTokenPath(reference.absPath)}}`;
 
@@ -68,7 +71,7 @@ export function setCodeReferenceDragData(
   );
 }
 
-/** Null for data that carries no valid reference; another program may have put it there. */
+/** Returns null if the data contains no valid reference. Other programs can put data there too. */
 export function readCodeReferenceFromDrag(
   dataTransfer: Pick<DataTransfer, "getData"> | null,
 ): CodeReference | null {

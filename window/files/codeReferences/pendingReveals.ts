@@ -1,10 +1,10 @@
 export interface PlaceInText {
   line: number;
-  /** what was found there, and the column where it began, counted from 0 */
+  /** the text that a search found there, and its column, counted from 0 */
   match?: { text: string; column: number };
 }
 
-/** Places to show when a file is next attached to an editor, by path. */
+/** Places to scroll to when the file is next opened in an editor, by path. */
 const pendingPlaces = new Map<string, PlaceInText>();
 
 export const setPendingReveal = (path: string, place: PlaceInText): void =>

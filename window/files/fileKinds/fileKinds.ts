@@ -1,10 +1,10 @@
 import { pathBaseName } from "../paths/relativePaths";
 
-/** What a file's extension tells about it. */
+/** What can be told from a file's extension. */
 
 const setOf = (extensions: string): ReadonlySet<string> => new Set(extensions.split(" "));
 
-/** Files that a system program opens; the editor never writes them back when their text looks damaged. */
+/** Files that are opened in another program. The editor never saves them if their text looks damaged. */
 const BINARY_OR_MEDIA = setOf(
   "png jpg jpeg gif bmp ico tiff webp heic heif pdf doc docx xls xlsx ppt pptx odt csv pages numbers keynote " +
     "mp3 wav ogg flac m4a aac mp4 mov avi mkv webm wmv zip rar 7z tar gz psd ai xd fig sketch stl obj fbx blend " +
@@ -42,31 +42,31 @@ const LANGUAGE_EXTENSIONS = {
   yaml: "yaml yml",
 };
 
-/** The code editor's language of a file; any other extension is plain text. */
+/** The editor's language for each extension. Other extensions are plain text. */
 export const EDITOR_LANGUAGE_BY_EXTENSION: Readonly<Record<string, string | undefined>> = Object.fromEntries(
   Object.entries(LANGUAGE_EXTENSIONS).flatMap(([language, extensions]) =>
     extensions.split(" ").map((extension) => [extension, language]),
   ),
 );
 
-/** In lower case; empty when the name has no dot. */
+/** The extension in lower case; empty if the name has no dot. */
 export function fileExtensionOf(path: string): string {
   const name = pathBaseName(path);
   const dot = name.lastIndexOf(".");
   return dot < 0 ? "" : name.slice(dot + 1).toLowerCase();
 }
 
-/** Null for a name whose only dot is its first character, or that ends with a dot. */
+/** Returns null if the only dot is the first character, or the name ends with a dot. */
 export function extensionOrNull(path: string): string | null {
   return pathBaseName(path).lastIndexOf(".") > 0 ? fileExtensionOf(path) || null : null;
 }
 
 export const isBinaryOrMediaFile = (path: string): boolean => BINARY_OR_MEDIA.has(fileExtensionOf(path));
-/** Whether the editor can show the file as text, even if a click opens it elsewhere, as with HTML or CSV. */
+/** Whether the editor can show the file as text, even if a click opens it in another view, as with HTML or CSV. */
 export const isWrittenAsText = (path: string): boolean =>
   WRITTEN_AS_TEXT.has(fileExtensionOf(path)) || !isBinaryOrMediaFile(path);
 export const isMarkdownFile = (path: string): boolean => MARKDOWN.has(fileExtensionOf(path));
-/** Files that the editor panel shows itself, as pictures, video or pages. */
+/** Files that the editor panel shows as images, videos or pages. */
 export const isInlineMediaFile = (path: string): boolean => INLINE_MEDIA.has(extensionOrNull(path) ?? "");
 
 export function mediaKindOf(path: string): "video" | "pdf" | "image" {

@@ -13,7 +13,7 @@ import {
 import { pathBaseName } from "../paths/relativePaths";
 import * as fileSystemService from "../service/fileSystemService";
 
-/** Where in its file a link leads: to a line, or to a part by the name that its heading has in links. */
+/** The place in a file that a link leads to: a line, or the heading with this anchor. */
 export interface PlaceInFile {
   line?: number;
   part?: string;
@@ -21,21 +21,24 @@ export interface PlaceInFile {
 
 export interface ClickedFile extends PlaceInFile {
   isFolder?: boolean;
-  /** the chat that named the file */
+  /** the chat that mentions the file */
   chatId?: string | null;
-  /** its name stands in a text that somebody reads */
+  /** the click was in a text that the user is reading */
   isInText?: boolean;
-  /** the user looks for the file's words, as a search does */
+  /** the user wants to see the file's text, as after a search */
   wantsText?: boolean;
-  /** takes away what covers the tabs, before one of them shows the file */
+  /** closes what covers the tabs before a tab shows the file */
   uncoverTabs?(): void;
-  /** tells the user why nothing opened; by default in a short notice */
+  /** shows why nothing was opened; by default as a short notice */
   tell?(text: string): void;
 }
 
 type FileProgram = "installer" | "browser" | "system" | "editor" | "fileManager";
 
-/** What a file is made for. Beside a text the browser shows more kinds, so that a look doesn't end the reading. */
+/**
+ * The program that opens a file. From within a text, more kinds open in the window, so that the user can continue
+ * reading.
+ */
 export function programFor(path: string, request: ClickedFile = {}): FileProgram {
   const { isFolder, isInText, wantsText, line, part } = request;
   if (isFolder) return "fileManager";
@@ -48,8 +51,8 @@ export function programFor(path: string, request: ClickedFile = {}): FileProgram
 }
 
 /**
- * Every click on a file's name ends here, wherever the name stands. Of several paths the first that exists is meant;
- * a folder opens in the file manager.
+ * Opens a clicked file; all views use this function. Of several paths, the first existing one is opened. Folders open
+ * in the system's file manager.
  */
 export async function openClickedFile(
   clicked: string | readonly string[],
@@ -64,7 +67,7 @@ export async function openClickedFile(
   (request.tell ?? showNotice)(text);
 }
 
-/** Opens a file in the system's program, also one that the window shows itself: there it can be printed, for example. */
+/** Opens a file in the system's program, even if the window could show it, for example for printing. */
 export async function openOutside(path: string): Promise<void> {
   if (await openWithSystem(path)) return;
   showNotice(i18n.t("chat:markdownText.openFileFailed.noProgram", { name: pathBaseName(path) }));
@@ -98,7 +101,7 @@ async function openElsewhere(
   }
 }
 
-/** Opens the file only once when somebody clicks twice, as many people do to open anything. */
+/** Ignores the second click of a double-click, so that the file isn't opened twice. */
 async function openWithSystem(path: string): Promise<boolean> {
   const isDoubleClick = path === latest.path && Date.now() - latest.at < DOUBLE_CLICK_MS;
   latest = { path, at: Date.now() };
@@ -128,7 +131,7 @@ async function openInEditor(paths: readonly string[], request: ClickedFile): Pro
   return failure;
 }
 
-/** The pages that a link can mean in documentation, whose site has addresses without endings. */
+/** The files that a documentation link without an extension can mean. */
 const pagesAt = (path: string): string[] => {
   const name = path.replace(/[\\/]$/, "");
   return [`${name}.md`, `${name}/index.md`];

@@ -6,24 +6,24 @@ const comparable = (path: string) =>
     .replace(/^[a-z]:/, (drive) => drive.toUpperCase())
     .replace(/\/$/, "");
 
-/** The path below a root, written with the given separator; a path outside comes back whole, with slashes. */
+/** The path relative to a root, with the given separator. A path outside the root is returned whole, with slashes. */
 export function toRelativePath(path: string, root: string, separator: string): string {
   const [normalPath, normalRoot] = [comparable(path), comparable(root)];
   if (normalPath !== normalRoot && !normalPath.startsWith(`${normalRoot}/`)) return normalPath;
   return normalPath.slice(normalRoot.length).replace(/^\/+/, "").replaceAll("/", separator);
 }
 
-/** The path relative to the project, with slashes; unchanged when either is missing. */
+/** The path relative to the project, with slashes; unchanged if either is missing. */
 export const toSlashRelativePath = (
   projectPath: string | null | undefined,
   path: string | null | undefined,
 ): string => (projectPath && path ? toRelativePath(path, projectPath, "/") : (path ?? ""));
 
-/** The path as the user reads it: without the hidden folder in which agents put what they make. */
+/** The path as it's shown to the user, without the hidden folder for files that agents create. */
 export const toShownPath = (...place: Parameters<typeof toSlashRelativePath>): string =>
   toSlashRelativePath(...place).replace(/^\.vantre\/artifacts\//, "");
 
-/** The path below a root with slashes, or null when it doesn't lie there. */
+/** The path relative to a root, with slashes; null if it's outside. */
 export function relativePathWithin(
   path: string | null | undefined,
   root: string | null | undefined,
@@ -33,7 +33,7 @@ export function relativePathWithin(
   return root && target.startsWith(`${folder}/`) ? target.slice(folder.length + 1) : null;
 }
 
-/** Whether a path lies strictly below a root. Where paths have backslashes, letter case doesn't count. */
+/** Whether a path is inside a root. On Windows, upper and lower case are treated as equal. */
 export function isPathInside(
   path: string | null | undefined,
   root: string | null | undefined,
@@ -47,14 +47,14 @@ export function isPathInside(
   return form(path).startsWith(`${form(root)}/`);
 }
 
-/** Writes the part of a path below the root with the given separator; the root keeps its own form. */
+/** Replaces the separators in the part of a path below the root. The root itself isn't changed. */
 export function rebasePathSeparators(path: string, root: string, separator: string): string {
   if (!isPathInside(path, root, separator)) return path;
   const ownRoot = root.replace(/[\\/]+$/, "");
   return ownRoot + withSlashes(path).slice(ownRoot.length).replaceAll("/", separator);
 }
 
-/** The last segment, at either separator. */
+/** The last part of a path, with either separator. */
 export function pathBaseName(path: string): string {
   const trimmed = path.replace(/[\\/]+$/, "");
   return trimmed.split(/[\\/]/).at(-1) || trimmed;

@@ -1,6 +1,6 @@
 import type { FileTreeNode } from "../../../contract";
 
-/** The rules of picking files as context: a set of paths, and the marks that follow from it. */
+/** Pure functions for selecting files as context: a set of paths, and the check marks that result from it. */
 
 export type SelectionState = "selected" | "intermediate" | "none";
 
@@ -14,7 +14,7 @@ function computeSelectionStateFromChildren(states: SelectionState[]): SelectionS
   return states.every((state) => state === "none") ? "none" : "intermediate";
 }
 
-/** Records the state of the entry and of everything below it. */
+/** Records the state of an entry and everything below it. */
 function propagateFileSelectionsUp(
   node: FileTreeNode,
   selected: ReadonlySet<string>,
@@ -31,7 +31,7 @@ function propagateFileSelectionsUp(
   return state;
 }
 
-/** Changes the given set. */
+/** Modifies the given set. */
 function propagateDirectorySelectionsDown(node: FileTreeNode, selected: Set<string>, select: boolean): void {
   if (select) selected.add(node.path);
   else selected.delete(node.path);
@@ -46,7 +46,7 @@ export function computeSelectionStates(tree: FileTreeNode[], selected: ReadonlyS
   return { selectionStates, rootSelectionState };
 }
 
-/** Removes the paths when all of them are selected, else adds them. */
+/** Removes the paths if all of them are selected, else adds them. */
 export function toggleMultipleFileSelection(paths: string[], selected: ReadonlySet<string>): Set<string> {
   const next = new Set(selected);
   const allSelected = paths.length > 0 && paths.every((path) => selected.has(path));

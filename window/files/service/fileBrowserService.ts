@@ -4,7 +4,7 @@ import * as files from "./fileSystemService";
 import { type ProjectOpenErrorCode, parseProjectOpenErrorCode } from "./projectOpenError";
 import { setProjectDirWithTimeout } from "./setProjectDirWithTimeout";
 
-/** The file browser's operations: each logs what it does and answers a record instead of rejecting. */
+/** The file browser's operations. They log what they do, and return errors instead of rejecting. */
 
 type Failure = { success: false; error: string; errorCode?: ProjectOpenErrorCode };
 export type TreeResult = { success: true; tree: FileTreeNode[] } | Failure;
@@ -72,7 +72,7 @@ export function renameNode(oldPath: string, newName: string) {
 
 const inFlightRequests = new Map<string, Promise<TreeResult>>();
 
-/** Makes the host open the folder and reads its tree. Calls for one folder share what is under way. */
+/** Makes the host open the folder, and reads its tree. Simultaneous calls for one folder share the result. */
 export function fetchDirectoryTree(projectPath: string): Promise<TreeResult> {
   if (!projectPath) return Promise.resolve({ success: false, error: "No current path provided" });
   const running = inFlightRequests.get(projectPath);
@@ -91,7 +91,7 @@ export function fetchDirectoryTree(projectPath: string): Promise<TreeResult> {
 
 const RETRY_DELAY_MS = 1000;
 
-/** `release` lets a new fetch start afresh: a read that waits may answer what is out of date by then. */
+/** `release` allows a new fetch to start, because the result of a delayed read may be out of date. */
 async function openProjectTree(path: string, release: () => void): Promise<TreeResult> {
   const readLater = async () => {
     release();

@@ -1,9 +1,9 @@
 import * as hostFileSystem from "./hostFileSystem";
 
-/** The window's one door to files: the host's, or in a page without a host those of `browser/`. */
+/** All file access of the window: through the host, or through `browser/` in a page without one. */
 
 export { decodeHtml } from "../../bridge";
-// Without a host, these give a neutral answer by themselves.
+// Without a host, these functions return a neutral result.
 export {
   copyFileToClipboard,
   forceRefreshTree,
@@ -40,8 +40,8 @@ export type FileSystem = Pick<
 >;
 
 /**
- * A page has its bridge from its first line on, or never. A connection that breaks doesn't take it away: edits
- * would go to memory while the user believes them saved.
+ * A page without a host never gets one, and a lost connection doesn't remove it. Otherwise edits would go to memory
+ * while the user thinks they are saved.
  */
 const operation = <Name extends keyof FileSystem>(name: Name) =>
   (async (...args: unknown[]) => {

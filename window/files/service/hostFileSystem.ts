@@ -1,12 +1,12 @@
 import { NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
 import { i18n } from "../../i18n";
 
-/** The files on disk, and what the system does with them, through the host. */
+/** Access to files on disk through the host. */
 
 type HostAPI = Window["hostAPI"];
 const host = (): Partial<HostAPI> => globalThis.window?.hostAPI ?? {};
 
-/** Stands for the host's members where a test or page has none. */
+/** Returns a function of the host, or throws if a test or page doesn't have it. */
 function member<Name extends keyof HostAPI>(name: Name): HostAPI[Name] {
   const found = host()[name];
   if (!found) throw new Error(`${String(name)}: the host bridge is not available`);
@@ -18,7 +18,7 @@ export const platform: string = host().platform ?? "browser";
 
 const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
 
-/** The file's text. For a missing file it's null, or empty where the host answers that with an error. */
+/** Returns the file's text. For a missing file that is null, or an empty text if the host reports an error. */
 export async function readFileContent(path: string): Promise<string | null> {
   try {
     return await member("readFileContent")(path);
@@ -28,7 +28,7 @@ export async function readFileContent(path: string): Promise<string | null> {
   }
 }
 
-/** Null for a missing file. */
+/** Returns null for a missing file. */
 export async function readFileAsDataUrl(path: string): Promise<string | null> {
   try {
     return await member("readFileAsDataUrl")(path);
@@ -38,14 +38,14 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
   }
 }
 
-/** Null deletes the file. One that holds another text than `before` by now is left alone. */
+/** Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. */
 export const writeFileContent = async (
   path: string,
   content: string | null,
   before?: string | null,
 ): Promise<boolean> => member("writeFileContent")(path, content, before);
 
-/** The folder that the user picks; the empty text when there is none. */
+/** Returns the folder that the user picks, or an empty text. */
 export async function openFolderDialog(): Promise<string> {
   try {
     return (await host().ipc?.invoke("open-folder-dialog")) || "";
@@ -91,7 +91,7 @@ export const deleteFolder = async (path: string): Promise<boolean> =>
   host().ipc?.invoke("deleteFolder", path) ?? false;
 export const renameNode = async (oldPath: string, newPath: string): Promise<boolean> =>
   host().ipc?.invoke("renameNode", oldPath, newPath) ?? false;
-/** What is wrong with the name, in the shown language, or null. */
+/** Returns what is wrong with a name, in the user's language, or null. */
 export async function validateNodeName(
   name: string,
   isDirectory: boolean,
@@ -103,10 +103,10 @@ export async function validateNodeName(
   return key ? i18n.t(`fileBrowser:fallback.${key}`) : (problem ?? null);
 }
 
-/** The tree comes later, as the event "refreshed-tree". */
+/** Requests a new tree, which arrives as the event "refreshed-tree". */
 export const forceRefreshTree = async (path: string): Promise<void> => host().forceRefreshTree?.(path);
 
-/** The system's actions answer a failure instead of rejecting. */
+/** Returns errors instead of rejecting. */
 async function systemAction(act: (() => Promise<OpenResult>) | undefined): Promise<OpenResult> {
   if (!act) return { ok: false, error: "The host bridge is not available" };
   try {
@@ -122,5 +122,5 @@ const actionOn = (name: "openPath" | "revealItemInFolder" | "copyFileToClipboard
 };
 export const openWithDefaultApp = actionOn("openPath");
 export const revealInFileManager = actionOn("revealItemInFolder");
-/** Puts the file itself on the clipboard, not its text. */
+/** Copies the file itself to the clipboard, not its text. */
 export const copyFileToClipboard = actionOn("copyFileToClipboard");

@@ -3,7 +3,7 @@ export type ProjectOpenErrorCode = (typeof CODES)[number];
 
 const markerOf = (code: ProjectOpenErrorCode) => `[VANTRE_PROJECT_OPEN:${code}]`;
 
-/** Its message carries the code, since only the message of an error crosses the bridge. */
+/** The message contains the code, because only an error's message is sent over the bridge. */
 export class ProjectOpenError extends Error {
   override readonly name = "ProjectOpenError";
 

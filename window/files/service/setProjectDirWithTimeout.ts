@@ -3,7 +3,7 @@ import { ProjectOpenError } from "./projectOpenError";
 
 const TIMEOUT_MS = 90_000;
 
-/** A folder on a slow network may take very long to open; the host's call goes on when the wait ends. */
+/** Limits the wait, because a folder on a slow network can take very long to open. The host continues after that. */
 export async function setProjectDirWithTimeout(path: string): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<never>((_resolve, reject) => {

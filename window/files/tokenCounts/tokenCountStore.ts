@@ -6,7 +6,7 @@ export interface TokenCountState {
   /** by the path of a file or folder */
   tokenCountCache: Map<string, number>;
   isRefreshing: boolean;
-  /** 0 to 1 */
+  /** from 0 to 1 */
   tokenCountProgress: number;
   totalSelectedTokens: number;
 
@@ -14,7 +14,7 @@ export interface TokenCountState {
   mergeTokenCounts(counts: Record<string, number>): void;
   setIsRefreshing(isRefreshing: boolean): void;
   setProgress(fraction: number): void;
-  /** Has the host count everything anew. */
+  /** Makes the host count all tokens again. */
   refreshTokenCounts(projectPath: string | null | undefined): Promise<void>;
   computeTotalSelectedTokens(selectedPaths: ReadonlySet<string>, tree: FileTreeNode[]): void;
 }

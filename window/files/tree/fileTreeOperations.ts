@@ -2,9 +2,9 @@ import type { FileTreeNode } from "../../../contract";
 import { toRelativePath } from "../paths/relativePaths";
 import { pathSep } from "../service/fileSystemService";
 
-/** Changes leave the given tree as it is: the answer shares with it all that didn't change. */
+/** Pure functions that return a changed copy of the tree. Unchanged parts are shared with the original. */
 
-/** Entries lie below the path of their folder, so most of a tree needn't be looked through. */
+/** Whether a folder can contain a path. Most of the tree can be skipped with this. */
 const mayHold = ({ path: folder, children }: FileTreeNode, path: string): boolean =>
   children?.length > 0 && path.startsWith(folder);
 
@@ -19,7 +19,7 @@ export function findNodeByPath(path: string, tree: FileTreeNode[]): FileTreeNode
   return null;
 }
 
-/** Inserts an entry with the folders that are missing on the way to it. */
+/** Adds an entry and any missing folders above it. */
 export function addFileToTree(
   tree: FileTreeNode[],
   projectPath: string,
@@ -44,7 +44,7 @@ export function addFileToTree(
   return insert(tree, projectPath, 0);
 }
 
-/** Removes the entry with that path and everything below it. */
+/** Removes an entry and everything below it. */
 export function removeFileFromTree(tree: FileTreeNode[], path: string): FileTreeNode[] {
   const kept: FileTreeNode[] = [];
   let changed = false;

@@ -1,14 +1,14 @@
 import type { FileTreeNode } from "../../../contract";
 import { isFromTreeText } from "../../../contract/treeText";
 
-/** Deeper levels are cut, so that no tree can exhaust the code that walks it. */
+/** Deeper levels are removed, so that recursive functions can't overflow the stack. */
 const DEEPEST_LEVEL = 100;
 
-/** Lists that came out of here. A tree that changed a little holds most of them still; they stay as they are. */
+/** Lists that have already been checked. After a small change, most of them are reused without another check. */
 const sanitized = new WeakSet<object>();
 const isSound = (entries: object) => sanitized.has(entries) || isFromTreeText(entries);
 
-/** A copy that every walk ends on: nothing but entries, each entry once, and not too deep. */
+/** Returns a copy that is safe to walk: only valid entries, each of them once, and limited in depth. */
 export function sanitizeDirectoryTree(tree: unknown): FileTreeNode[] {
   const seen = new Set<object>();
   const copy = (entries: unknown[], level: number): FileTreeNode[] => {
@@ -20,7 +20,7 @@ export function sanitizeDirectoryTree(tree: unknown): FileTreeNode[] {
       seen.add(entry);
       const hasList = Array.isArray(entry.children);
       const descends = hasList && entry.children.length > 0 && level < DEEPEST_LEVEL;
-      // Most entries are files, which are fine as they came.
+      // Files are kept as they are.
       if (hasList && entry.children.length === 0) kept.push(entry);
       else kept.push({ ...entry, children: descends ? copy(entry.children, level + 1) : [] });
     }

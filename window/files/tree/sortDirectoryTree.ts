@@ -6,12 +6,15 @@ export type SortDirection = "asc" | "desc";
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
 type Lists = WeakMap<FileTreeNode[], FileTreeNode[]>;
-/** Lists ordered by name. A changed tree shares most lists with the one before, and they needn't be ordered again. */
+/**
+ * Lists that are already sorted by name. A changed tree shares most of them with the previous one, so they needn't be
+ * sorted again.
+ */
 const orderedByName: Record<SortDirection, Lists> = { asc: new WeakMap(), desc: new WeakMap() };
 
 /**
- * Orders a copy for display: folders first and by name, files by name or by their token count. What lies in a
- * folder is ordered when somebody looks there, so that a large project costs what is shown of it.
+ * Returns a sorted copy: folders first and by name, files by name or token count. A folder's contents are sorted only
+ * when they are read, so that large projects stay fast.
  */
 export function sortDirectoryTree(
   tree: FileTreeNode[] | null | undefined,

@@ -8,17 +8,23 @@ import {
 } from "../../core";
 import { toSlashRelativePath } from "../paths/relativePaths";
 
-/** The window does other work before it sends the next part of a large text. */
+/** Large texts are sent in parts of this size, so that the window can do other work in between. */
 const PART_CHARACTERS = 100_000;
-/** How long changes are gathered before the text is sent; longer for a very large text, which costs more to send. */
+/**
+ * How long changes are collected before the text is sent. Very large texts wait longer, because sending them costs
+ * more.
+ */
 const PAUSE_MS = 1000;
 const CHARACTERS_PER_MS = 1000;
-/** How soon it's tried again after a failure, such as a full disk or a host that is gone. */
+/** How soon to try again after a failure, such as a full disk or a lost host. */
 const RETRY_MS = 1000;
 
 const keyOf = (projectPath: string, path: string): string =>
   `edited-file:${toSlashRelativePath(projectPath, path)}`;
-/** Each page has keys of its own, or two that lose the host together would write over each other's. */
+/**
+ * Each page uses its own keys. Otherwise two pages that lose the host at the same time would overwrite each other's
+ * texts.
+ */
 const PAGE = `#${crypto.randomUUID()}`;
 const OF_A_PAGE = /^#[0-9a-f-]{36}$/;
 
@@ -27,7 +33,10 @@ interface BrowserCopy {
   text: LeftText;
 }
 
-/** Texts in the browser's storage, from when the host couldn't keep them or hadn't yet. The newest comes last. */
+/**
+ * Texts that were saved in the browser's storage because the host couldn't save them, or hadn't yet. The newest is
+ * last.
+ */
 function findBrowserCopies(projectPath: string, path: string): BrowserCopy[] {
   const start = keyOf(projectPath, path);
   const copies = findProjectStorageKeys(projectPath, start).flatMap((key): BrowserCopy[] => {
@@ -40,10 +49,10 @@ function findBrowserCopies(projectPath: string, path: string): BrowserCopy[] {
   return copies.sort((a, b) => a.text.modifiedAt - b.text.modifiedAt);
 }
 
-/** A page without a host has only the browser's storage. */
+/** Undefined in a page without a host, which has only the browser's storage. */
 const host = () => (window.hostAPI as typeof window.hostAPI | undefined)?.ipc;
 
-/** Those of the files that have unsaved text, of this window or an earlier one. */
+/** Returns which of the files have unsaved text, from this window or an earlier one. */
 export async function findKeptTexts(projectPath: string, paths: string[]): Promise<string[]> {
   if (paths.length === 0) return [];
   const asked = host()?.invoke("unsaved-text:find", projectPath, paths);
@@ -51,12 +60,12 @@ export async function findKeptTexts(projectPath: string, paths: string[]): Promi
   return paths.filter((path) => onDisk.has(path) || findBrowserCopies(projectPath, path).length > 0);
 }
 
-/** Putting the pieces of a large text together takes long. They can be read once. */
+/** A large text in pieces, because joining them is slow. The pieces can be read only once. */
 export interface TextInPieces extends Omit<UnsavedText, "content"> {
   pieces: Iterable<string>;
 }
 
-/** Each part goes out by itself, so none ends amid a character. */
+/** Joins the pieces into parts to send. No part ends in the middle of a character. */
 function* partsOf(pieces: Iterable<string>): Generator<string> {
   let part = "";
   for (const piece of pieces)
@@ -71,7 +80,7 @@ function* partsOf(pieces: Iterable<string>): Generator<string> {
   yield part;
 }
 
-/** Keeps unsaved text for a file that isn't open yet. */
+/** Saves unsaved text for a file that isn't open. */
 export function keepText(projectPath: string, path: string, { pieces, ...rest }: TextInPieces): void {
   const content = [...pieces].join("");
   const kept = new KeptText(projectPath, path, { read: () => ({ ...rest, pieces: [content] }), tell() {} });
@@ -80,9 +89,9 @@ export function keepText(projectPath: string, path: string, { pieces, ...rest }:
 }
 
 interface Needs {
-  /** what is to be kept now */
+  /** returns the text to save now */
   read(): TextInPieces | null;
-  /** whether the text would outlive the window */
+  /** reports whether the text would survive closing the window */
   tell(isKept: boolean): void;
 }
 
@@ -98,7 +107,7 @@ type Stage = "kept" | "changed" | "sending" | "inBrowser" | "onlyHere";
 
 export class KeptText {
   private stage: Stage = "kept";
-  /** of the text that was sent last */
+  /** the version of the text that was last sent */
   private version = "";
   private length = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -109,7 +118,7 @@ export class KeptText {
     private readonly needs: Needs,
   ) {}
 
-  /** What this window or one that is gone has left. */
+  /** Loads the text that this window or an earlier one has saved. */
   async load(): Promise<UnsavedText | null> {
     const { projectPath, path } = this;
     const copies = findBrowserCopies(projectPath, path);
@@ -117,7 +126,7 @@ export class KeptText {
     if (!ipc) return copies.at(-1)?.text ?? null;
     const left = copies.map(({ text }) => text);
     const text = await ipc.invoke("unsaved-text:read", projectPath, path, left);
-    // A page that has no host may go on writing.
+    // Deletes a copy only if it hasn't changed, because a page without a host may still be writing it.
     const now = findBrowserCopies(projectPath, path);
     for (const { key, text } of copies)
       if (now.some((one) => one.key === key && one.text.modifiedAt === text.modifiedAt))
@@ -130,7 +139,7 @@ export class KeptText {
     this.timer ??= setTimeout(this.send, Math.max(PAUSE_MS, this.length / CHARACTERS_PER_MS));
   }
 
-  /** Sends the text without waiting for the pause. */
+  /** Sends the text at once. */
   readonly send = async (): Promise<void> => {
     if (this.stage === "kept") return;
     const text = this.needs.read();
@@ -188,7 +197,7 @@ export class KeptText {
       .catch(() => {});
   }
 
-  /** The page goes, and what the host hasn't confirmed may never reach it. */
+  /** Called when the page closes. Text that the host hasn't confirmed may be lost, so it's saved in the browser. */
   flush(): void {
     if (this.stage !== "kept") this.keepInBrowser();
   }
@@ -199,7 +208,7 @@ export class KeptText {
     this.timer = undefined;
   }
 
-  /** Each text is put there once only: another page may have taken it up since. */
+  /** Saves each text only once, because another page may have taken it over since. */
   private keepInBrowser(): void {
     if (this.stage === "inBrowser") return;
     const text = this.needs.read();

@@ -6,7 +6,10 @@ export type ListedApp = AppRecord & { accent: string };
 
 const APP_ACCENT_PALETTE = ["#4fb39b", "#4e9fb8", "#5e97c9", "#7c8fd0", "#9a8bcb"];
 
-/** The window's one copy of the list of apps. `loaded`: a listing has succeeded; `asked`: one has ended. */
+/**
+ * The window's copy of the list of apps. `loaded`: a request has succeeded; `asked`: a request has ended, with or
+ * without success.
+ */
 const useAppsCache = create(() => ({ apps: [] as ListedApp[], loaded: false, asked: false }));
 
 function appAccentColor(appId: string): string {
@@ -20,18 +23,21 @@ const normalizeApp = (app: AppRecord): ListedApp => ({
   accent: app.accent || appAccentColor(app.id),
 });
 
-/** Lists the apps anew. When that fails, the last list stays. */
+/** Reloads the list of apps. If that fails, the old list stays. */
 export async function loadApps(): Promise<ListedApp[]> {
   const listed = await window.appsAPI.list().catch(() => null);
   useAppsCache.setState({ asked: true, ...(listed && { apps: listed.map(normalizeApp), loaded: true }) });
   return useAppsCache.getState().apps;
 }
 
-/** Answers the function that ends it. */
+/** Returns a function that ends the subscription. */
 export const subscribeAppsCache = (listener: (apps: ListedApp[]) => void): (() => void) =>
   useAppsCache.subscribe(({ apps }, before) => apps !== before.apps && listener(apps));
 
-/** The apps for a view; they follow the host. Folders that were put among the local copies are found when it's shown. */
+/**
+ * The list of apps, updated when the host reports changes. It's also reloaded when the view is shown, to find app
+ * folders that the user has added.
+ */
 export function useAppsList(isShown = true) {
   const { apps, loaded, asked } = useAppsCache();
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useCallback } from "react";
 import { useIsStudioMode } from "../../core";
 import { type TextKey, useTranslation } from "../../i18n";
 
-/** In the studio, texts that have a wording for it ("…_studio") use that. */
+/** In the studio, uses the "…_studio" variant of a text if there is one. */
 export function useAppsTranslation(): (key: TextKey, values?: Record<string, unknown>) => string {
   const { t } = useTranslation();
   const isStudio = useIsStudioMode();

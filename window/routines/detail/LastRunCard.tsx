@@ -31,7 +31,7 @@ interface LastRunCardProps {
   runs: RoutineRun[];
   run: RoutineRun;
   now: number;
-  /** null: follow the latest */
+  /** null selects the latest run */
   onSelectRun(runId: string | null): void;
 }
 
@@ -40,7 +40,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
   const { t } = useTranslation();
   const currentPath = useCurrentProjectPath();
   const [cache] = useState<ResultCache>(() => new Map());
-  // The viewer stays with its run when a newer one begins.
+  // The viewer keeps showing its run when a newer one starts.
   const [viewedId, setViewedId] = useState<string | null>(null);
   const viewed = runs.find(({ id }) => id === viewedId);
   const projectOf = (one: RoutineRun) => readRunConfigSnapshot(one).target_project ?? currentPath;
@@ -103,7 +103,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
 
 async function reopenAsTab(project: string, chatId: string): Promise<boolean> {
   const { _messagesBySession, getChatStateBySession, _restoreChatMessages } = chatStore.getState();
-  // What this window holds of it may be from the middle of the run.
+  // Reloads the chat, because this window may hold an incomplete copy from the middle of the run.
   if (_messagesBySession.get(chatId)?.length && !getChatStateBySession(chatId)?.isGenerating)
     await _restoreChatMessages(chatId).catch(() => {});
   return getChatRegistryStore(project).getState().reopenChat(chatId);

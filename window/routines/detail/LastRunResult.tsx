@@ -8,7 +8,7 @@ import { runNoteText } from "../texts/runNotes";
 import styles from "./detail.module.css";
 import { extractFinalRunText } from "./extractFinalRunText";
 
-/** The final texts that were read, by run; null for a run without one. */
+/** The final texts that have been read, by run id; null for a run without a text. */
 export type ResultCache = Map<string, string | null>;
 
 interface LastRunResultProps {
@@ -28,7 +28,7 @@ function useFinalText({
     const read = async (): Promise<Result> => {
       const messages =
         chatId && projectPath ? await window.hostAPI.chatGetChatMessages(projectPath, chatId) : [];
-      // Its chat was deleted, or went with its worktree; the run may well have said something.
+      // The run's chat was deleted, alone or with its worktree, so the text can't be read.
       if (chatId && messages.length === 0) return "error";
       const text = extractFinalRunText(messages, finishedAt ?? Infinity);
       cache.set(id, text);
@@ -41,7 +41,7 @@ function useFinalText({
 
 type Result = "loading" | "error" | { text?: string | null };
 
-/** What a run produced, or why there is nothing. */
+/** Shows what a run produced, or why there is nothing to show. */
 export function LastRunResult(props: LastRunResultProps) {
   const { t } = useTranslation();
   const { status, note } = props.run;
@@ -85,7 +85,7 @@ export function LastRunResult(props: LastRunResultProps) {
 }
 
 const SLACK_PX = 4;
-/** More would hold the window while it's drawn. The full run shows all of it. */
+/** Longer texts would block the window while rendering. The run's chat shows the whole text. */
 const MOST_SHOWN = 50_000;
 
 function FinalText({ text: whole }: { text: string }) {

@@ -43,7 +43,7 @@ interface DeleteQuestionProps {
   onDelete(): void;
 }
 
-/** The reports of all runs go with a routine. */
+/** Asks before deleting a routine, which also deletes the reports of its runs. */
 function DeleteQuestion({ name, onCancel, onDelete }: DeleteQuestionProps) {
   const { t } = useTranslation();
   const actions = (
@@ -66,11 +66,11 @@ function DeleteQuestion({ name, onCancel, onDelete }: DeleteQuestionProps) {
   );
 }
 
-/** One routine: what it is, how it fares, and its runs. */
+/** One routine: its settings, its state and its runs. */
 export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: RoutineDetailProps) {
   const { t } = useTranslation();
   const { setEnabled, deleteRoutine } = useRoutinesStore.getState();
-  // The store's record follows the switch before the host has answered.
+  // Read from the store, because its copy shows a change of the switch before the host has responded.
   const routine = useRoutinesStore(({ routines }) => routines.find(({ id }) => id === loaded.id)) ?? loaded;
   const { id, name, description } = routine;
   const { model, app } = useRoutineFacts()(routine);

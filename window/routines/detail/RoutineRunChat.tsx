@@ -26,7 +26,7 @@ interface RoutineRunChatProps {
 
 const OPEN_ATTEMPTS = 40;
 
-/** The project's tabs come some time after the switch. */
+/** Retries, because the project's tabs aren't available right after the switch. */
 async function openInProject(projectPath: string, chatId: string): Promise<void> {
   getProjectStoreState()?.setCurrentPath(projectPath);
   for (let attempt = 0; attempt < OPEN_ATTEMPTS && !isChatOpenAsTab(chatId); attempt++) {
@@ -37,7 +37,7 @@ async function openInProject(projectPath: string, chatId: string): Promise<void>
   }
 }
 
-/** A run's chat to read, over whatever project the window shows. */
+/** Shows the chat of a run read-only, even if the window shows another project. */
 export function RoutineRunChat({ run, chatId, projectPath, onClose }: RoutineRunChatProps) {
   const { t } = useTranslation();
   const currentPath = useCurrentProjectPath();

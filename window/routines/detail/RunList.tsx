@@ -14,7 +14,7 @@ interface RunListProps {
   selected: RoutineRun | undefined;
   now: number;
   isLoaded: boolean;
-  /** "Run now" was pressed, and its run hasn't shown up yet */
+  /** "Run now" was pressed, but the run isn't in the list yet */
   isStarting: boolean;
   onSelect(runId: string): void;
 }

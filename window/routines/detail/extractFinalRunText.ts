@@ -4,8 +4,9 @@ import { lastAssistantMessage } from "../executor/lastReply";
 const TOOL_ACTIVITY_SEGMENT_TYPES = ["tool_group", "tool_event", "file_edit"];
 
 /**
- * What the run's last reply says after its last piece of work. The user may have talked on in the chat. The first
- * two messages are the run's whatever their time is: the clock may have been set back meanwhile.
+ * The text of the run's last reply after its last tool call. Later messages are ignored, because the user may have
+ * continued the chat. The first two messages always belong to the run, even if their times are wrong because the clock
+ * was changed.
  */
 export function extractFinalRunText(messages: readonly ChatMessage[], finishedAt: number): string | null {
   const ofRun = messages.filter(
@@ -15,7 +16,7 @@ export function extractFinalRunText(messages: readonly ChatMessage[], finishedAt
   const lastWork = segments.findLastIndex(({ type }) => TOOL_ACTIVITY_SEGMENT_TYPES.includes(type));
   const pieces = segments.slice(lastWork + 1).map((segment) => {
     if (segment.type === "raw_text") return segment.content;
-    // A reply's fenced blocks are kept as segments of their own, and belong to what it says.
+    // Code blocks are stored as separate segments, but belong to the text.
     if (segment.type === "code_block") return fenced(segment.content.language, segment.content.text);
     return segment.type === "terminal_command" ? fenced("bash", segment.content.text) : "";
   });

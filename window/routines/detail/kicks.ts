@@ -1,6 +1,6 @@
 import type { RoutineRun } from "../../../contract";
 
-/** For so long after "Run now" its run is waited for. */
+/** How long to wait for the run after "Run now" was pressed. */
 export const JUST_KICKED_MS = 30_000;
 const START_TOLERANCE_MS = 5000;
 

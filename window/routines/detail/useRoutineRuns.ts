@@ -6,10 +6,10 @@ import { useRoutinesStore } from "../stores/routinesStore";
 import { hasKickedRunStarted, isRunning, JUST_KICKED_MS } from "./kicks";
 
 const NONE: RoutineRun[] = [];
-/** A second press within this time is taken for a slip. */
+/** A second press within this time counts as accidental. */
 const PRESSED_MS = 2500;
 
-/** A routine's runs, kept fresh while one is running or has just been asked for. */
+/** The runs of a routine, reloaded regularly while one is running or about to start. */
 export function useRoutineRuns(routineId: string) {
   const { loadRuns } = useRoutinesStore.getState();
   const runs = useRoutinesStore((state) => (state.runsRoutineId === routineId ? state.runs : NONE));

@@ -26,7 +26,7 @@ function storedIds(routineId: string): string[] {
   return Array.isArray(stored) ? stored : [];
 }
 
-/** Tells which runs have ended since the routine was first shown, and haven't been selected since. */
+/** Returns a test for new runs: ended since the routine was first shown, and not selected yet. */
 export function useSeenRuns(
   routineId: string,
   selected: RoutineRun | undefined,

@@ -8,15 +8,18 @@ export const isChatOpenAsTab = (chatId: string): boolean =>
     ?.getState()
     .tabs.some(({ id }) => id === chatId) ?? false;
 
-/** In a window that stands in, the run's turn is this page's own, whichever project it shows. */
+/**
+ * Whether the chat belongs to this page: it's open as a tab, or its turn runs here, because the host sometimes runs a
+ * routine in a normal window.
+ */
 const isOwn = (chatId: string): boolean =>
   isChatOpenAsTab(chatId) || Boolean(chatStore.getState().getChatStateBySession(chatId)?.turnToken);
 
 type Reading = { isEmpty: boolean; error?: undefined } | { error: string } | null;
 
 /**
- * Has the chat store hold another page's chat, to be looked at: nothing is written back, and no turn is given
- * back. A chat that is open as a tab here is that tab's business. Null until the first read has ended.
+ * Loads a chat of another page into the chat store, only to show it: nothing is saved. A chat that is open as a tab
+ * here is left to its tab. Returns null until the chat has been read.
  */
 export function useWatchedChat(projectPath: string, chatId: string, isLive: boolean): Reading {
   const [reading, setReading] = useState<Reading>(null);
@@ -27,7 +30,7 @@ export function useWatchedChat(projectPath: string, chatId: string, isLive: bool
     async function read() {
       try {
         const stored = await window.hostAPI.chatGetChatMessages(projectPath, chatId);
-        // A run that went down with the host has left its last call as if it still went on.
+        // If the host crashed during the run, the last tool call is stored as still running. This marks it as ended.
         const messages = await endAbandonedReplies(projectPath, chatId, stored);
         if (!isCurrent) return;
         if (isOwn(chatId)) await chats.ensureSessionHydrated(chatId);

@@ -10,7 +10,7 @@ export interface Draft {
 
 export const LONGEST_NAME = 80;
 
-/** The first that fits decides. */
+/** The first pattern that matches decides. */
 const CADENCES: [RegExp, TriggerRow][] = [
   [/\bevery hour|hourly\b/i, { kind: "hourly", params: { minute: 0 } }],
   [/\bweekday|mon(?:day)?[- ]fri/i, { kind: "weekdays", params: { time } }],
@@ -18,7 +18,7 @@ const CADENCES: [RegExp, TriggerRow][] = [
   [/\bevening|night\b/i, { kind: "daily", params: { time: "18:00" } }],
 ];
 
-/** What can be read from a sentence without a model. */
+/** Drafts a routine from a sentence without a model. */
 export function draftRoutineHeuristically(typed: string): Draft {
   const text = typed.trim();
   const words = text

@@ -10,7 +10,10 @@ import { type Draft, draftRoutineHeuristically, LONGEST_NAME } from "./draftRout
 
 const LONGEST_DESCRIPTION = 200;
 
-/** Never fails: without the helper model, or without a usable answer, the sentence alone is read. */
+/**
+ * Drafts a routine with the helper model. Without that model or a usable reply, it falls back to the draft made without
+ * a model.
+ */
 export async function draftRoutineWithModel(typed: string): Promise<Draft> {
   const text = typed.trim();
   const fallback = draftRoutineHeuristically(text);
@@ -27,7 +30,7 @@ export async function draftRoutineWithModel(typed: string): Promise<Draft> {
   }
 }
 
-/** Throws for a reply that holds no draft. */
+/** Throws if the reply contains no draft. */
 export function readDraft(reply: string, fallback: Draft): Draft {
   const inside = /```(?:json)?([\s\S]*?)```/i.exec(reply)?.[1] ?? reply;
   const [start, end] = [inside.indexOf("{"), inside.lastIndexOf("}")];
@@ -49,7 +52,7 @@ export function readDraft(reply: string, fallback: Draft): Draft {
   };
 }
 
-/** A value of the wrong type takes the default; whether the others make sense, the editor's preview shows. */
+/** Replaces values of the wrong type with defaults. Other wrong values show up in the editor's preview. */
 function normalizeDraftTrigger(value: unknown): TriggerRow {
   const given = isRecord(value) ? value : {};
   const or = <Value>(key: string, otherwise: Value) =>

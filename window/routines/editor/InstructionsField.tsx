@@ -30,7 +30,7 @@ function useModelOptions() {
   );
 }
 
-/** What the agent is told, what it may do, and which model it is. */
+/** The agent's instructions, permission and model. */
 export function InstructionsField({ form, change }: FormFieldsProps) {
   const { t } = useTranslation();
   const id = useId();

@@ -25,7 +25,9 @@ function useKnownProjects(): string[] {
   return [...recent, ...routines.flatMap(({ target_project }) => target_project ?? [])];
 }
 
-/** Where the routine runs. `listing`: the branches there, undefined while they are on their way. */
+/**
+ * The project and branch in which the routine runs. `listing` holds the project's branches; undefined while they load.
+ */
 export function PlaceFields({
   form,
   change,
@@ -35,7 +37,7 @@ export function PlaceFields({
   const currentPath = useCurrentProjectPath();
   const known = useKnownProjects();
   const lacksBranches = listing?.branches.length === 0;
-  // The studio speaks of branches only where one was chosen in the window for code.
+  // The studio shows branches only if one was chosen in the code layout.
   const isStudio = useIsStudioMode();
   const hasBranches = !isStudio || form.branch !== "" || form.wantsWorktree;
   const chooseProject = (project: string) => project !== form.project && change({ project, branch: "" });
@@ -68,7 +70,7 @@ export function PlaceFields({
             emptyText={t("routines:editor.branchEmpty")}
             icon={BranchIcon}
             maxWidth={240}
-            // A branch that is chosen can always be taken back.
+            // Enabled if a branch is chosen, so that the user can always clear it.
             disabled={lacksBranches && !form.branch}
             value={form.branch}
             options={buildBranchOptions(listing, form.branch)}

@@ -26,7 +26,7 @@ interface RoutineEditorProps {
   onSaved(routine: Routine): void;
 }
 
-/** A project's branches: `listing` once they have come, and `asked` for whoever has to wait for them. */
+/** A project's branches: `listing` is undefined until they are loaded; `asked` is the promise to wait for. */
 function useBranches(project: string) {
   const asked = useMemo(
     async (): Promise<ProjectBranches> =>
@@ -44,7 +44,7 @@ function useBranches(project: string) {
   return { asked, listing: answer?.to === asked ? answer.listing : undefined };
 }
 
-/** Nothing is written before the user saves. */
+/** The editor of a routine. Nothing is stored until the user saves. */
 export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: RoutineEditorProps) {
   const { t } = useTranslation();
   const inMode = useAppsTranslation();
@@ -66,7 +66,8 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
     }
     isSaving.current = true;
     setState("saving");
-    // Waits for the branches: without any, a routine with a worktree would move into the user's own checkout.
+    // Waits for the branches, because a worktree needs one. Without the wait, the routine could lose its worktree and
+    // run in the user's own checkout.
     const input = inputOfForm(form, (await asked).branches.length > 0);
     const { createRoutine, updateRoutine } = useRoutinesStore.getState();
     const saved = await (existing ? updateRoutine(existing.routine.id, input) : createRoutine(input));
@@ -126,7 +127,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
   );
 }
 
-/** With the host's reason, such as a time that can't be. */
+/** Shows the host's reason, such as an invalid time. */
 function SaveFailure() {
   const { t } = useTranslation();
   const reason = useRoutinesStore(({ error }) => error);

@@ -17,7 +17,7 @@ import styles from "./SearchableSelect.module.css";
 export interface SearchableSelectOption<Value extends string = string> {
   value: Value;
   label: string;
-  /** at the right of its row, and searched too */
+  /** shown at the right of the row; the search includes it */
   hint?: string;
   icon?: Icon;
   badge?: string;
@@ -25,7 +25,7 @@ export interface SearchableSelectOption<Value extends string = string> {
 }
 
 const ROW_PX = 28;
-/** what a row holds beside its texts, in letters */
+/** the width of a row's icon and badge, in characters */
 const MARKS_WIDTH = 10;
 
 interface SearchableSelectProps<Value extends string> {
@@ -39,11 +39,11 @@ interface SearchableSelectProps<Value extends string> {
   disabled?: boolean;
   searchable?: boolean;
   maxWidth?: number;
-  /** for an option that has none */
+  /** the icon for options without their own */
   icon?: Icon;
 }
 
-/** A choice of many options, which can be searched and driven by the keyboard alone. */
+/** A select for many options, with a search and full keyboard control. */
 export function SearchableSelect<Value extends string>(props: SearchableSelectProps<Value>) {
   const { t } = useTranslation();
   const {
@@ -114,7 +114,7 @@ function Panel<Value extends string>({
   const activeId = shown[active] && `${id}-opt-${active}`;
 
   useEffect(() => (field.current ?? list.current)?.focus({ preventScroll: true }), []);
-  // Some repositories have thousands of branches.
+  // Renders only the rows in view, because some repositories have thousands of branches.
   const rows = useVirtualizer({
     count: shown.length,
     getScrollElement: () => list.current,

@@ -60,7 +60,7 @@ export function TriggerEditorRow({ value, index, canRemove, onChange, onRemove }
   );
 }
 
-/** As a field for date and time wants it: local, to the minute. */
+/** Formats a time as a date and time field needs it: local, without seconds. */
 const localText = (time: number) =>
   new Date(time - new Date(time).getTimezoneOffset() * 60_000).toISOString().slice(0, 16);
 
@@ -139,7 +139,10 @@ interface MinuteFieldProps {
   onChange(typed: number): void;
 }
 
-/** Shows what is typed until it's left: an emptied field that jumped to "1" would make 15 of a typed 5. */
+/**
+ * Keeps the typed text until the field loses the focus. If an emptied field jumped to "1" at once, typing 5 would give
+ * 15.
+ */
 function MinuteField({ label, least, value, onChange }: MinuteFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (

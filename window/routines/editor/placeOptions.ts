@@ -19,7 +19,7 @@ export function buildProjectOptions(
   ];
 }
 
-/** `listing`: undefined while it's on its way. */
+/** `listing` is undefined while the branches load. */
 export function buildBranchOptions(
   listing: ProjectBranches | undefined,
   chosen: string,

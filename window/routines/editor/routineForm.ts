@@ -20,15 +20,15 @@ export interface RoutineForm {
   name: string;
   description: string;
   instructions: string;
-  /** empty: whichever is open when it runs */
+  /** empty for the project that is open when the routine runs */
   project: string;
-  /** empty: the checked-out one */
+  /** empty for the checked-out branch */
   branch: string;
-  /** remembered also while the project can't have one */
+  /** kept even while the project can't have a worktree */
   wantsWorktree: boolean;
   permission: RoutinePermission;
   model: ModelPreset | null;
-  /** a row keeps its key when one before it is removed */
+  /** the keys stay the same when a row is removed */
   triggers: { key: string; row: TriggerRow }[];
   notifications: RoutineNotifications;
   behavior: RoutineBehavior;

@@ -3,7 +3,7 @@ import { DEFAULT_TRIGGER_TIME, type TriggerKind, type TriggerRow } from "../../.
 export const DEFAULT_CRON = "*/30 * * * *";
 const HOUR_MS = 3_600_000;
 
-/** The row as another kind, with what the two have in common. Its time zone is the window's from now on. */
+/** Changes the kind of a trigger and keeps the parameters that both kinds have. The time zone becomes the window's. */
 export function withKind({ params, cron, runAt }: TriggerRow, kind: TriggerKind): TriggerRow {
   const { time = DEFAULT_TRIGGER_TIME, weekday = 1, minute = 0, interval = 15 } = params ?? {};
   const ownParams: Partial<Record<TriggerKind, TriggerRow["params"]>> = {

@@ -4,11 +4,14 @@ import { getActiveMainPreset, resolveStoredPreset, useGlobalStore } from "../../
 import { showLocalServer } from "../../models";
 import { modelPresetLabel } from "../texts/labels";
 
-/** A choice as it can run now. Null when only another model could take its place: in a run nobody would see that. */
+/**
+ * Completes a choice of model for a call. Returns null if the model can't be used: nobody would notice if a run used
+ * another one.
+ */
 function usable(choice: Partial<ModelPreset> | null): ModelPreset | null {
   if (!choice) return getActiveMainPreset();
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
-  // The default is kept by its ids alone.
+  // The stored default contains only ids.
   const wanted = choice.model ? (choice as ModelPreset) : resolveStoredPreset(choice, providers);
   const { effectivePreset, intendedPreset } = resolveEffectiveMainPreset(
     wanted,
@@ -22,8 +25,8 @@ function usable(choice: Partial<ModelPreset> | null): ModelPreset | null {
 }
 
 /**
- * The routine's own model, or the default one when it names none. That is read from the host: this page may take
- * another in its place as long as it hasn't looked for a model server on this machine. Throws the run's note.
+ * Returns the routine's own model, or the default one. The default is read from the host, because this page may still
+ * use a substitute until it has looked for local model servers. Throws the note for the run if the model can't be used.
  */
 export async function chooseRunModel(json: string | null): Promise<ModelPreset> {
   const choice =

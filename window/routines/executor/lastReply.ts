@@ -7,7 +7,7 @@ export const lastAssistantMessage = (messages: readonly ChatMessage[] = []): Ass
 export const lastReplyOf = (chatId: string): AssistantMessage | null =>
   lastAssistantMessage(chatStore.getState()._messagesBySession.get(chatId));
 
-/** The fingerprint changes with every word of the reply, and with every step of a tool call. */
+/** `fingerprint` changes with each new text and each step of a tool call. */
 export function turnProgressFingerprint(reply: AssistantMessage | null) {
   if (!reply) return { fingerprint: "none", toolInFlight: false };
   const segments = reply.messageData.responseContent ?? [];

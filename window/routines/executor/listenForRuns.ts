@@ -1,7 +1,7 @@
 import { abortSessionWorkflow } from "../../composer";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 
-/** The host decides which page a run goes to: usually one that nobody sees, but a window can stand in. */
+/** Runs the routines that the host sends to this page. That's usually a hidden page, but can be a normal window. */
 export function listenForRuns(): void {
   const stops = new Map<string, AbortController>();
   window.routinesAPI.onRoutineDue(async (due) => {
@@ -21,7 +21,7 @@ export function listenForRuns(): void {
     }
   });
   window.routinesAPI.onRoutineStop(({ runId, sessionId }) => {
-    // A run whose turn hasn't begun has nothing to abort yet, and must not begin it.
+    // Also stops a run whose turn hasn't started, and so has no chat to stop.
     stops.get(runId)?.abort();
     if (!sessionId) return;
     logger.info(LogCategory.ROUTINES, "Stopping run {} (session {})", runId, sessionId);

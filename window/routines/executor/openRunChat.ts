@@ -13,8 +13,8 @@ const PAUSE_MS = 500;
 const PATIENCE_MS = 60_000;
 
 /**
- * Takes a run's chat among the tabs of its project; tries for a minute, since the window may still be starting.
- * Answers why it couldn't.
+ * Opens a run's chat as a tab of its project. Retries for a minute, because the window may still be starting. Returns
+ * the reason if it fails.
  */
 export async function openRunChat(
   options: AddChatOptions,

@@ -8,7 +8,7 @@ import { lastReplyOf } from "./lastReply";
 import { openRunChat } from "./openRunChat";
 import { runUnattendedTurn, type UnattendedTurn } from "./runUnattendedTurn";
 
-/** Carries one run out in this page, and reports how it ends. `signal`: the host has stopped it. */
+/** Runs one routine in this page and reports the result. `signal` is aborted when the host stops the run. */
 export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promise<void> {
   const { runId, chatId, prompt, permissionMode, targetProject, project, studioProject } = due;
   const report = (progress: RunProgress) => window.routinesAPI.reportRun({ runId, ...progress });
@@ -42,11 +42,11 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
       signal,
       heartbeat,
     });
-    // In a window that stands in, the user can stop the chat itself.
+    // In a normal window, the user can stop the run's chat directly.
     if (!note && lastReplyOf(chatId)?.messageData.stopReason === "user_stop")
       await window.routinesAPI.stopRun(runId);
     if (note && !signal.aborted) await stampRunErrorOnChat(chatId, note);
-    // The page is closed next.
+    // Saves everything first, because the host closes the page after the report.
     await chatPersistence.flushSessionWrites(chatId);
     await report({ status: note ? "failed" : "done", note });
   } catch (error) {
@@ -54,7 +54,7 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
   }
 }
 
-/** The note of a turn that failed, else null. */
+/** Returns why the turn failed, or null if it didn't. */
 async function failureOfTurn(turn: UnattendedTurn): Promise<string | null> {
   const { chatId } = turn;
   try {
@@ -77,7 +77,7 @@ function failureInChat(chatId: string): string | null {
   return text ? tidyRunErrorText(text) : MESSAGES.endedWithError;
 }
 
-/** So that the chat, opened later, says why the run ended. */
+/** Stores the reason in the chat, so that it's shown there later. */
 async function stampRunErrorOnChat(chatId: string, note: string): Promise<void> {
   const reply = lastReplyOf(chatId);
   if (!reply) return;

@@ -31,7 +31,9 @@ export interface UnattendedTurn {
   heartbeat(): void;
 }
 
-/** Sends the prompt and watches the reply. How a turn that "ended" went is told by its chat. */
+/**
+ * Sends the prompt and waits for the reply to end or stall. Whether an "ended" turn succeeded is stored in its chat.
+ */
 export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" | "stalled"> {
   let isOver = false;
   try {
@@ -41,7 +43,7 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
   }
 }
 
-/** Only the studio's prompts hold a project's instructions, and a chat without a composer gets none of those. */
+/** Adds the project's instructions, which only the studio's system prompt contains. */
 async function preambleOf({ chatId, studioProject }: UnattendedTurn): Promise<string> {
   if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return PREAMBLE;
   return `${await buildProjectInstructionsSection(studioProject)}\n\n${PREAMBLE}`;
@@ -49,7 +51,7 @@ async function preambleOf({ chatId, studioProject }: UnattendedTurn): Promise<st
 
 async function send(turn: UnattendedTurn): Promise<"ended"> {
   const { chatId, prompt, mode, targetProject, signal } = turn;
-  // The page may have loaded a moment ago, and the prompt lists the skills.
+  // Loaded first, because the prompt lists the skills and the page may have just started.
   await fetchSkills();
   const systemPreamble = await preambleOf(turn);
   const message = await readPrompt(chatId, prompt, { project: targetProject });
@@ -69,7 +71,7 @@ async function send(turn: UnattendedTurn): Promise<"ended"> {
   return "ended";
 }
 
-/** The host says what for, and gives it up by itself when it takes too long. */
+/** Whether the turn waits for a known reason, such as a rate limit. The host ends such waits itself. */
 const isWaiting = (state: ChatSessionState | null): boolean =>
   Boolean(
     state?.rateLimitWait ||
@@ -81,7 +83,7 @@ async function watch(
   { chatId, heartbeat }: UnattendedTurn,
   isOver: () => boolean,
 ): Promise<"ended" | "stalled"> {
-  // Counted in ticks: the time in which the machine slept is no silence of the model.
+  // Counts ticks instead of comparing times, because the time in which the computer slept isn't the model's silence.
   let last = turnProgressFingerprint(lastReplyOf(chatId)).fingerprint;
   let quietMs = 0;
   let errorTicks = 0;

@@ -13,7 +13,7 @@ const EXAMPLES = [
   "routines:list.draftExample3",
 ] as const;
 
-/** Makes a routine of one sentence, for the user to look over. */
+/** Drafts a routine from one sentence, for the user to check. */
 export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
   const { t } = useTranslation();
   const inMode = useAppsTranslation();

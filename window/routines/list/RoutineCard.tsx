@@ -32,7 +32,7 @@ function cardText({ description, instructions }: Routine): string {
 
 interface RoutineCardProps {
   routine: Routine;
-  /** absent while they are on their way */
+  /** undefined while loading */
   triggers: RoutineTrigger[] | undefined;
   now: number;
   factsOf: FactsOf;

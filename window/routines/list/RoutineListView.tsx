@@ -23,7 +23,7 @@ import { RoutineTemplates } from "./RoutineTemplates";
 import { ROUTINE_TEMPLATES } from "./templates";
 import { useCardRun } from "./useCardRun";
 
-/** More routines than this come in sections, with a search. */
+/** A longer list is divided into sections and gets a search field. */
 const FEW = 6;
 
 const GROUPS = [
@@ -119,7 +119,7 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const isMany = listed.length > FEW;
   const [search, setSearch] = useState("");
   const { triggers, readAt } = useTriggerMap(listed);
-  // Hundreds of cards are drawn bit by bit, so that the window stays free, and once: when their times are there.
+  // Renders a long list with low priority, and only after the times are loaded, so that the window doesn't freeze.
   const deferred = useDeferredValue(listed);
   const many = readAt ? deferred : NONE;
   const routines = isMany ? many : listed;
@@ -187,7 +187,7 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
 
 interface SectionProps {
   title: string;
-  /** with none it isn't shown */
+  /** the section is hidden if this is 0 */
   count: number;
   tone?: "error";
   startsOpen: boolean;

@@ -12,7 +12,7 @@ import {
 
 const weekly = (weekday: number, time: string): TriggerRow => ({ kind: "weekly", params: { time, weekday } });
 
-/** `texts` and `timing` name entries of "routines:templates". */
+/** `texts` and `timing` are keys below "routines:templates". */
 export const ROUTINE_TEMPLATES = [
   { texts: "expenseSummary", icon: ReceiptIcon, timing: "fridays4pm", trigger: weekly(5, "16:00") },
   { texts: "deadlineWatch", icon: CalendarIcon, timing: "mondays9am", trigger: weekly(1, "09:00") },

@@ -4,7 +4,7 @@ import { LIVE_POLL_MS, useEvery } from "../parts/useEvery";
 import { useRoutinesStore } from "../stores/routinesStore";
 
 const START_PATIENCE_MS = 45_000;
-/** The card stops waiting then; the run goes on. */
+/** After this time the card stops waiting, although the run may continue. */
 const END_PATIENCE_MS = 16 * 60_000;
 
 interface CardRun {
@@ -13,7 +13,7 @@ interface CardRun {
   pressedAt: number;
 }
 
-/** "Run now" on the cards: each is pending until its run has ended. The host says how many can run at once. */
+/** Handles "Run now" on the cards. A card is pending until its run has ended. */
 export function useCardRun() {
   const { peekRuns, load } = useRoutinesStore.getState();
   const [pending, setPending] = useState<ReadonlyMap<string, CardRun>>(new Map());

@@ -22,7 +22,7 @@ const openDetail = (routineId: string) => setView({ kind: "detail", routineId })
 export function RoutinesPage() {
   const view = useRoutinesStore((state) => state.view);
   useMarksAsSeen(view);
-  // Another view begins at its top, and with nothing of the last one.
+  // The key resets the scroll position and state when another view is shown.
   const key = view.kind === "list" ? view.kind : `${view.kind}:${view.routineId}`;
   return (
     <div key={key} className={styles.page}>
@@ -73,7 +73,7 @@ function Home() {
   );
 }
 
-/** The routine, undefined while it loads and null when there is none. With `follows` it's read again after changes. */
+/** The routine; undefined while loading, null if it doesn't exist. With `follows`, it's reloaded after changes. */
 function useDetail(routineId: string | undefined, follows: boolean) {
   const [detail, setDetail] = useState<RoutineWithTriggers | null>();
   useEffect(() => {

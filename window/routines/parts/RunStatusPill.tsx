@@ -26,9 +26,9 @@ export const statusLabel = (status: Status): string =>
 interface RunStatusPillProps {
   status: Status;
   showLabel?: boolean;
-  /** in place of the status's own */
+  /** replaces the status's own text */
   label?: string;
-  /** a dot in place of the icon; a routine's status always has one */
+  /** shows a dot instead of the icon; the status of a routine always has one */
   dot?: "still" | "pulse" | "ring";
   testId?: string;
 }

@@ -9,16 +9,16 @@ import { useRoutinesStore } from "../stores/routinesStore";
 import { modelPresetJsonLabel, modelPresetLabel, runNowRefusalText } from "../texts/labels";
 import { defaultModel } from "./defaultModel";
 
-/** The app that brought a routine. */
+/** The app that created a routine. */
 export interface ManagingApp {
   name: string | undefined;
-  /** it isn't installed any more */
+  /** the app is no longer installed */
   isGone: boolean;
 }
 
 export type FactsOf = (routine: Routine) => { model: string | null; app: ManagingApp | null };
 
-/** Tells of any routine what takes more than its record: the name of its model, and its app. */
+/** Returns a function for what a routine's record doesn't contain: the name of its model, and its app. */
 export function useRoutineFacts(): FactsOf {
   const providers = useProviders();
   const defaultLabel = useGlobalStore(({ providers }) => modelPresetLabel(defaultModel(), providers));
@@ -49,7 +49,7 @@ export function AppChip({ name, isGone }: ManagingApp) {
   );
 }
 
-/** "Run now": answers whether the run has started, and tells the user when it was refused. */
+/** Runs a routine now. Returns whether the run has started, and shows the reason if the host refused. */
 export async function pressRunNow(routineId: string): Promise<boolean> {
   const result = await useRoutinesStore.getState().runNow(routineId);
   if (result && !result.started)

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from "react";
 
-/** How often the views read again while a run is live. */
+/** How often the views reload while a run is in progress. */
 export const LIVE_POLL_MS = 2000;
 
-/** Calls `work` after each interval; without one it rests. */
+/** Calls `work` at regular intervals; never if the interval is null. */
 export function useEvery(intervalMs: number | null, work: () => unknown): void {
   const tick = useEffectEvent(work);
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { useRoutinesStore } from "./routinesStore";
 import { useRoutineUnreadStore } from "./unreadStore";
 
-/** Has both stores follow the host for as long as the window is open. */
+/** Keeps both stores up to date with the host. */
 export function followRoutines(): void {
   useRoutinesStore.getState().initListener();
   void useRoutineUnreadStore.getState().refresh();

@@ -18,20 +18,20 @@ import { readOr, unwrapRoutinesResult } from "./unwrapRoutinesResult";
 
 export interface RoutinesStore {
   routines: Routine[];
-  /** of the routine `runsRoutineId`, or of all without one; newest first */
+  /** the runs of `runsRoutineId`, or of all routines if that is undefined; newest first */
   runs: RoutineRun[];
   runsRoutineId: string | undefined;
   view: RoutinesView;
-  /** by routine: when "Run now" was last pressed and not refused */
+  /** by routine: when "Run now" last succeeded */
   lastKickedAt: Record<string, number>;
   loading: boolean;
-  /** of the last call that failed */
+  /** the error of the last failed call */
   error: string | null;
 
   setView(view: RoutinesView): void;
   load(): Promise<void>;
   loadRuns(routineId?: string): Promise<void>;
-  /** leaves the store as it is */
+  /** loads runs without changing the store */
   peekRuns(routineId?: string): Promise<RoutineRun[]>;
   getDetail(id: string): Promise<RoutineWithTriggers | null>;
   createRoutine(input: RoutineInput): Promise<Routine | null>;
@@ -43,7 +43,7 @@ export interface RoutinesStore {
   previewRuns(schedule: SchedulePreview): Promise<number[]>;
   validateCron(expression: string): Promise<boolean>;
   listBranches(path: string): Promise<ProjectBranches>;
-  /** answers the function that ends it */
+  /** returns a function that ends the listener */
   initListener(): () => void;
 }
 
@@ -52,7 +52,7 @@ const api = () => window.routinesAPI;
 export const useRoutinesStore = create<RoutinesStore>()((set, get) => {
   let lastRunsRequest = 0;
 
-  /** Null when it fails, and `error` says why. */
+  /** Returns null on failure, and stores the reason in `error`. */
   async function ask<Answer>(label: string, asked: Promise<OrError<Answer>>): Promise<Answer | null> {
     try {
       return unwrapRoutinesResult(await asked, label);

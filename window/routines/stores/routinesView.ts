@@ -1,11 +1,11 @@
 import type { RoutinePermission, TriggerRow } from "../../../contract";
 
-/** What the editor of a new routine begins with. */
+/** The initial values for the editor of a new routine. */
 export interface RoutineDraft {
   name?: string;
   description?: string | null;
   instructions?: string;
-  /** an empty list counts as none */
+  /** an empty list is treated like a missing one */
   triggers?: TriggerRow[];
   targetProject?: string;
   targetBranch?: string;
@@ -13,7 +13,7 @@ export interface RoutineDraft {
   permissionMode?: RoutinePermission;
 }
 
-/** The studio page that a view was opened from, and that the way back leads to. */
+/** The studio page from which a view was opened, for the back button. */
 interface ViewOrigin {
   kind: "project";
   path: string;

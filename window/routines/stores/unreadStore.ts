@@ -19,12 +19,12 @@ export interface RoutineUnreadStore {
   lastFinished: TimeByRoutine;
   /** when each routine's runs were last viewed */
   seen: TimeByRoutine;
-  /** `seen` has got its first entries */
+  /** whether `seen` has been filled for the first time */
   seeded: boolean;
   refresh(): Promise<void>;
   markRoutineViewed(routineId: string): void;
   markViewed(): void;
-  /** answers the function that ends it */
+  /** returns a function that ends the listener */
   initListener(): () => void;
 }
 
@@ -54,7 +54,7 @@ function loadSeen(): TimeByRoutine {
 export const useRoutineUnreadStore = create<RoutineUnreadStore>()((set, get) => {
   function takeDigest(digest: TimeByRoutine, since: number): void {
     const { seen, seeded, lastFinished } = get();
-    // At first only what ended after the user's last look is new.
+    // The first time, only runs that ended after the user's last look count as new.
     const next = seeded
       ? Object.fromEntries(Object.entries(seen).filter(([id]) => id in digest))
       : { ...Object.fromEntries(Object.keys(digest).map((id) => [id, since])), ...seen };
@@ -77,7 +77,7 @@ export const useRoutineUnreadStore = create<RoutineUnreadStore>()((set, get) => 
         readOr(window.routinesAPI.runDigest(), null),
       ]);
       if (listed) takeDigest(listed.digest, since);
-      // A look at the routines meanwhile wins over the late count.
+      // If the user has looked at the routines meanwhile, the count is out of date.
       if (get().lastSeenRunAt === since) set({ unread: counted?.count ?? 0 });
     },
     markRoutineViewed: (routineId) =>

@@ -1,12 +1,12 @@
 import { isRecord, type OrError } from "../../../contract";
 
-/** Throws the host's refusal; `label` stands in for one without words. */
+/** Throws if the host returned an error. `label` is the message if the error has none. */
 export function unwrapRoutinesResult<Answer>(answer: OrError<Answer>, label: string): Answer {
   if (isRecord(answer) && "error" in answer) throw new Error(String(answer.error || label));
   return answer as Answer;
 }
 
-/** For what is only shown: a refusal or a failure reads as `empty`. */
+/** For data that is only displayed: returns `empty` instead of throwing. */
 export const readOr = <Answer, Empty>(
   asked: Promise<OrError<Answer>>,
   empty: Empty,

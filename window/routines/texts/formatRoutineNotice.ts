@@ -2,7 +2,7 @@ import type { RoutineNotice } from "../../../contract";
 import { i18n } from "../../i18n";
 import { runNoteText } from "./runNotes";
 
-/** A failure reads as it does on the routine's page. */
+/** Uses the same text for a failure as the routine's page. */
 export const formatRoutineNotice = ({ code, params = {} }: RoutineNotice): string =>
   i18n.t(`routines:notify.${code}`, {
     ...params,

@@ -10,7 +10,7 @@ import { i18n } from "../../i18n";
 
 export type RoutineStatus = "active" | "paused" | "failing" | "done";
 
-/** "done": its times are spent, and nothing will run any more. */
+/** "done" means that the routine has no further runs. */
 export function routineStatus(
   { consecutive_failures, enabled }: Routine,
   triggers: readonly RoutineTrigger[] = [],
@@ -39,11 +39,12 @@ export function modelPresetLabel(
   const model = provider?.models.find(({ id }) => id === preset.model_id);
   const listedName = model?.displayName || model?.name;
   if (listedName) return provider?.name ? `${provider.name} ${listedName}` : listedName;
-  // The host stores a preset as it came, and what is no text would break every view that draws it.
+  // Ignores fields that aren't text: the host stores presets unchecked, and such a value would crash every view that
+  // shows it.
   const isReadable = (value: unknown): value is string =>
     typeof value === "string" && value !== "" && !UUID_PATTERN.test(value) && !isLocalModelId(value);
   const name = [preset.displayName, preset.name, preset.model, preset.model_id].find(isReadable);
-  // Only its server knows what a local model is called.
+  // Only its server knows the name of a local model.
   return name ?? (isLocalModelId(preset.model_id) ? provider?.name : null) ?? null;
 }
 

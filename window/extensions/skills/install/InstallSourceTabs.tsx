@@ -12,7 +12,7 @@ import { type Installed, sourceText, useInstall } from "./useInstall";
 
 interface SourceFormProps {
   source: SkillSource | undefined;
-  /** whether the user has begun with another one */
+  /** whether the user has started to enter another source */
   hasInput: boolean;
   onInstalled(): void;
   children: ReactNode;
@@ -29,7 +29,7 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
     if (installed.source === sent.current) onInstalled();
   });
   const { isInstalling, error, source: refused, folders = [] } = stateOf("form");
-  // What was refused before is another source by now.
+  // The error applies only to the source that caused it.
   const isRefused = error !== undefined && refused === source;
   const collection = isRefused && folders.length > 0 && source;
   const scope = resolveInstallScope(chosen);
@@ -118,7 +118,7 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
 
 const nameIn = (subPath: string): string => subPath.replace(/.*\//, "");
 
-/** One skill of a collection. */
+/** The source of one skill in a collection. */
 const partOf = (collection: SkillSource, subPath: string): SkillSource =>
   collection.kind === "local"
     ? { kind: "local", path: `${collection.path}/${subPath}` }
@@ -136,9 +136,9 @@ function UrlTab() {
         () => show(),
       );
   }, [text]);
-  // A source counts only for the text that it was read from.
+  // `parsed` applies only to the text that it was made from.
   const isParsed = parsed?.text === text;
-  // The user may have typed another one while this one was installed.
+  // Clears the field, unless the user has typed another source during the install.
   const clear = () => setText((now) => (now === text ? "" : now));
   const source = isParsed ? parsed.source : undefined;
   return (
@@ -168,7 +168,7 @@ type FolderSource = Extract<SkillSource, { kind: "local" }>;
 
 function FolderTab() {
   const { t } = useTranslation();
-  // The source stays one object, since what was answered for it counts only for that very object.
+  // Kept in the state, because an error is matched with its source by comparing the objects.
   const [{ source, error }, setState] = useState<{ source?: FolderSource; error?: string }>({});
   const choose = () =>
     window.hostAPI.skills.chooseFolder().then(

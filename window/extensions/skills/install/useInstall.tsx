@@ -11,14 +11,14 @@ export interface Installed {
   scope: SkillInstallScope;
   name: string;
   version?: string;
-  /** it took the place of a skill from another source */
+  /** it replaced a skill from another source */
   wasForced: boolean;
 }
 
 interface InstallState {
   isInstalling?: boolean;
   error?: string;
-  /** what couldn't be installed, and the folders in it that hold skills */
+  /** the source that couldn't be installed, and the folders in it that contain skills */
   source?: SkillSource;
   folders?: string[];
 }
@@ -66,7 +66,10 @@ function CollisionConfirmModal({
   );
 }
 
-/** Installs, and asks before another skill of that name is replaced. Several can be under way, each under its key. */
+/**
+ * Installs skills, and asks before replacing another one with the same name. Several installs can run at once, each
+ * with its own key.
+ */
 export function useInstall(onInstalled: (installed: Installed) => void) {
   const [states, setStates] = useState<Record<string, InstallState | undefined>>({});
   const [asked, setAsked] = useState<{ collision: SkillCollision; confirm(): Promise<void> } | null>(null);

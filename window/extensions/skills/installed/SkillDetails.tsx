@@ -10,7 +10,7 @@ import parts from "../../parts/parts.module.css";
 import { forkBundledSkill, useSkillContent } from "../skillActions";
 import styles from "./installed.module.css";
 
-/** The card shows a few lines; the rest needn't be laid out. */
+/** The card shows only a few lines, so the rest isn't rendered. */
 const PREVIEW_LENGTH = 1500;
 
 function Metadata({ skill: { compatibility, license, allowedTools = [] } }: { skill: Skill }) {
@@ -38,7 +38,7 @@ function Metadata({ skill: { compatibility, license, allowedTools = [] } }: { sk
   );
 }
 
-/** What an expanded card shows. */
+/** The content of an expanded card. */
 export function SkillDetails({ skill, onUninstall }: { skill: Skill; onUninstall(): void }) {
   const { t } = useTranslation();
   const { name, baseDir, filePath, shadowedBy } = skill;

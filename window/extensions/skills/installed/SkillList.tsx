@@ -36,7 +36,7 @@ export function SkillList({ skills, ribbon, isActive }: SkillListProps) {
     skills.filter(({ scope }) => category === "all" || scopeCategory(scope) === category);
   const shown = within(filter);
 
-  // A hidden page draws only the first rows.
+  // A hidden page renders only the first rows.
   const drawn = usePortions(shown.length, isActive);
 
   return (

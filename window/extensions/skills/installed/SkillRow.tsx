@@ -30,7 +30,8 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
           type="button"
           className={`${parts.opener} ${styles.head}`}
           id={id}
-          // What it does, and then what it shows, so that it can be called by the words on the screen.
+          // The name starts with the action and then has the visible text, so that voice control finds the button by
+          // it.
           aria-labelledby={`${id}-action ${id}`}
           aria-expanded={isExpanded}
           data-off={!isOn || undefined}

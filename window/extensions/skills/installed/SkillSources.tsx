@@ -35,7 +35,7 @@ export const useOffSourceCount = () =>
     ({ sourceEnabled }) => EXTERNAL_SKILL_SOURCES.filter((source) => sourceEnabled[source] === false).length,
   );
 
-/** Which other tools' skill folders are read. */
+/** Selects which other tools' skill folders are read. */
 export function SkillSources() {
   const { t } = useTranslation();
   const [anchorRect, setAnchorRect] = useState<DOMRect | null>(null);

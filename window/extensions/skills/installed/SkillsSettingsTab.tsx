@@ -42,7 +42,7 @@ export function SkillsSettingsTab({ isActive }: SettingsPageProps) {
   const count = useAvailableUpdates().length;
   const ribbon = useSuccessRibbon();
   const [installView, setInstallView] = useState<InstallModalProps["initialView"] | null>(null);
-  // With every source off, the way to switch them on must stay.
+  // Shown even without skills if sources are switched off, or the user couldn't switch them on again.
   const hasList = useOffSourceCount() > 0 || skills.length > 0 || ribbon.error !== "";
   useEffect(() => void fetchSkills(), []);
 

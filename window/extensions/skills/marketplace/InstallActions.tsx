@@ -45,7 +45,7 @@ export function InstallActions({
   return (
     <>
       <Row>
-        {/* Never disabled: the keyboard would lose its place. */}
+        {/* Never disabled, because a disabled button loses the focus. */}
         <Button
           className={styles.install}
           variant={current || isInstalling ? "secondary" : error ? "danger" : "primary"}

@@ -21,7 +21,7 @@ function formatCacheAge(time: number | undefined, t: Translate): string {
     : t("settings:marketplaceErrorState.daysAgo", { days: Math.round(hours / 24) });
 }
 
-/** Says that the registry failed, and whether what shows is its last good answer. */
+/** Says that the registry failed, and whether an older list is shown instead. */
 export function MarketplaceErrorState({ installedCount }: { installedCount: number }) {
   const { t } = useTranslation();
   const { query, stale, errorReason, cachedAt, loading } = useMarketplaceStore();

@@ -13,7 +13,7 @@ import { formatInstallCount, type MarketplaceRow } from "./marketplaceRows";
 import { loadMarketplacePreview } from "./marketplaceStore";
 import { parseSkillFrontmatter } from "./parseSkillFrontmatter";
 
-/** Rows that the arrow keys only pass aren't downloaded. */
+/** Waits this long before loading, so that rows passed with the arrow keys aren't downloaded. */
 const LOAD_AFTER_MS = 120;
 const SKELETON_LINES = [40, 92, 78, 85, 62, 88, 70, 80];
 
@@ -38,7 +38,7 @@ function useMarketplacePreview(row: MarketplaceRow): string | null | undefined {
   return fromDisk === null ? null : fromDisk?.body;
 }
 
-/** One skill of the marketplace; give it the row's id as its key. Its children are the actions. */
+/** Shows one skill of the marketplace, with actions as children. Use the row's id as `key`. */
 export function MarketplacePreviewPane({ row, children }: { row: MarketplaceRow; children: ReactNode }) {
   const { t } = useTranslation();
   const text = useMarketplacePreview(row);
@@ -57,7 +57,7 @@ export function MarketplacePreviewPane({ row, children }: { row: MarketplaceRow;
     author && `${t("settings:skills.preview.byAuthor")} ${author}`,
     frontmatter.license ?? installed?.license,
   ];
-  // The registry doesn't say where in its repository a skill lies.
+  // Links to the repository, because the registry doesn't report the skill's folder in it.
   const openOnGitHub = () => openExternal(`https://github.com/${row.ownerRepo}`);
 
   return (

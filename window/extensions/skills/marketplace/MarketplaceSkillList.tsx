@@ -93,7 +93,7 @@ export function MarketplaceSkillList({ installed, other, selectedId, onSelect }:
   return (
     <div className={styles.list}>
       <MarketplaceErrorState installedCount={installed.length} />
-      {/* One list, so that a row keeps the focus when it's installed. */}
+      {/* Both groups are in one list, so that a row keeps the focus when it's installed. */}
       {[
         ...group(t("settings:skills.preview.ribbon.installed"), installed),
         ...group(t(`settings:skills.list.${featured ? "featured" : "results"}`), other),

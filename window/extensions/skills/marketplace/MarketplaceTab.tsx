@@ -37,12 +37,12 @@ export function MarketplaceTab({ searchRef }: { searchRef: RefObject<HTMLInputEl
   const rows = [...groups.installed, ...groups.other];
   const selected: MarketplaceRow | undefined =
     rows.find(({ id, installed }) => wanted && [id, installed?.name].includes(wanted)) ?? rows[0];
-  // An update goes where the skill is, unless the user chose otherwise for this row.
+  // An update replaces the skill where it's installed, unless the user chose another scope for this row.
   const scope = resolveInstallScope(
     (choice.at !== selected?.id && selected?.installed?.scope) || choice.scope,
   );
 
-  // The function that hears of an install's end is the one from its beginning, so its `lockfile` is from before.
+  // This callback is from the time when the install started, so `lockfile` is the state before it.
   const { install, stateOf, question } = useInstall(({ source, name, version, scope, wasForced }) => {
     if (source.kind !== "registry") return;
     const kind = wasForced || lockfile.skills[name]?.[scope] ? "updated" : "installed";
@@ -65,7 +65,7 @@ export function MarketplaceTab({ searchRef }: { searchRef: RefObject<HTMLInputEl
     else if (event.key !== "Enter") return;
     else if (event.metaKey || event.ctrlKey)
       installSelected(event.shiftKey ? "project-vantre" : "user-vantre");
-    // On any other button, Enter means that button.
+    // On other buttons, Enter presses the button.
     else if (target.dataset.skillId) installSelected(scope);
     else return;
     event.preventDefault();

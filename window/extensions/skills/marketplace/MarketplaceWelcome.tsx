@@ -26,7 +26,7 @@ interface WelcomeProps {
   onSelectRecent(name: string): void;
 }
 
-/** In place of a preview while the list is empty. */
+/** Shown instead of a preview while the list is empty. */
 export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: WelcomeProps) {
   const { t } = useTranslation();
   const recent = registryInstalls(useSkillsStore((state) => state.lockfile))

@@ -20,7 +20,7 @@ export const sourceOf = ({ ownerRepo, slug }: MarketplaceSkill): RegistrySource 
 
 const differ = (a?: string, b?: string) => Boolean(a && b && a !== b);
 
-/** A commit or version that only one side names is no sign of an update. */
+/** Compares commits and versions only if both sides have them. */
 export const marketplaceInstallState = (result: MarketplaceSkill, installed: SkillLockEntry | undefined) =>
   !installed
     ? "fresh"
@@ -30,11 +30,11 @@ export const marketplaceInstallState = (result: MarketplaceSkill, installed: Ski
 
 export interface MarketplaceRow extends MarketplaceSkill {
   installed?: RegistryInstall;
-  /** it isn't among the results, so its preview comes from the disk */
+  /** the skill isn't among the results, so its preview is read from disk */
   isFromLockfile?: boolean;
 }
 
-/** Without a query the installed skills come first, also those that the registry didn't list. */
+/** Without a query, the installed skills come first, even if the registry didn't list them. */
 export function marketplaceRows(
   query: string,
   results: MarketplaceSkill[],

@@ -24,7 +24,7 @@ interface SearchState {
 }
 
 interface MarketplaceState extends SearchState {
-  /** the registry's newest word on installed skills, by id; it tells which of them have an update */
+  /** the registry's latest data on installed skills, by id; used to find updates */
   installedSnapshots: Record<string, MarketplaceSkill | undefined>;
   lastUpdateCheckAt?: number;
   checkingUpdates: boolean;
@@ -68,7 +68,7 @@ export const useMarketplaceStore = create<MarketplaceState>()(() => ({
 
 const { getState: get, setState: set } = useMarketplaceStore;
 
-/** Search results aren't saved: the host keeps them for when the registry fails. */
+/** Search results aren't saved here, because the host caches them. */
 function save(): void {
   const { installedSnapshots, lastUpdateCheckAt } = get();
   const { sourceLastSeenCount } = useSkillsStore.getState();
@@ -106,10 +106,10 @@ export const askRegistry = (query: string, limit: number): Promise<RegistrySearc
     .searchRegistry(query, limit)
     .catch((error) => ({ errorReason: "unknown", errorMessage: toSkillErrorText(error) }));
 
-/** Answers to older requests are dropped. */
+/** Identifies the latest search. Responses to older ones are ignored. */
 let latestSearch = 0;
 
-/** The registry has no pages. A higher limit gives the whole list again, of which `shown` gains what is new. */
+/** The registry has no pages, so a higher limit returns the whole list again. Only new entries are added to `shown`. */
 async function request(query: string, limit: number, shown: MarketplaceSkill[]): Promise<void> {
   const search = ++latestSearch;
   const {
@@ -161,7 +161,7 @@ export function resetMarketplaceSearch(): void {
   set(NO_SEARCH);
 }
 
-/** Kept while the marketplace is open: a later visit must show what would be installed then. */
+/** Previews are cached only until the marketplace is closed, because the skill may change later. */
 export function loadMarketplacePreview({
   id,
   ownerRepo,

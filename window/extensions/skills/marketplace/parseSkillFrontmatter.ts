@@ -12,7 +12,7 @@ function toolsOf(first: string, further: string[]): string[] {
   return [...inline, ...listed].map(unquoted).filter(Boolean);
 }
 
-/** A loose reading for previews, which shows what it can also of a head that the host would refuse. */
+/** A tolerant parser for previews. It shows what it can read, even if the host would reject the file. */
 export function parseSkillFrontmatter(text: string): { frontmatter: SkillFrontmatter; body: string } {
   const [whole = "", head = ""] = /^---\r?\n([\s\S]*?)\r?\n---/.exec(text) ?? [];
   const frontmatter: SkillFrontmatter = {};

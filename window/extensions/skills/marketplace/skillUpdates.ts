@@ -13,7 +13,7 @@ const LOOKUP_LIMIT = 10;
 
 const { getState: get, setState: set } = useMarketplaceStore;
 
-/** Worked out from what is installed now, so that a skill that is gone, or another project's, is never among them. */
+/** Starts from the installed skills, so that removed skills and those of other projects are never included. */
 const updatesOf = (
   lockfile: SkillsLockfile,
   snapshots: Record<string, MarketplaceSkill | undefined>,
@@ -29,7 +29,7 @@ export const useAvailableUpdates = (): RegistryInstall[] =>
     useMarketplaceStore((state) => state.installedSnapshots),
   );
 
-/** Asks the registry about one installed skill, and puts its word in place of an older one. */
+/** Asks the registry for the latest data on one installed skill, and stores it. */
 export async function lookUp(source: RegistryInstall["source"]): Promise<void> {
   const { skills = [], stale } = await askRegistry(source.slug, LOOKUP_LIMIT);
   const found = stale ? undefined : skills.find(({ id }) => id === registryId(source));
@@ -38,7 +38,7 @@ export async function lookUp(source: RegistryInstall["source"]): Promise<void> {
   set(({ results }) => ({ results: results.map((one) => (one.id === found.id ? found : one)) }));
 }
 
-/** At most once a day, unless forced. */
+/** Checks at most once a day, unless forced. */
 export async function checkForUpdates({ force = false } = {}): Promise<void> {
   const { checkingUpdates, lastUpdateCheckAt = 0 } = get();
   if (checkingUpdates || (!force && Date.now() - lastUpdateCheckAt < SKILL_UPDATE_CHECK_INTERVAL_MS)) return;

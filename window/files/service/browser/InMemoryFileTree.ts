@@ -4,10 +4,10 @@ export const namesIn = (path: string): string[] => path.split("/").filter(Boolea
 const parentOf = (path: string): string => namesIn(path).slice(0, -1).join("/");
 const below = (parent: FileTreeNode, name: string): string => `${parent.path.replace(/\/$/, "")}/${name}`;
 
-/** Folders and texts under paths with "/". */
+/** Folders and texts in memory. Paths use "/". */
 export class InMemoryFileTree {
   private readonly root: FileTreeNode = { name: "", path: "/", is_directory: true, children: [] };
-  /** by entry, so that a text goes where its file goes */
+  /** by entry, so that a renamed file keeps its text */
   private readonly texts = new WeakMap<FileTreeNode, string>();
 
   getNode(path: string): FileTreeNode | undefined {
@@ -29,14 +29,14 @@ export class InMemoryFileTree {
     this.make(path, true);
   }
 
-  /** Leaves an entry of the other kind alone. */
+  /** Deletes a file or a folder, but only if the entry is of that kind. */
   delete(path: string, isDirectory: boolean): void {
     const [node, parent] = [this.getNode(path), this.getNode(parentOf(path))];
     if (parent && node?.is_directory === isDirectory)
       parent.children = parent.children.filter((one) => one !== node);
   }
 
-  /** False, and nothing changes, when there is no such entry or no free place for it. */
+  /** Returns false and changes nothing if the entry doesn't exist or the new path isn't available. */
   renameNode(oldPath: string, newPath: string): boolean {
     const [node, parent] = [this.getNode(oldPath), this.getNode(parentOf(newPath))];
     if (!node || !parent?.is_directory || this.getNode(newPath)) return false;
@@ -52,7 +52,7 @@ export class InMemoryFileTree {
     return true;
   }
 
-  /** Depth first. */
+  /** All files below an entry, depth first. */
   *filesBelow(node: FileTreeNode | undefined): Generator<{ path: string; text: string }> {
     if (node && !node.is_directory) yield { path: node.path, text: this.texts.get(node) ?? "" };
     for (const child of node?.children ?? []) yield* this.filesBelow(child);

@@ -5,8 +5,8 @@ import { InMemoryFileTree } from "./InMemoryFileTree";
 import { importFolder, type PickedFolder } from "./pickedFolder";
 
 /**
- * The files of a page that no host has served. The project lies in memory, filled from a folder that the user
- * picks. Only saving a file touches that folder; creating, renaming and deleting don't.
+ * The file functions for a page without a host. The project is in memory, loaded from a folder that the user picks.
+ * Only saving a file changes that folder; creating, renaming and deleting don't.
  */
 
 declare const showDirectoryPicker: (options: { mode: "readwrite" }) => Promise<FileSystemDirectoryHandle>;

@@ -1,14 +1,17 @@
 import { InMemoryFileTree, namesIn } from "./InMemoryFileTree";
 
-/** A folder on the user's disk that the browser lets this page read and write. */
+/** A folder on the user's disk that the browser allows this page to read and write. */
 export interface PickedFolder {
   path: string;
   tree: InMemoryFileTree;
-  /** throws for a path outside, and for a file on the disk that the user has never seen here */
+  /** throws for a path outside the folder, and if it would overwrite a file that isn't in the tree */
   save(path: string, text: string): Promise<void>;
 }
 
-/** A line of a .gitignore, which here matches anywhere in a name: "*.log" also leaves out "a.log.old". */
+/**
+ * Turns a line of a .gitignore into a pattern. It's simplified and matches anywhere in a name, so "*.log" also matches
+ * "a.log.old".
+ */
 const toPattern = (line: string): RegExp =>
   new RegExp(line.replaceAll(".", "\\.").replaceAll("*", ".*").replaceAll("?", "."));
 
@@ -42,7 +45,7 @@ export async function importFolder(root: FileSystemDirectoryHandle): Promise<Pic
     let folder = root;
     for (const inner of folders) folder = await folder.getDirectoryHandle(inner, { create: true });
     const key = `/${names.join("/")}`;
-    // An ignored file isn't in the tree, so its name looks free.
+    // Ignored files aren't in the tree, so the user can't know that the name is taken.
     if (!seen.has(key) && (await folder.getFileHandle(name).catch(() => null)))
       throw new Error(`${path} exists.`);
     const file = await folder.getFileHandle(name, { create: true });
