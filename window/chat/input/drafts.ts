@@ -16,8 +16,7 @@ import { type ComposerDraft, draftOf, isEmptyDraft, soundDraft } from "./promptI
 
 /**
  * Sends drafts and messages to the host, which stores them until they are in their chat
- * (`host/chats/unsentMessages.ts`). The browser keeps a copy of each until the host confirms it, in case both are
- * closed.
+ * (`host/chats/unsentMessages.ts`). Until the host confirms a draft, the browser keeps a copy.
  */
 
 type Written = Pick<UnsentMessage, "id" | "includes" | "copyOf">;

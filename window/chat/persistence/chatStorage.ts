@@ -119,7 +119,7 @@ export class ChatStorage {
   getChatPage = (request: ChatPageRequest): Promise<ChatPage> =>
     attempt("Error getting a page of chats", () => this.fetchChatPage(request), NO_CHATS);
 
-  // These reject if the host fails, since an empty result would mean that the project has no chats.
+  // The next functions reject if the host fails, since an empty result would mean that the project has no chats.
 
   fetchChatsByIds = async (chatIds: string[]): Promise<ChatMetadata[]> =>
     (await hostAPI().chatGetChatsByIds?.(this.projectPath, chatIds)) ?? [];

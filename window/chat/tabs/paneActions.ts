@@ -62,7 +62,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
         tabs.write({
           tabs: list,
           tabGroups: withoutEmptyGroups(tabGroups, list),
-          // If its chat was deleted, a browser page gets its own tab.
+          // A browser page whose chat was deleted gets its own tab.
           dockedBrowserTabs: Object.fromEntries(
             Object.entries(dockedBrowserTabs).filter((docking) => !docking.includes(tabId)),
           ),

@@ -3,8 +3,9 @@ import { isAssistantMessage, isUserMessage } from "../../chat";
 import { eventsOf, newsIn, newsOfCall } from "../../context";
 
 /**
- * Returns the news that must be repeated when a message is answered again. The host sends news only once, and the old
- * replies leave the branch with it. News of tasks that those replies started isn't needed.
+ * Returns the news, such as task notifications, that must be repeated when a message is answered again. The host
+ * sends news only once, and the old replies leave the branch with it. News of tasks that those replies started isn't
+ * needed.
  */
 export function newsLeaving(branch: readonly ChatMessage[], place: number): string[] {
   const started = new Set(

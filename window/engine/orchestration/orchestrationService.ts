@@ -34,7 +34,7 @@ export interface OrchestrationService extends Pick<Emitter<WorkflowEvents>, "on"
 
   /** Also changes the mode of the running turn, if there is one. */
   updatePermissionModeForSession(chatId: string, mode: PermissionMode): void;
-  /** Starts a turn with the news of an idle chat's background tasks. Returns the number of notifications it used. */
+  /** Starts a turn with the notifications of an idle chat's background tasks, and returns their number. */
   autoResumeFromNotifications(chatId: string): Promise<number>;
   /** Sends a task graph's question into its chat. Returns false if the chat is busy. */
   kickDagResolution(chatId: string, text: string, modelText: string): Promise<boolean>;

@@ -4,12 +4,12 @@ import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { getChatModel } from "../agents/chatModel";
 
-/** The most characters for all news of one turn, since many agents can end at once with long reports. */
+/** The most characters for all notifications of one turn, since many agents can end at once with long reports. */
 const MOST_TOLD = 24_000;
-/** How many characters of news are allowed for each token of the model's context window. */
+/** How many characters of notifications are allowed for each token of the model's context window. */
 const TOLD_FOR_EACH_TOKEN = 0.3;
 
-/** Describes the news of background tasks for the model. A result that is cut here is complete in the task's file. */
+/** Describes task notifications for the model. A result that is cut here is complete in the task's file. */
 export function describeNews(chatId: string, notifications: readonly TaskNotification[]): string[] {
   const model = getChatModel(chatId);
   const room = (model && getUsableInputWindow(model) * TOLD_FOR_EACH_TOKEN) || MOST_TOLD;
@@ -17,7 +17,9 @@ export function describeNews(chatId: string, notifications: readonly TaskNotific
   return notifications.map((notification) => describeTaskNews(notification, most));
 }
 
-/** Adds the news of the chat's tasks to the message that begins a turn, so that later turns contain it too. */
+/**
+ * Adds the notifications of the chat's tasks to the message that begins a turn, so that later turns contain them too.
+ */
 export async function withTaskNews<Told>(
   chatId: string,
   turnToken: string,
@@ -32,7 +34,7 @@ export async function withTaskNews<Told>(
   }
 }
 
-/** Takes the chat's news from the host for this turn. If the host fails, the turn continues without news. */
+/** Takes the chat's notifications from the host for this turn. If the host fails, the turn continues without them. */
 export async function takeNotifications(chatId: string, turnToken: string): Promise<TaskNotification[]> {
   try {
     return await useNotificationQueueStore.getState().drainForPrompt(chatId, turnToken);
@@ -43,8 +45,8 @@ export async function takeNotifications(chatId: string, turnToken: string): Prom
 }
 
 /**
- * Returns news that the model hasn't read to the host. With `quiet` it waits for the chat's next turn. Otherwise it
- * can wake the chat again.
+ * Gives notifications that the model hasn't read back to the host. With `quiet`, they wait for the chat's next turn.
+ * Otherwise, they can wake the chat again.
  */
 export async function returnNotifications(
   notifications: readonly TaskNotification[],

@@ -6,7 +6,7 @@ import { sendIntoChat } from "./sendIntoChat";
 import { watchForStop } from "./stops";
 import { describeNews, returnNotifications, takeNotifications } from "./taskNotifications";
 
-/** Starts a turn with the news of an idle chat's tasks. Returns the number of notifications it used. */
+/** Starts a turn with the notifications of an idle chat's background tasks, and returns their number. */
 export async function autoResumeFromNotifications(chatId: string): Promise<number> {
   const state = chatStore.getState().getChatStateBySession(chatId);
   const { getPendingCount } = useNotificationQueueStore.getState();

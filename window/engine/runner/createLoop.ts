@@ -20,7 +20,7 @@ export const createLoop =
       await sendRequest(call, call.preset);
       for (const resend of config.isSingleRequest ? [] : [retryWithoutImages, retryLostConnection])
         if (call.failure && !call.isStopped) await resend(call);
-      // A loop with its own processor also checks the answer itself.
+      // A custom processor checks the answer itself.
       if (!call.failure && !call.isStopped && !config.createProcessor) await failUnfinishedAnswer(call);
     } catch (error) {
       call.fail(error);

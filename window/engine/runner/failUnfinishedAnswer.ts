@@ -29,7 +29,7 @@ function toolNamesIn(segment: ResponseContentItem | undefined): unknown[] | unde
   return segment?.type === "tool_group" ? segment.content.tools.map(({ data }) => data?.toolName) : undefined;
 }
 
-/** Whether the turn answers a user's message. A hidden message with news may need no answer. */
+/** Whether the turn answers a user's message. A hidden one, such as a task notification, may need no answer. */
 function answersUser({ chatId, replyId }: TurnCall): boolean {
   const { getMessage } = chatStore.getState();
   const question = getMessage(chatId, getMessage(chatId, replyId)?.parent_id ?? "");

@@ -1,4 +1,4 @@
-/** How many results are stored for each object. A message only takes a few different forms while it's recent. */
+/** How many results are stored for each object. A message's form only changes while few newer ones follow. */
 const KEPT_FORMS = 4;
 
 /**
