@@ -5,7 +5,7 @@ import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from 
 
 /** A file's content, as the review compares and shows it. */
 export interface Content extends ReviewText {
-  /** of the bytes */
+  /** hash of the file's bytes */
   hash: string;
   mode: number;
 }

@@ -43,8 +43,7 @@ export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
 }
 
 /**
- * Reads the file. Throws if it has changed since a window last saw it, since a write would destroy somebody else's
- * work.
+ * Reads the file. Throws if a window hasn't seen its latest text yet, so that no write destroys somebody else's work.
  */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);

@@ -3,7 +3,7 @@ import { expectFolder } from "../disk/readFile";
 import { expectText, writeProjectFile } from "../disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
-/** Writes a file as the user's decision on a reply's edits leaves it, unless somebody has changed it meanwhile. */
+/** Writes a file with the user's decision on a reply's edits applied, unless somebody has changed it meanwhile. */
 export async function writeDecided(
   fileChanges: Pick<FileChanges, "writeForChat" | "writeForUser">,
   { project, chatId }: DecidedFiles,
