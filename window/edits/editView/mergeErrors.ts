@@ -29,10 +29,7 @@ export interface MergeErrorGroup {
   pairNumbers: number[];
 }
 
-/**
- * Groups errors by kind, in order of appearance. Each group lists the pairs whose search text contains the text of an
- * error.
- */
+/** Groups errors by kind, in order of appearance. Each group lists the pairs that its errors are about. */
 export function groupMergeErrors(
   errors: readonly SearchReplaceError[],
   pairs: readonly SearchReplacePair[],

@@ -16,7 +16,7 @@ function pairsOf(line: string): string[] {
   return pairs;
 }
 
-/** Finds the lines that are most similar to the searched ones. It compares each run with the same number of lines. */
+/** Finds the consecutive lines that are most similar to `sought`, comparing as many lines as it has. */
 export function mostSimilarLines(lines: readonly string[], sought: readonly string[]): SimilarLines {
   const wanted = new Map<string, number>();
   let wantedCount = 0;
