@@ -42,7 +42,7 @@ function firstOf<Value, Result>(values: readonly Value[], find: (value: Value) =
 /** The new text if somebody has changed other lines of the file since the reply proposed the edit. */
 function besideOthersChanges(onDisk: string | null, edit: DecidedEdit): { text: string } | undefined {
   const { diffId, currState = {} } = edit.diff;
-  // A tool writes its edit whatever the user decides, so the decisions don't show what the file held.
+  // A tool writes its edit without the user's decisions, so the decisions don't show what the file held.
   if (diffId.toolCallId && !isLegacyToolCallId(diffId.toolCallId)) return undefined;
   const [written, wanted] = [textOf({ ...edit, decisions: currState }), textOf(edit)];
   if (onDisk === null || written === null || wanted === null) return undefined;
