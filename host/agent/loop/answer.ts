@@ -10,7 +10,7 @@ export interface AnswerCall {
   input: Record<string, unknown> | null;
 }
 
-/** One answer of the model, as far as it has come. */
+/** One answer of the model, as far as it has arrived. */
 export class Answer {
   text = "";
   reasoning = "";
@@ -23,7 +23,7 @@ export class Answer {
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
   private lastBegun: string | undefined;
-  /** a blank line between what the model says before and after a thought */
+  /** a blank line to put before the next text, if a thought came in between */
   private gap = "";
 
   constructor(private readonly emit: Emit) {}
@@ -56,7 +56,7 @@ export class Answer {
         this.blocks.push({ type: "tool_use", id: part.id, name: part.name, input: part.input ?? {} });
         return;
       case "finish":
-        // Some gateways say that the answer ended with calls, though it has none.
+        // Some gateways report that the answer ended with tool calls although it has none.
         this.reason = part.reason === "tool-calls" && !this.calls.length ? "stop" : part.reason;
         this.explanation = part.explanation;
         this.usage = part.usage;
@@ -75,7 +75,7 @@ export class Answer {
     );
   }
 
-  /** Takes back what the text or, without one, the thoughts end with. Answers whether there was such an end. */
+  /** Removes what matches `end` from the text, or of the reasoning if there's no text. Returns whether it was there. */
   takeBack(end: RegExp): boolean {
     const words = this.text || this.reasoning;
     const [found] = end.exec(words) ?? [];
@@ -92,13 +92,13 @@ export class Answer {
     return true;
   }
 
-  /** Marks the answer as one that ended before its time. Its text stands, but none of its calls is made. */
+  /** Marks the answer as interrupted. Its text stays, but none of its calls is made. */
   breakOff(): void {
     this.reason = undefined;
     this.discardCalls(true);
   }
 
-  /** Whether the user has seen something of the answer, which can't be taken back. */
+  /** Whether the user has already seen a part of the answer. */
   get isShown(): boolean {
     return this.text !== "" || this.reasoning !== "";
   }
@@ -107,7 +107,7 @@ export class Answer {
     return !this.isShown && !this.calls.length;
   }
 
-  /** Discards the calls that the model hasn't written to their end or, with `finishedToo`, all calls. */
+  /** Discards the unfinished calls, or with `finishedToo` all calls. */
   discardCalls(finishedToo = false): void {
     const finished = finishedToo ? this.calls.map(({ id }) => id) : [];
     const toolCallIds = [...this.begun.keys(), ...finished];
@@ -116,7 +116,7 @@ export class Answer {
     if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
   }
 
-  /** Drops a call that was cut off at the output limit, and answers the name of its tool. */
+  /** Drops a call that was cut off at the output limit, and returns the name of its tool. */
   discardCutCall(): string | undefined {
     if (this.reason !== "length") return undefined;
     const last = this.calls.at(-1);
@@ -128,7 +128,7 @@ export class Answer {
     return this.lastBegun;
   }
 
-  /** Drops all calls but `kept`, also from the message that the conversation gets. */
+  /** Drops all calls except `kept`, also from the message for the conversation. */
   keepCalls(kept: AnswerCall[]): void {
     const ids = new Set(kept.map(({ id }) => id));
     this.calls = kept;

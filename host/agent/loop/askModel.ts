@@ -13,18 +13,18 @@ export interface Question {
   tools: ModelTool[];
   emit: Emit;
   signal: AbortSignal;
-  /** tries for longer, since a failure would cost work or nobody is there to try again */
+  /** whether to retry for longer, since a failure would cost work or nobody is there to try again */
   isPatient: boolean;
-  /** how many answers in a row have broken off before this one */
+  /** how many answers in a row were interrupted before this one */
   brokenOff: number;
-  /** gets every answer, since also a broken one is billed */
+  /** called with every answer, since even an interrupted one is billed */
   count(answer: Answer): void;
 }
 
-/** A failure that ends the run. The window finds out from its text what went wrong. */
+/** A failure that ends the run. The window recognises the cause by the text. */
 export class RunFailure extends Error {}
 
-/** The server refused the prompt for its length, before it said anything. */
+/** The server refused the prompt as too long, before it answered anything. */
 export class PromptTooLong extends RunFailure {}
 
 const MOST_RATE_LIMIT_TRIES = 8;
@@ -32,7 +32,7 @@ const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
 /**
  * How often a request is tried at the beginning of a run. Few tries are enough for a lost connection, since the window
- * then sends the request again, too.
+ * then sends the request again.
  */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
@@ -48,24 +48,30 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
-/** These errors mean a lost network or a mistyped address, so only a server that has answered before is waited for. */
+/**
+ * These errors mean a lost network or a mistyped address. The request is only retried for long if the server has
+ * answered before.
+ */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answeringServers = new Set<string>();
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
-/** When the model has sent nothing for this long, the user is told. */
+/** The user is told when the model has sent nothing for this long. */
 const LONG_SILENCE_MS = 60_000;
 
 /**
- * Gets one answer. Rate limits and passing trouble are waited out, and an empty answer is asked for again, once.
- * When the signal aborts, or the answer breaks off after the user has seen a part of it, that part is returned, without
- * a `reason`. The caller decides how to go on.
+ * Gets one answer. Waits and retries after rate limits and temporary failures, and retries once after an empty answer.
+ * If the signal aborts, or the answer is interrupted after the user has seen a part of it, that part is returned
+ * without a `reason`. The caller then decides how to go on.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { emit, signal } = question;
   let emptyOnce = false;
-  /** Tries are counted apart, since a busy provider may refuse now for a rate limit and now for an error. */
+  /**
+   * Tries after rate limits and after other failures are counted separately, since a busy provider may return both in
+   * turn.
+   */
   const tries = { limit: question.brokenOff, trouble: question.brokenOff };
   for (;;) {
     const answer = new Answer(emit);
@@ -135,7 +141,9 @@ const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
 const DECLINED = /sensitive/i;
 
-/** Throws when an answer without calls ended for an unusual reason, if it has no text or that reason means trouble. */
+/**
+ * Throws if an answer without calls ended for an unusual reason, and either has no text or the reason means a failure.
+ */
 function refuseOddEnd({ reason, calls, text }: Answer): void {
   if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
   const passing = DECLINED.test(reason) ? undefined : "connection";
@@ -165,7 +173,7 @@ function retryDelay(
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }
 
-/** Waits, and counts the seconds down on the screen. */
+/** Waits, and shows the user the remaining seconds. */
 async function waitForRateLimit(ms: number, attempt: number, { emit, signal }: Question): Promise<void> {
   const until = performance.now() + ms;
   const left = () => Math.max(0, Math.ceil((until - performance.now()) / 1000));

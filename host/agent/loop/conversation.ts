@@ -9,19 +9,19 @@ export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 const NO_TOOLS = 1;
 
 /**
- * The messages of a run and their size in tokens. The size is kept up to date, so that a long conversation needn't be
- * counted anew for each request. Messages are replaced, never changed, since their sizes are remembered.
+ * The messages of a run and their size in tokens. The size is updated with each change, so that a long conversation
+ * isn't counted again for each request. Messages are replaced, never changed, since their sizes are cached.
  */
 export class Conversation {
   private size: number;
-  /** the size of the context window, as a server named it when it refused the prompt; null when it named none */
+  /** the context window's size as the server gave it when it refused the prompt; null if it gave none */
   toldWindow?: number | null;
-  /** by call id, the full tool results that short notes have replaced in `messages`; a summary still needs them */
+  /** by call id, the full tool results that were replaced by short notes in `messages`; a summary still needs them */
   readonly putAside = new Map<string, unknown>();
 
   constructor(
     readonly messages: ModelMessage[],
-    /** tokens of the tools' descriptions, which go with every request */
+    /** tokens of the tools' descriptions, which are sent with every request */
     private overhead: number,
   ) {
     this.size = overhead + messages.reduce((sum, message) => sum + messageTokens(message), 0);
@@ -31,12 +31,12 @@ export class Conversation {
     return this.size;
   }
 
-  /** The messages from here on are new to the model: it has answered none of them yet. */
+  /** The index of the first message that the model hasn't answered yet. */
   get unreadFrom(): number {
     return this.messages.findLastIndex(({ role }) => role === "assistant") + 1;
   }
 
-  /** What no shortening can take away: the instructions and the tools. */
+  /** The size of what can't be shortened: the instructions and the tools. */
   get fixedTokens(): number {
     return this.messages.reduce(
       (sum, message) => sum + (message.role === "system" ? messageTokens(message) : 0),
@@ -68,7 +68,7 @@ export class Conversation {
     this.messages[index] = message;
   }
 
-  /** Puts one message in the place of several. */
+  /** Replaces several messages with one. */
   fold(from: number, to: number, message: ModelMessage): void {
     const folded = this.messages.splice(from, to - from, message);
     this.size += messageTokens(message) - folded.reduce((sum, one) => sum + messageTokens(one), 0);
@@ -85,7 +85,7 @@ export const withText = (blocks: ContentBlock[], text: string | undefined): Cont
 export const hasResults = (message: ModelMessage): boolean =>
   blocksOf(message).some(({ type }) => type === "tool_result");
 
-/** Marks what the user asks for in the running turn, so that it stays word for word beside a summary. */
+/** Marks a message as the user's request in the running turn, so that a summary doesn't replace it. */
 export const asRequest = (message: ModelMessage): ModelMessage => ({
   ...message,
   content: blocksOf(message).map((block) => ({ ...block, isRequest: true }) as ContentBlock),

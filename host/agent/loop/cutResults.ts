@@ -6,19 +6,19 @@ import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
-  /** where in its first line the text begins, counted from 1: a call can ask for only the rest of a line */
+  /** the column where the text begins in its first line, counted from 1: a call can request only the rest of a line */
   column: number;
   keep(text: string): Promise<string | undefined>;
 }
 
-/** Shorter texts stay whole: a pointer to the rest would hardly be shorter. */
+/** Shorter texts stay whole, since the note about a cut would hardly be shorter. */
 const SHORT_TOKENS = 200;
 /** the number that the tools put before each line of a file */
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
- * Cuts results that the model hasn't read yet, so that they fit. The first ones stay whole, and each cut says where to
- * go on, so the model can read the rest with later calls.
+ * Shortens results that the model hasn't read yet, so that they fit. The first ones stay whole. Each cut names the
+ * place to continue from, so that the model can read the rest with later calls.
  */
 export async function cutResults(
   conversation: Conversation,
@@ -34,7 +34,7 @@ export async function cutResults(
     (conversation.tokens - budget) -
     // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
-  // The reminders at the end of results stay if there's room, since nothing else repeats them.
+  // Reminders at the end of results are kept if there's room, since nothing else repeats them.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
   const keepsNews = told < room;
   if (keepsNews) room -= told;
@@ -82,8 +82,8 @@ export async function cutResults(
 }
 
 /**
- * Cuts the user's long requests, except the newest. A request that is too long for the model would otherwise make every
- * later turn fail too.
+ * Shortens the user's long requests, except the newest. Otherwise a request that is too long for the model would make
+ * every later turn fail too.
  */
 export async function cutEarlierRequests(
   conversation: Conversation,

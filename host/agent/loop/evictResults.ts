@@ -10,9 +10,9 @@ interface Candidate {
 }
 
 /**
- * Replaces tool results by short notes, the oldest first, until the conversation has at most `target` tokens.
- * Results that the model hasn't read yet stay. Of the others, the newest stay up to `spared` tokens, since the model
- * is working with them. Any under `least` tokens stay too, since they would free next to nothing.
+ * Replaces tool results with short notes, the oldest first, until the conversation has at most `target` tokens. Results
+ * that the model hasn't read yet stay. The newest others stay up to `spared` tokens, since the model is working with
+ * them. Results under `least` tokens stay too, since replacing them would save little.
  */
 export function evictResults(
   conversation: Conversation,

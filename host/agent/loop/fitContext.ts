@@ -18,7 +18,10 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/** How full the window may be after a clean-up. Each breaks the provider's cache, so the next mustn't come soon. */
+/**
+ * How full the window may be after a clean-up. Each clean-up invalidates the provider's cache, so the next one mustn't
+ * follow soon.
+ */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
 /** Tool results below this share of the window stay, since the note in their place would save little. */
@@ -37,9 +40,9 @@ export interface FitServices {
 }
 
 /**
- * Keeps the conversation inside the model's window. What the model has read goes first: old results, then the
- * older messages into a summary, then newer results. What it hasn't read is only cut, and the user's newest request
- * is never touched. Throws when that isn't enough.
+ * Keeps the conversation within the model's window. What the model has read is shortened first: old results, then older
+ * messages by a summary, then newer results. Unread results are only cut, and the user's newest request never changes.
+ * Throws if that isn't enough.
  */
 export async function fitContext(
   conversation: Conversation,
@@ -82,7 +85,7 @@ export async function fitContext(
   if (isTooLong()) giveUp();
 }
 
-/** Where in the chat the summary of these messages belongs. Nothing when they are only an earlier summary. */
+/** The place in the chat where the summary of these messages belongs. Undefined if they are only an earlier summary. */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));
   const result = last && blocksOf(last).findLast((block) => block.type === "tool_result");
@@ -90,7 +93,9 @@ function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined
   return last && { messageId: last.messageId };
 }
 
-/** The room for a prompt. A preset that reserves the whole window for the answer is wrong, so that is ignored. */
+/**
+ * The room for a prompt. A preset that reserves the whole window for the answer is wrong, so its reserve is ignored.
+ */
 const usableWindow = (preset: ModelPreset): number =>
   getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
 
@@ -108,8 +113,8 @@ function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
 }
 
 /**
- * Corrects what we believe after a server has refused a prompt as too long: the conversation's size, or else the
- * model's window. If the server doesn't tell its window, we guess one a little smaller than the refused prompt.
+ * Corrects the conversation's size, or else the model's window, after a server has refused a prompt as too long. If the
+ * server doesn't name its window, the window is assumed to be a little smaller than the refused prompt.
  */
 export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
   const told = toldWindow(refusal);
@@ -125,6 +130,6 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   );
 }
 
-/** The model that writes the summary: the helper, unless a chat with a local model would leave this machine. */
+/** The model that writes the summary: the helper, except when the chat's model is local and the helper isn't. */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;

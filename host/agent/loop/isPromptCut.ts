@@ -4,14 +4,17 @@ import type { Conversation } from "./conversation";
 import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
 
 const SMALLEST_WINDOW = 2048;
-/** The least share of the estimated tokens that a server counts for a whole prompt: no tokenizer needs fewer. */
+/**
+ * A server that counts less than this share of the estimated tokens hasn't read the whole prompt: no tokenizer needs so
+ * few.
+ */
 const FAR_BELOW = 0.7;
-/** The same share for a count that is exactly a context window's size, which is suspicious by itself. */
+/** The same limit for a count that is exactly a context window's size, which is suspicious by itself. */
 const BELOW = 0.95;
 
 /**
- * Whether the server has silently dropped what didn't fit its context window. Its token count shows that: it
- * stops at a power of two, far below what was sent.
+ * Whether the server has silently dropped the part of the prompt that didn't fit its context window. Its token count
+ * then is close to a power of two and far below the size of the prompt.
  */
 export function isPromptCut(
   counted: number | undefined,
@@ -21,7 +24,7 @@ export function isPromptCut(
   if (!counted || counted >= conversation.tokens * BELOW || habitsOf(preset).protocol) return false;
   const window = 2 ** Math.round(Math.log2(counted));
   if (window < SMALLEST_WINDOW || counted < window * 0.85 || counted > window + 16) return false;
-  // Pictures are taken off the estimate, since a model that can't see them was sent none.
+  // Pictures are subtracted from the estimate, since they aren't sent to a model that can't see them.
   const media = conversation.messages.reduce((sum, { content }) => sum + mediaCount(content), 0);
   const share = counted === window || counted === window - 1 ? BELOW : FAR_BELOW;
   return counted < (conversation.tokens - media * MEDIA_TOKENS) * share;

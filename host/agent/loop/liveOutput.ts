@@ -1,5 +1,5 @@
 const GATHER_MS = 100;
-/** How much is handed on at once. The window shows no more of a running command. */
+/** How many characters are passed on at once. The window shows no more of a running command. */
 const MOST_CHARACTERS = 65_536;
 
 export interface LiveOutput {
@@ -7,7 +7,7 @@ export interface LiveOutput {
   stop(): void;
 }
 
-/** Gathers what a command prints, and hands on the end of it about ten times a second. */
+/** Collects a command's output, and passes its end on about ten times a second. */
 export function liveOutput(show: (text: string) => void): LiveOutput {
   let gathered = "";
   let timer: NodeJS.Timeout | undefined;

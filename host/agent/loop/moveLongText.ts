@@ -5,10 +5,10 @@ import type { ChatPaths } from "../paths/chatPaths";
 import type { ToolContext, ToolResult } from "../tools/tool";
 
 const SHOWN = 10_000;
-/** Tools whose text lies in a file already. */
+/** Tools whose text comes from a file, so it needn't be stored again. */
 const HAS_SOURCE = new Set(["Read", "ReadRange", "invoke_skill"]);
 
-/** Moves a result's long text to a file and leaves its beginning, since a chat keeps its results for good. */
+/** Moves a result's long text to a file and keeps only its beginning, since a chat stores its results permanently. */
 export async function moveLongText(
   result: ToolResult,
   toolName: string,
@@ -34,7 +34,7 @@ export async function moveLongText(
   };
 }
 
-/** Writes a text to a file that the model can read, and answers the file's path. */
+/** Writes a text to a file that the model can read, and returns the file's path. */
 export async function keepOutput(paths: ChatPaths, name: string, text: string): Promise<string> {
   const file = paths.outputFile(`${name}.txt`);
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });

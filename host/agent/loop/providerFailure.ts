@@ -8,7 +8,7 @@ const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|
 const NAMES_LOST_CONNECTION =
   /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe|eai_again|enetdown|e(net|host)unreach/i;
 
-/** Describes a failed request. The window reads what went wrong from forms like `Error 429` and `[retry in 20s]`. */
+/** Describes a failed request. The window recognises the cause by parts like `Error 429` and `[retry in 20s]`. */
 export function failureText(error: unknown, attempts: number): string {
   const { message } = error as Error;
   const { status, connectionLost, retryAfterMs = 0 } = error instanceof ModelCallError ? error.details : {};
@@ -20,15 +20,15 @@ export function failureText(error: unknown, attempts: number): string {
 }
 
 /**
- * Whether the provider refused for a limit that ends by itself, and not for lack of money. If it names a quota, that
- * decides. Otherwise a time to try again means such a limit, even if the message also mentions billing.
+ * Whether the provider refused because of a temporary limit, not because of missing money. If the provider names a
+ * quota, that decides. Otherwise a time to retry means a temporary limit, even if the message also mentions billing.
  */
 export function isRateLimit({ message, details: { status, quota, retryAfterMs } }: ModelCallError): boolean {
   if (status !== 429) return false;
   return quota ? quota === "passing" : retryAfterMs !== undefined || !NO_MONEY.test(message);
 }
 
-/** What kind of passing trouble this is; nothing when repeating wouldn't help. */
+/** The kind of temporary failure; undefined if a retry wouldn't help. */
 export function passingTrouble({ message, details }: ModelCallError): TransientRetry["kind"] | undefined {
   const { status, connectionLost, passing } = details;
   if (status === undefined) return connectionLost ? "connection" : passing;
@@ -37,7 +37,7 @@ export function passingTrouble({ message, details }: ModelCallError): TransientR
   return TIMED_OUT.has(status) ? "timedOut" : undefined;
 }
 
-/** Takes the keys out of a text that leaves the host. */
+/** Removes the keys from a text that leaves the host. */
 export function hideSecrets(text: string, secrets: string[]): string {
   let clean = text;
   for (const secret of secrets) if (secret.length >= 8) clean = clean.replaceAll(secret, "[key]");

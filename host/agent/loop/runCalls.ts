@@ -34,7 +34,7 @@ import { resultText } from "./tokenSize";
 /** How long a stopped command may take to end. The window expects the run's end within three seconds. */
 const COMMANDS_END_MS = 2500;
 
-/** How many characters of a stopped call's output the model is told. */
+/** How many characters of a stopped call's output the model gets. */
 const MOST_PRINTED = 4000;
 
 export interface CallServices {
@@ -51,33 +51,33 @@ type ResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 
 export interface CallsEnd {
   results: ResultBlock[];
-  /** calls that never began; they must be taken out of the model's message, since they have no results */
+  /** calls that never began; they must be removed from the model's message, since they have no results */
   left: AnswerCall[];
-  /** the model or the user ended the run */
+  /** whether the model or the user ended the run */
   endsRun: boolean;
-  /** at least one call was carried out, or answered by the user */
+  /** whether at least one call was carried out, or answered by the user */
   hasRun: boolean;
 }
 
 interface Outcome {
   block: ResultBlock;
-  /** the result as the window was told it */
+  /** the result as it was sent to the window */
   payload: ToolPayload;
   endsRun?: boolean;
-  /** the tool did its work, well or badly */
+  /** whether the tool ran, successfully or not */
   ran?: boolean;
 }
 
-/** What the calls of one answer share. */
+/** The data that all calls of one answer share. */
 interface Siblings {
   answerId: string;
-  /** the user has denied one of them, so later ones that need the user's consent are denied too */
+  /** whether the user has denied one of them; later ones that need the user's consent are then denied too */
   hasDenial: boolean;
 }
 
 /**
- * Runs the calls of one answer in their order; neighbours that only read run side by side. When the signal aborts,
- * running calls fail and those after them never begin.
+ * Runs the calls of one answer in order. Neighbouring calls that only read run in parallel. When the signal aborts,
+ * running calls fail and later ones never begin.
  */
 export async function runCalls(
   calls: AnswerCall[],
@@ -130,7 +130,7 @@ async function withHooks(
   return added ? withWords(outcome, added, services) : outcome;
 }
 
-/** Adds words to what the model reads of a result. The chat shows the result alone; later turns tell the model both. */
+/** Adds `words` to a result for the model, now and in later turns. The chat shows the result without them. */
 function withWords({ block, payload, ...outcome }: Outcome, words: string, { emit }: CallServices): Outcome {
   const content = block.content as string | ContentBlock[];
   const whole = typeof content === "string" ? `${content}\n\n${words}` : withText(content, words);
@@ -140,8 +140,8 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
 }
 
 /**
- * The text by which later turns repeat a result to the model, with a note for each picture or file, since those are
- * sent only once. Left out if it equals what the chat shows.
+ * The result's text for the model in later turns, with a note for each picture or file, since those are sent only once.
+ * Left out if it equals the text that the chat shows.
  */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);
@@ -157,7 +157,7 @@ function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<To
   return told === (payload.error ?? payload.raw) ? {} : { told };
 }
 
-/** Runs one call, and tells the window of it and of its result. Every failure becomes a text for the model. */
+/** Runs one call, and reports the call and its result to the window. Every failure becomes a text for the model. */
 async function runCall(
   call: AnswerCall,
   siblings: Siblings,
@@ -181,7 +181,7 @@ async function runCall(
   const askFirst = async (info: PermissionInfo) => {
     const decision = await decide(info);
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
-    // Lets the call be reported once more, with what `prepare` finds out after this consent.
+    // Lets the call be reported again, with what `prepare` finds out after this consent.
     isReported = false;
   };
   let printed = "";
@@ -256,7 +256,7 @@ async function runCall(
         );
     }
     signal.throwIfAborted();
-    // The project may have been renamed while the question was open.
+    // The project may have been renamed while the user was deciding.
     if (info) expectProject(actor);
     report(prepared);
     ran = true;
@@ -312,7 +312,7 @@ function prepare(
   return tool.prepare(tool.judgesArguments ? input : checkArguments(tool.parameters, input), context);
 }
 
-/** Throws when the project was renamed or moved away: a file written now would create its old folder anew. */
+/** Throws if the project was renamed or moved, since writing a file would create its old folder again. */
 function expectProject({ paths }: Actor): void {
   if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: paths.resolve(".") }));
 }
@@ -320,7 +320,7 @@ function expectProject({ paths }: Actor): void {
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>
   forModel ?? (resultText(raw) || "(no output)");
 
-/** Adds the file's present text to a result, since the user may have taken only some of the changes. */
+/** Adds the file's current text to a result, since the user may have accepted only some of the changes. */
 export async function withPresentText(
   result: string,
   path: string | undefined,

@@ -22,44 +22,44 @@ import { NO_PAST, type Round, whatNext } from "./whatNext";
 
 export interface ToolLoop {
   callModel: CallModel;
-  /** its limits may change during the run, so they are read anew in each round */
+  /** the model's settings; its limits may change during the run, so they are read again in each round */
   preset: ModelPreset;
   helper?: ModelPreset | null;
   messages: ModelMessage[];
-  /** for whom the tools run; without one the model only answers in text */
+  /** the agent that the tools run for; without one, the model only answers in text */
   actor?: Actor;
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
-  /** whose hooks see the user's messages, also where there is no actor */
+  /** the project whose hooks receive the user's messages, even without an actor */
   project?: Project;
-  /** asked before each round, since tools come and go */
+  /** called before each round, since the available tools can change */
   tools(): Promise<Tool[]>;
   steering: Steering;
-  /** tells what has happened outside the run since the last call of this function */
+  /** returns what has happened outside the run since the last call of this function */
   news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;
-  /** prepares a shell while the model still writes the call that needs it */
+  /** prepares a shell while the model is still writing a tool call */
   warmUp(): void;
-  /** nobody is there who would try again after a failure */
+  /** whether nobody is there to try again after a failure */
   isUnattended?: boolean;
   /** the number of tool calls after which the loop ends */
   mostCalls?: number;
-  /** goes on with an answer that was cut at the output limit */
+  /** whether an answer that was cut at the output limit is continued */
   finishesAnswers?: boolean;
 }
 
 export interface LoopEnd {
   usage: RequestUsage;
-  /** what the model said last */
+  /** the model's last text */
   text: string;
   calls: number;
   ranOut: boolean;
 }
 
 /**
- * Asks the model, runs the calls of its answer, and has `whatNext` decide whether to ask again. Ends quietly when
- * the signal ends it.
+ * Asks the model, runs the calls of its answer, and lets `whatNext` decide whether to ask again. Returns normally when
+ * the signal aborts.
  */
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
@@ -72,14 +72,14 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let past = NO_PAST;
   let last: Answer | undefined;
   let text = "";
-  /** the text so far of an answer that goes on in the next round */
+  /** the text so far of an answer that continues in the next round */
   let begun = "";
   let calls = 0;
   let kept = 0;
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
 
-  /** Adds to the conversation what the user has written since the model was last asked. */
+  /** Adds the messages to the conversation that the user has written since the model was last asked. */
   const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
     if (!injections.length) return;
@@ -91,7 +91,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     emit({ userInjectionApplied: true, appliedInjectionIds: injections.map(({ id }) => id) });
   };
 
-  /** Runs something that the user's next message may break off. */
+  /** Runs `work`, which the user's next message may interrupt. */
   async function steered<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
     const abort = linkedAbort(signal);
     const release = steering.during(() => abort.abort(TOOL_CANCELLED_BY_USER));
@@ -105,7 +105,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 
   const count = (answer: Answer) => countUsage(answer, conversation, usage, preset);
 
-  /** Sends the conversation. When it's refused for its length, shortens it and sends it again. */
+  /** Sends the conversation. If the server refuses it as too long, shortens it and sends it again. */
   async function ask(tools: Tool[]): Promise<Answer> {
     const { callModel, helper } = loop;
     const offered = tools.map(forModel);
@@ -133,7 +133,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     }
   }
 
-  /** Runs the calls of an answer, which then names only those that began. */
+  /** Runs the calls of an answer, and removes those that never began from it. */
   async function run(answer: Answer, tools: Map<string, Tool>): Promise<Round["calls"]> {
     const asked = answer.calls;
     if (!asked.length || !actor) return undefined;
@@ -166,7 +166,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       begun += answer.text;
       if (answer.text) text = begun;
       const cutTool = answer.discardCutCall();
-      // An answer that broke off, or that a filter cut short, may hold calls without the end of their arguments.
+      // An answer that was interrupted, or cut short by a filter, may hold calls with incomplete arguments.
       const isWhole = answer.reason !== undefined && answer.reason !== "content-filter";
       answer.discardCalls(signal.aborted || !isWhole || !actor);
       if (signal.aborted) break;
@@ -208,7 +208,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 /** MiniMax models sometimes put a corrupted token where a tool call should end. */
 const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:tool_call)>)*[\s.]*$/;
 
-/** Marks the last message of the user as their request, where none is marked. */
+/** Marks the user's last message as their request, if no message is marked yet. */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));
   return last < 0 || requestsIn(messages).length
@@ -225,14 +225,20 @@ export const forModel = ({ name, description, parameters }: Tool): ModelTool => 
 export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 
-/** Puts the tools' notes right behind the instructions. They never move, so the provider's cache of a chat holds. */
+/**
+ * Inserts the tools' notes after the instructions. Their place never changes, so the provider's cache of a chat stays
+ * valid.
+ */
 export function withNotes(messages: ModelMessage[], notes: string): ModelMessage[] {
   if (!notes) return messages;
   const first = messages.findIndex(({ role }) => role !== "system");
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
 
-/** Adds an answer's tokens to the run's. Estimates what the provider doesn't tell, as for a broken-off answer. */
+/**
+ * Adds an answer's tokens to the run's. Estimates the numbers that the provider doesn't report, as for an interrupted
+ * answer.
+ */
 function countUsage(
   answer: Answer,
   conversation: Conversation,

@@ -4,23 +4,28 @@ import type { Progress } from "../../chats/unsentMessages";
 export interface Injection {
   id: string;
   blocks: ContentBlock[];
-  /** the words as the user typed them, when the message is a user's */
+  /** the text as the user typed it, if the message is from the user */
   typed?: string;
 }
 
-/** Messages that the user sends into a running loop. They enter it between two calls of the model. */
+/**
+ * Messages that the user sends while the loop runs. They are added to the conversation between two requests to the
+ * model.
+ */
 export class Steering {
   private pending: Injection[] = [];
   private interrupt: (() => void) | undefined;
   private urgent = false;
-  /** ids of messages that the model was given, until the window has been told */
+  /** ids of messages that the model has received, but the window doesn't know that yet */
   private given: string[] = [];
   private written = new AbortController();
 
-  /** `tellQueue` tells the chat's queue how far a message has come. The message stays there until it's "done". */
+  /**
+   * `tellQueue` reports each message's progress to the chat's queue. A message stays in the queue until it's "done".
+   */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
-  /** Aborted when the user writes, which ends tools that only wait. */
+  /** Aborted when the user writes, to end tools that only wait. */
   get userWrote(): AbortSignal {
     return this.written.signal;
   }
@@ -41,25 +46,25 @@ export class Steering {
     this.urgent = false;
   }
 
-  /** Call this once the window knows which messages the model was given: they are part of the turn then. */
+  /** Call this once the window knows which messages the model has received. They then belong to the turn. */
   confirm(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "done");
   }
 
-  /** Call this when the loop has ended: messages that aren't part of the turn by then get one of their own. */
+  /** Call this when the loop has ended. Messages that don't belong to the turn yet get a turn of their own. */
   end(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "waiting");
     this.cancelAll();
   }
 
-  /** Breaks off the model's answer or the running tools, so that the messages enter now. */
+  /** Interrupts the model's answer or the running tools, so that the waiting messages are added now. */
   deliverNow(): void {
     if (!this.pending.length) return;
     this.urgent = true;
     this.interrupt?.();
   }
 
-  /** Sets what `deliverNow` breaks off. The returned function takes that back. */
+  /** Sets the function by which `deliverNow` interrupts the current work. The returned function removes it. */
   during(interrupt: () => void): () => void {
     this.interrupt = interrupt;
     if (this.urgent) interrupt();

@@ -11,15 +11,21 @@ import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
-/** No step of the work is cut to fewer characters than this. If all are still too long, the oldest are left out. */
+/**
+ * No step of the work is shortened to fewer characters than this. If the steps are still too long, the oldest are left
+ * out.
+ */
 const LEAST_SHOWN = 200;
-/** How much of a model's window the text to summarise may fill. The rest is for errors in counting tokens. */
+/** How much of a model's window the text to summarise may fill. The rest allows for errors in the token estimate. */
 const INPUT_SHARE = 0.75;
 const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
-/** for the whole summary, however many models try to write it */
+/** time limit for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/** A model that is silent for this long is given up, since the agent waits. One that has a stand-in gets less time. */
+/**
+ * A model that is silent for this long is given up, since the agent is waiting. If another model can replace it, it
+ * gets less time.
+ */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
 /** in characters; a longer summary would fill the room that it's there to free */
@@ -31,7 +37,7 @@ const instructions = (words: number): string =>
 export interface SummaryServices {
   callModel: CallModel;
   preset: ModelPreset;
-  /** writes the summary when the first model can't, for whatever reason */
+  /** writes the summary if the first model can't, for whatever reason */
   standIn?: ModelPreset;
   signal: AbortSignal;
   onUsage(usage: ModelUsage, preset: ModelPreset): void;
@@ -45,10 +51,7 @@ export interface Foldable {
   tokens: number;
 }
 
-/**
- * Finds the older messages that a summary can replace. The newest `kept` tokens stay, and so does what the model hasn't
- * read yet.
- */
+/** Finds the older messages that a summary can replace. The newest `kept` tokens and all unread messages stay. */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
   // A result never stays without its call.
@@ -66,8 +69,8 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 }
 
 /**
- * Replaces older messages with one summary, and answers its text. The user's requests among them stay before it,
- * word for word. If no model writes a summary, a list of the newest steps has to do.
+ * Replaces older messages with one summary, and returns its text. The user's requests among them are kept word for word
+ * before it. If no model writes a summary, a list of the newest steps is used.
  */
 export async function summarize(
   conversation: Conversation,
@@ -98,7 +101,7 @@ export async function summarize(
   return summary;
 }
 
-/** Answers nothing when no whole summary came. */
+/** Returns an empty text if no complete summary came. */
 async function askForSummary(
   steps: string[],
   most: number,
@@ -126,7 +129,7 @@ async function askForSummary(
     question.brokenOff++;
     answer = await askModel(question);
   }
-  // A summary that was cut off is of no use: its end would say what is left to do.
+  // An incomplete summary is useless, since its end would say what is left to do.
   return [undefined, "length", "content-filter"].includes(answer.reason) ? "" : answer.text.trim();
 }
 
@@ -141,11 +144,11 @@ function listSteps(messages: ModelMessage[], steps: string[][]): string {
   return [...earlier, "The newest steps since then:", done.join("\n").slice(-LONGEST_LIST)].join("\n\n");
 }
 
-/** Shortens a text by its middle, which tells the least. */
+/** Shortens a text by removing its middle, which says the least. */
 const clip = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most / 2)}…${text.slice(-most / 2)}` : text;
 
-/** Joins the texts and cuts the longest first, until all fit into the room, which is in tokens. */
+/** Joins the texts, and shortens the longest first until all fit into `room` tokens. */
 function joinWithin(room: number, texts: string[]): string {
   let joined = texts.join("\n");
   for (let longest = joined.length / 2; textTokens(joined) > room && longest > LEAST_SHOWN; longest /= 2)
@@ -154,7 +157,9 @@ function joinWithin(room: number, texts: string[]): string {
   return excess > 1 ? `…${joined.slice(-joined.length / excess)}` : joined;
 }
 
-/** Writes a message as text for the model that summarises, with the results that notes have replaced meanwhile. */
+/**
+ * Turns a message into text for the model that summarises. Results that were replaced by notes are included in full.
+ */
 const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
   blocksOf(message).map((block) => {
     switch (block.type) {

@@ -2,17 +2,17 @@ import type { ContentBlock } from "../../../contract";
 import type { ModelMessage } from "../../models/modelCall";
 
 const CHARACTERS_A_TOKEN = 3.5;
-/** About what a picture or a document costs, however many bytes it has. */
+/** About how many tokens a picture or a document takes, whatever its size in bytes. */
 export const MEDIA_TOKENS = 1500;
 
 const sizes = new WeakMap<ModelMessage, number>();
 
-/** Chinese, Japanese and Korean signs, which take about a token each. */
+/** Chinese, Japanese and Korean characters, which take about one token each. */
 const DENSE = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/g;
 const SAMPLE = 2000;
 
 export function textTokens(text: string): number {
-  // Counting every sign of a long text would take longer than it's worth.
+  // Only a sample of a long text is counted, since counting all of it would take too long.
   const sample = text.length > 2 * SAMPLE ? text.slice(0, SAMPLE) + text.slice(-SAMPLE) : text;
   const share = sample ? (sample.match(DENSE)?.length ?? 0) / sample.length : 0;
   return Math.ceil(text.length * (share + (1 - share) / CHARACTERS_A_TOKEN));
@@ -28,7 +28,7 @@ export function lengthOf(text: string, tokens: number): number {
   return length;
 }
 
-/** A quick estimate of how many tokens a message takes. It's made only once for each message. */
+/** A quick estimate of a message's tokens, calculated only once for each message. */
 export function messageTokens(message: ModelMessage): number {
   const known = sizes.get(message);
   if (known !== undefined) return known;

@@ -2,10 +2,10 @@ import type { ModelPreset, RequestUsage } from "../../../contract";
 import type { ModelUsage } from "../../models/modelCall";
 import { priceOf } from "../../models/priceOf";
 
-/** Adds up what a run costs, round by round. */
+/** Adds up the tokens and costs of a run, round by round. */
 export interface UsageTotals {
   add(round: RoundUsage): void;
-  /** money spent beside the rounds, such as for a summary */
+  /** adds costs outside the rounds, such as for a summary */
   addCost(usage: ModelUsage, preset: ModelPreset): void;
   live(): { prompt_tokens: number; completion_tokens: number; current_prompt_tokens: number };
   final(finishReason: string | undefined): RequestUsage;
@@ -16,9 +16,9 @@ type Counted = ModelUsage & Required<Pick<ModelUsage, "inputTokens" | "outputTok
 
 interface RoundUsage {
   usage: Counted;
-  /** the provider told no figures */
+  /** whether some numbers are estimated, since the provider didn't report them */
   estimated: boolean;
-  /** the server has read only the prompt's end, and didn't say so */
+  /** whether the server has silently read only the prompt's end */
   isCut?: boolean;
 }
 

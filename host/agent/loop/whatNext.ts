@@ -2,35 +2,35 @@ import { ANSWER_CUT, ANSWER_EMPTY, ANSWER_MISSING, GETS_NOWHERE, PROVIDER_DECLIN
 import type { Answer, AnswerCall } from "./answer";
 import type { CallsEnd } from "./runCalls";
 
-/** One answer of the model, and what became of its calls. */
+/** One answer of the model, and the results of its calls. */
 export interface Round {
   answer: Pick<Answer, "text" | "reasoning" | "reason" | "explanation">;
-  /** undefined when the answer had none */
+  /** undefined if the answer had no calls */
   calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
   /** the tool whose call was cut off at the output limit */
   cutTool?: string;
-  /** a corrupted token stood in the place of a call */
+  /** whether the answer ended with a corrupted token in place of a call */
   endsCorrupted?: boolean;
-  /** a message of the user is waiting to be read */
+  /** whether a message of the user is waiting to be read */
   userWrote: boolean;
   isFirst: boolean;
-  /** the model has said something in this run, now or earlier */
+  /** whether the model has written any text in this run */
   hasSpoken: boolean;
-  /** the run has made as many calls as it may */
+  /** whether the run has reached its limit of tool calls */
   isUsedUp: boolean;
-  /** what a tool wants the model to hear before the run ends */
+  /** a tool's reminder for the model before the run ends */
   reminder?: string;
-  /** an answer that was cut at the output limit is continued */
+  /** whether an answer that was cut at the output limit is continued */
   finishesAnswers: boolean;
 }
 
 export type Next =
-  /** Asks the model again, and tells it `words`. With `continues`, its next text belongs to the same answer. */
+  /** Asks the model again, and adds `words` for it. With `continues`, its next text belongs to the same answer. */
   | { step: "ask"; words?: string; continues?: boolean }
   | { step: "done"; ranOut?: boolean }
   | { step: "fail"; message: string };
 
-/** What the rules know of the rounds before. */
+/** What the rules remember of the earlier rounds. */
 export interface Past {
   counts: Partial<Record<RuleName, number>>;
   /** the last calls and their results as one text, if they only read files */
@@ -56,11 +56,14 @@ type RuleName =
 
 interface Rule {
   name: RuleName;
-  /** Whether the rule is about this round. With a number, the round counts that many times. */
+  /** Whether the rule applies to this round. A number makes the round count that many times. */
   concerns(round: Round & { isVain: boolean }): boolean | number;
-  /** What follows after `count` such rounds. Undefined leaves the decision to the next rules. */
+  /** What happens after `count` such rounds. Undefined leaves the decision to the next rules. */
   next(round: Round, count: number): Next | undefined;
-  /** counts over the whole run; the other rules count anew when the model gets ahead or the user writes */
+  /**
+   * whether the count lasts for the whole run; other counts start again when the model makes progress or the user
+   * writes
+   */
   countsWholeRun?: true;
 }
 
@@ -80,7 +83,7 @@ const CALLED_IN_TEXT =
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
 
-/** The rules for what follows a round, in order. The first whose `next` returns a step decides. */
+/** The rules for what happens after a round, in order. The first whose `next` returns a step decides. */
 const RULES: Rule[] = [
   {
     // The provider declined to answer, and would do so again.
@@ -89,26 +92,26 @@ const RULES: Rule[] = [
     next: ({ answer }) => fail([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": ")),
   },
   {
-    // A tool has ended the run, or the user did when asked for consent, or nobody was there to be asked.
+    // A tool has ended the run, or the user has ended it when asked for consent, or nobody was there to give consent.
     name: "ended",
     concerns: ({ calls }) => calls?.endsRun === true,
     next: () => DONE,
   },
   {
-    // Each round costs money, and perhaps nobody is there to stop a model that gets nowhere. An answer whose only call
-    // was cut off counts for more, since it's as long as an answer can be.
+    // Each round costs money, and maybe nobody is there to stop a model that makes no progress. An answer whose only
+    // call was cut off counts for more, since it has the greatest possible length.
     name: "stuck",
     concerns: ({ isVain, cutTool, calls }) => isVain && (cutTool && !calls?.hasRun ? 7 : 1),
     next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),
   },
   {
-    // The agent has made as many calls as its starter allowed.
+    // The agent has reached its limit of tool calls.
     name: "usedUp",
     concerns: ({ isUsedUp }) => isUsedUp,
     next: () => ({ step: "done", ranOut: true }),
   },
   {
-    // The model can't see that its call was cut off, and would write it as long again.
+    // The model can't see that its call was cut off, and would write an equally long one again.
     name: "cutInCall",
     concerns: ({ cutTool }) => cutTool !== undefined,
     next: ({ cutTool = "" }) => ask(CUT_IN_CALL(cutTool)),
@@ -120,13 +123,13 @@ const RULES: Rule[] = [
     next: () => ask(),
   },
   {
-    // The answer broke off, so the model goes on with it. `askModel` gives up when that happens too often.
+    // The answer was interrupted, so the model continues it. `askModel` gives up if that happens too often.
     name: "brokenOff",
     concerns: ({ answer }) => answer.reason === undefined,
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
   },
   {
-    // An answer that was cut before any text counts for more: a model that thinks for so long rarely gets to the end.
+    // An answer that was cut before any text counts for more: a model that thinks for so long rarely finishes.
     name: "cutInText",
     concerns: ({ answer, finishesAnswers }) =>
       finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 34),
@@ -134,41 +137,41 @@ const RULES: Rule[] = [
       count > 100 || isGoingRound(answer.text) ? fail(ANSWER_CUT) : goOn(CUT_AT_LIMIT),
   },
   {
-    // Models that write a call as text take it for made, and end with it.
+    // Models that write a call as text believe that it was made, and end their answer.
     name: "calledInText",
     concerns: ({ answer, endsCorrupted }) => endsCorrupted === true || /<\/tool_call>\s*$/i.test(answer.text),
     next: ({ endsCorrupted }, count) =>
       count > 3 || (endsCorrupted && isCorrectionOff()) ? fail(ANSWER_MISSING) : ask(CALLED_IN_TEXT),
   },
   {
-    // The model is reminded only once, since it may have a reason to end all the same.
+    // The model is reminded only once, since it may have a reason to end anyway.
     name: "reminded",
     concerns: ({ reminder, answer }) => reminder !== undefined && answer.reason === "stop",
     next: ({ reminder }, count) => (count === 1 ? ask(reminder) : undefined),
     countsWholeRun: true,
   },
   {
-    // The model has said what it had to say.
+    // The model has given its answer.
     name: "answered",
     concerns: ({ answer }) => answer.text.trim() !== "" || answer.reason !== "stop",
     next: () => DONE,
   },
   {
-    // Some models say nothing after a call though they have more to do, and go on when they are asked.
+    // Some models say nothing after a call although they have more to do. They continue when asked.
     name: "silent",
     concerns: ({ isFirst }) => !isFirst,
     next: (_, count) => (count === 1 ? goOn(GO_ON_OR_END) : undefined),
     countsWholeRun: true,
   },
   {
-    // An empty answer is no failure when the model has said something earlier, or has at least thought.
+    // An empty answer isn't a failure if the model has written text earlier, or has at least thought.
     name: "saidBefore",
     concerns: ({ hasSpoken, answer }) => hasSpoken || answer.reasoning !== "",
     next: () => DONE,
   },
 ];
 
-/** Decides what follows a round. The returned `past` must be given to the next call of this function. */
+/** Decides what happens after a round. Pass the returned `past` to the next call of this function. */
 export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   const { calls, cutTool, userWrote } = round;
   const read = calls ? readBy(calls) : past.read;
@@ -191,16 +194,19 @@ export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
 const isCorrectionOff = (): boolean =>
   /^\s*(1|true)\s*$/i.test(process.env.VANTRE_DISABLE_MINIMAX_AUTOCONTINUE ?? "");
 
-/** Some models get stuck in the same few sentences, and would write them for as long as they are let. */
+/** Some models repeat the same few sentences, and would never stop. */
 function isGoingRound(text: string): boolean {
   const last = text.slice(-200);
   return last.length === 200 && text.slice(-12_000).split(last).length > 10;
 }
 
-/** Tools that only read files: repeating such a call brings nothing new. Other tools may be repeated to wait. */
+/**
+ * Tools that only read files. Repeating such a call returns nothing new, while other tools may be repeated to wait for
+ * something.
+ */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
-/** What a round has read from files, as a text to compare. Empty when it did anything else. */
+/** What a round has read from files, as a text to compare. Empty if the round did anything else. */
 const readBy = ({ asked, results }: NonNullable<Round["calls"]>): string =>
   asked.every(({ name }) => READS_FILES.has(name))
     ? JSON.stringify([asked.map(({ name, input }) => [name, input]), results.map(({ content }) => content)])
