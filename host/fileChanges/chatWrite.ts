@@ -9,7 +9,6 @@ import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
 export interface BegunWrite {
-  /** the file's snapshot */
   row: Snapshot;
   /** hash of the file before the write */
   before: string | null;

@@ -38,7 +38,6 @@ const SHOWN_PROPERTIES = [
   "borderColor",
 ] as const;
 
-/** Code with line numbers, in colour. */
 export const CodeBlockView = memo(
   (props: CodeBlockViewProps) => {
     const {

@@ -1,7 +1,6 @@
 /** The HTML that the highlighter writes: only text, and spans with nothing but classes. */
 const PLAIN_HIGHLIGHTING = /^(?:[^<]|<span class="[\w -]*">|<\/span>)*$/;
 
-/** Removes everything that could run a script. */
 export function sanitizeHighlightedHtml(html: string): string {
   if (PLAIN_HIGHLIGHTING.test(html)) return html;
   const page = new DOMParser().parseFromString(`<div id="__s">${html}</div>`, "text/html");

@@ -21,7 +21,6 @@ export type DiffBlock =
   /** folded unchanged lines; `lines` is empty if they aren't known */
   | { kind: "gap"; lines: DiffLine[]; count: number };
 
-/** how many unchanged lines stay visible beside a change */
 const CONTEXT_LINES = 3;
 
 /** Splits a diff into changes, the lines around them, and folded gaps. */

@@ -11,7 +11,6 @@ const span = (text: string, type: string, isMarked: boolean): string => {
     : escapeMarkupAttribute(text);
 };
 
-/** A line of code as HTML, in colour and with its changed words marked. */
 export function lineHtml(
   text: string,
   tokens: readonly Token[] = [[text, ""]],

@@ -35,7 +35,6 @@ export interface EditFileListProps {
 const ROOM_ABOVE = 5;
 const NEXT_FILE_MS = 100;
 
-/** The file edits of a reply. */
 export function EditFileList(props: EditFileListProps) {
   const { isGenerating, canUndo, fileSaveManager, switchToChatView } = props;
   const blocks = props.blocks.filter((block) => block?.filename);
@@ -53,7 +52,6 @@ export function EditFileList(props: EditFileListProps) {
     onEscape: switchToChatView,
   });
 
-  /** Opens the file after the finished one. */
   const openNext = (filename: string) => {
     const next = files[files.indexOf(filename) + 1];
     setOpenedNext(null);

@@ -9,7 +9,6 @@ interface MergeErrorPanelProps {
   pairs: readonly SearchReplacePair[];
 }
 
-/** Explains why a file's edits couldn't be merged, and what the user can do about it. */
 export function MergeErrorPanel({ errors, pairs }: MergeErrorPanelProps) {
   const { t } = useTranslation();
   const groups = groupMergeErrors(errors, pairs);

@@ -26,7 +26,6 @@ const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
   act();
 };
 
-/** The header of a file in the edit view: its path, the result of its merge, and its tabs. */
 export function StreamBlockHeader(props: StreamBlockHeaderProps) {
   const { block, isCollapsed, allDecisionsSet } = props;
   const { t } = useTranslation();

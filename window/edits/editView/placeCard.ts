@@ -1,4 +1,3 @@
-/** The position of one card in the fanned deck. */
 export interface CardPlace {
   isExpanded: boolean;
   isBefore: boolean;

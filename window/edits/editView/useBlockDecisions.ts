@@ -18,7 +18,6 @@ interface DecisionInputs
 
 const log = (message: string) => logger.debug(LogCategory.RENDERER, `BLOCK: ${message}`);
 
-/** The user's decisions on one file of the edit view. */
 export function useBlockDecisions(inputs: DecisionInputs) {
   const { block, saveFileStates, activeTab, fileSaveManager, switchTab, scrollToChange } = inputs;
   const { filename, originalContent = "", result = "", diffPartsList } = block;

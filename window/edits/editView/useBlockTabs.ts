@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from "react";
 import { type BlockTab, type BlockTabs, chooseTabs } from "./blockTabs";
 import type { ReviewFileBlock } from "./types";
 
-/** The tab that each file shows. */
 export function useBlockTabs(blocks: readonly ReviewFileBlock[]) {
   const chosenByUser = useRef(new Set<string>());
   const [tabs, setTabs] = useState<BlockTabs>(() => chooseTabs(blocks, {}, new Set(), true));

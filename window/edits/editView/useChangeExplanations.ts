@@ -6,7 +6,6 @@ import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { changePrompt, explanationMessages, selectionPrompt } from "./explanationPrompts";
 
-/** The explanation that is shown. */
 interface ExplanationState {
   /** index of the explained change; -1 for selected text, null when no explanation is open */
   diffIndex: number | null;

@@ -10,7 +10,6 @@ interface EditViewKeys {
   onUndo?: () => void;
 }
 
-/** The keyboard shortcuts of the whole edit view. */
 export function useEditViewKeys(keys: EditViewKeys): void {
   const latest = useRef(keys);
   latest.current = keys;

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { LogCategory, logger } from "../../logger";
 
-/** Undoes one action at a time. */
 export function useUndo(undoLast: () => unknown): { isUndoing: boolean; undo(): Promise<void> } {
   const [isUndoing, setUndoing] = useState(false);
   return {

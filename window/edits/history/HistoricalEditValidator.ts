@@ -10,7 +10,6 @@ import type { ValidationResult } from "./types";
 const log = (message: string, ...values: unknown[]) =>
   logger.info(LogCategory.RENDERER, `[EditValidator] ${message}`, ...values);
 
-/** Checks whether an edit can still be accepted or undone. */
 export async function validateEditAction(
   { diffId, action }: { diffId: FileDiffId; action: "accept" | "undo" },
   diff: FileDiff,

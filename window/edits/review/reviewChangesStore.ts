@@ -106,7 +106,6 @@ function share(
   return request;
 }
 
-/** Loads the chat's changed files. */
 export const loadReview = (chatId: string): Promise<void> =>
   share(lists, chatId, async () => {
     logReview("info", `store loadForChat chat=${chatId}`);
@@ -139,7 +138,6 @@ export const loadReview = (chatId: string): Promise<void> =>
     }
   });
 
-/** Loads only the totals. */
 export const loadStats = (chatId: string): Promise<void> =>
   share(totals, chatId, async () => {
     logReview("info", `store loadStatsForChat chat=${chatId}`);

@@ -55,6 +55,5 @@ export function applyHunkDecisions(diff: ReviewFileDiff, decisions: AcceptedMap)
   return { ...diff, parts };
 }
 
-/** Counts the lines of the changes that aren't decided yet. */
 export const countUndecidedLines = (file: ReviewedTexts, decisions: AcceptedMap): LineChanges =>
   countDiffLineChanges(applyHunkDecisions(diffOf(file), decisions).parts);

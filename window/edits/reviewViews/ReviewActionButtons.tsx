@@ -18,7 +18,6 @@ const diffAction =
     />
   );
 
-/** The buttons for decisions in all parts of a review. */
 export const DiffNeutral = diffAction("neutral");
 export const DiffAccept = diffAction("accept");
 export const DiffRevert = diffAction("revert");

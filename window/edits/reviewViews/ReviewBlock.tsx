@@ -26,7 +26,6 @@ const DIFF_OVERSCROLL = 4000;
 const LINE_HEIGHT = 18;
 const LINES_AROUND = 6;
 
-/** One file of a review. */
 export function ReviewBlock(props: ReviewBlockProps) {
   const { chatId, entry, isFolded, onOpenFile } = props;
   const { filePath } = entry;

@@ -34,7 +34,6 @@ const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
   act();
 };
 
-/** The header of a reviewed file, with the buttons that decide on the whole file. */
 export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
   const { entry, decisions, isCollapsed, isDecided } = props;
   const { t } = useTranslation();

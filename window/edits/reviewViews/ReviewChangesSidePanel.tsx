@@ -17,7 +17,6 @@ interface ReviewChangesSidePanelProps {
   embedded?: boolean;
 }
 
-/** The list of a review's files, with buttons to decide on them. */
 export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePanelProps) {
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);

@@ -9,7 +9,6 @@ interface ReviewFileFiguresProps {
   isDecided: boolean;
 }
 
-/** Shows how many changed lines of a file aren't decided yet. */
 export function ReviewFileFigures({ entry, decisions, isDecided }: ReviewFileFiguresProps) {
   const { t } = useTranslation();
   const { added, removed } = countUndecidedLines(entry, decisions);

@@ -21,7 +21,6 @@ interface ReviewFileListProps {
   onOpenFile(path: string, line?: number): void;
 }
 
-/** The files that a chat changed. */
 export function ReviewFileList({ chatId, isActive, onExit, onOpenFile }: ReviewFileListProps) {
   const entries = useReview(chatId, (review) => review.entries);
   const isLoaded = useReview(chatId, (review) => review.isLoaded);

@@ -29,7 +29,6 @@ interface ReviewHeaderControlsProps extends DiffConfig {
   onToggleCollapseAll(): void;
 }
 
-/** Buttons that choose how a review shows its files. */
 export function ReviewHeaderControls(props: ReviewHeaderControlsProps) {
   const { diffType, enableWrap, allCollapsed } = props;
   const { t } = useTranslation();

@@ -9,7 +9,6 @@ interface ReviewHeaderUndoProps {
   onUndo(): void;
 }
 
-/** The button that undoes the last action in a review. */
 export function ReviewHeaderUndo({ files, isUndoing, onUndo }: ReviewHeaderUndoProps) {
   const { t } = useTranslation();
   const names = namesOfReverts(files);

@@ -9,7 +9,6 @@ interface ReviewHunkToolbarProps {
   onOpenFile(): void;
 }
 
-/** The buttons that decide on one change in a review. */
 export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
   const { hunkIndex, onSetDecision, isHovered, onOpenFile } = props;
   const { t } = useTranslation();

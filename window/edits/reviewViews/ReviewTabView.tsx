@@ -9,11 +9,9 @@ import { useReviewListPlace } from "./reviewListPlace";
 
 interface ReviewTabViewProps {
   chatId: string;
-  /** called when the user leaves the review */
   onExit(): void;
 }
 
-/** The review of everything that a chat changed. */
 export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
   const { handleFileOpened } = useTabActions();
   const isShown = useIsReviewShown(chatId);

@@ -11,7 +11,6 @@ interface BulkFileActionsBarProps
   fileCount: number;
 }
 
-/** The buttons that accept or undo all edits of a reply with several edits. */
 export function BulkFileActionsBar(props: BulkFileActionsBarProps) {
   const { t } = useTranslation();
   if (props.fileCount < 2) return null;

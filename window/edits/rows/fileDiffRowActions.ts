@@ -19,7 +19,6 @@ interface RowOf {
 
 type RowHandlers = Pick<FileDiffRowProps, "onToggleExpanded" | "onAccept" | "onUndo" | "onOpenDiffView">;
 
-/** The handlers for the buttons of a file's row. */
 export const handleFileDiffRowAction = (row: RowOf): RowHandlers => ({
   onToggleExpanded: () =>
     row.setExpandedFiles((expanded) => ({ ...expanded, [row.expansionKey]: !row.isExpanded })),

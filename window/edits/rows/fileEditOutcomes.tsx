@@ -29,7 +29,6 @@ export const fileEditOutcomeIcon: Record<FileEditOutcome, Icon> = {
 
 const { t } = i18n;
 
-/** The tooltips of a row's button, by the edit's outcome. */
 export const FILE_EDIT_OUTCOME_TOOLTIPS: Record<FileEditOutcome, (diff?: FileDiff) => ReactNode> = {
   no_user_changes: () => t("chat:fileEdit.acceptFileEdits"),
   has_user_changes: () => t("chat:fileEdit.undoFileEdits"),

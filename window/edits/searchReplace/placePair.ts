@@ -7,7 +7,6 @@ const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 const decode = (text: string) => text.replace(REFERENCE, (name) => fileSystemService.decodeHtml(name));
 
 interface Placed {
-  /** the file's new text */
   text: string;
   /** whether the file only contains a similar text */
   isGuess: boolean;

@@ -5,14 +5,12 @@ import { mostSimilarLines, similarityOf } from "./mostSimilarLines";
 export interface StrategyTexts {
   searchText: string;
   replaceText: string;
-  /** the file's text */
   originalText: string;
 }
 
 /** Returns the file's new text, or undefined if the strategy can't place the pair. */
 export type Strategy = (texts: StrategyTexts) => string | undefined;
 
-/** Replaces every occurrence of the text. */
 export const searchAndReplace: Strategy = ({ searchText, replaceText, originalText }) =>
   originalText.includes(searchText) ? originalText.replaceAll(searchText, () => replaceText) : undefined;
 

@@ -1,7 +1,6 @@
 import { create } from "zustand";
 import { type BackgroundTask, isRecord } from "../../../contract";
 
-/** The states of a task that has ended. */
 const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
 
 interface TaskRegistryStore {
@@ -12,7 +11,6 @@ interface TaskRegistryStore {
   _revision: number;
 
   getTask(taskId: string): BackgroundTask | undefined;
-  /** The task that a tool call started. */
   getTaskByToolCallId(toolCallId: string): BackgroundTask | undefined;
   getTasksBySession(sessionId: string): BackgroundTask[];
   /** Follows the host's tasks until the returned function is called. */

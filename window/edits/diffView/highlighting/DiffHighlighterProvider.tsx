@@ -10,7 +10,6 @@ const PoolContext = createContext<HighlighterPool | undefined>(undefined);
 /** Undefined outside a provider. Diff views then show their code without colours. */
 export const useHighlighterPool = (): HighlighterPool | undefined => useContext(PoolContext);
 
-/** Colours the code of every diff view inside. */
 export function DiffHighlighterProvider({ children }: { children: ReactNode }) {
   const [shared, setShared] = useState<HighlighterPool>();
   useEffect(() => {
