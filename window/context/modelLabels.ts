@@ -28,7 +28,6 @@ export function findLabelledModel(
   return { provider: named[0] };
 }
 
-/** The label of the chat's selected model. */
 export const modelLabelForSession = (chatId: string): string | undefined =>
   modelLabelForPreset(
     useChatStore.getState().getChatStateBySession(chatId)?.mainModelPreset,

@@ -16,7 +16,6 @@ export interface PendingNotifications {
 
 type State = PendingNotifications & { _revision: number };
 
-/** Types of notifications that report the end of a task. */
 const TASK_RECONCILE_NOTIFICATION_TYPES = ["agent_completed", "process_completed"];
 
 const hostQueue = () => (typeof window === "undefined" ? undefined : window.notificationAPI);

@@ -26,7 +26,6 @@ const started = (step: "reload" | "goBack" | "goForward") => (view: WebView) => 
   return true;
 };
 
-/** The commands that the host can send to a web view. */
 export const browserBridgeCommands: Record<string, (view: WebView, ...args: unknown[]) => unknown> = {
   executeJS: (view, script) => view.executeJavaScript(String(script)),
   capturePage: (view, area, quality) =>

@@ -32,7 +32,6 @@ function messageIn(chatId: string): Written {
   return message;
 }
 
-/** the id of the chat's next message */
 export const messageIdOf = (chatId: string): string => messageIn(chatId).id;
 
 /** `includes` lists messages that came back into the composer and are now part of this one. */

@@ -36,7 +36,6 @@ type ReturnedMessage = Partial<ComposerDraft> & { id?: string };
 
 export interface PromptInputStore {
   currentPath: string | null;
-  /** the active chat's input */
   promptInput: PromptInput;
   _activeSessionId: string | null;
   /** the input of each chat; the map is changed in place */

@@ -81,7 +81,6 @@ export function tokenizeMentions(text: string): FoundMention[] {
 
 export type MentionPart = { type: "text"; value: string } | MentionToken;
 
-/** Splits a text into its mentions and the text between them. */
 export function splitMentionTokens(text: string): MentionPart[] {
   const parts: MentionPart[] = [];
   let end = 0;

@@ -1,4 +1,3 @@
-/** The possible outcomes of a reply's file edits. */
 export const FileEditOutcome = {
   NO_EDITS: "no_edits",
   MERGE_FAIL: "merge_fail",

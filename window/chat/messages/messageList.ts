@@ -24,7 +24,6 @@ export const findMessage = (
 export const positionOf = (messages: readonly ChatMessage[], messageId: string): number =>
   positionsOf(messages).get(messageId) ?? -1;
 
-/** Replaces the messages that have the same ids. */
 export function replaceMessages(
   messages: readonly ChatMessage[],
   ...replacements: readonly ChatMessage[]

@@ -39,7 +39,6 @@ export interface ToolBlockData extends Partial<Omit<ToolEventContent, "payload">
   callId?: string;
 }
 
-/** One event of a tool call. */
 export interface ToolEvent {
   type: "start" | "arg_update" | "call" | "delta" | "result" | "discard";
   payload: ToolPayload;

@@ -44,7 +44,6 @@ export class ChatStorage {
 
   getCurrentChatId = (): string | null => this.currentChatId;
 
-  /** whether the chat exists only in this window */
   isEphemeral = (chatId: string): boolean => isEphemeralChat(this.projectPath, chatId);
 
   /** creates a chat that exists only in this window until some of its data is stored */
@@ -119,7 +118,7 @@ export class ChatStorage {
   getChatPage = (request: ChatPageRequest): Promise<ChatPage> =>
     attempt("Error getting a page of chats", () => this.fetchChatPage(request), NO_CHATS);
 
-  // The next functions reject if the host fails, since an empty result would mean that the project has no chats.
+  // The next two functions reject if the host fails, since an empty result would mean that there are no chats.
 
   fetchChatsByIds = async (chatIds: string[]): Promise<ChatMetadata[]> =>
     (await hostAPI().chatGetChatsByIds?.(this.projectPath, chatIds)) ?? [];
@@ -147,7 +146,6 @@ export class ChatStorage {
   listAllChats = (): Promise<ChatMetadata[]> =>
     this.askForList("listing chats", (host) => host.chatGetAllChats?.(this.projectPath));
 
-  /** the open chats */
   getActiveChats = (): Promise<ChatMetadata[]> =>
     this.askForList("getting open chats", (host) => host.chatGetActiveChats?.(this.projectPath));
 

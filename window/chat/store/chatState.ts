@@ -21,7 +21,6 @@ export interface ChatSessionState {
   openedFileDiff: string | null;
   openedFileDiffToolCallId: string | null;
   openedMessageInDiffUI: string | null;
-  /** whether a turn's automatic file selection is running */
   autoSelectRunning: boolean;
   selectedPaths: string[];
   /** the id of the shown child for each parent's id; without an entry, the newest child is shown */

@@ -16,7 +16,6 @@ export interface TabAccess {
   write(fields: Partial<Omit<TabStoreFields, "unsavedFiles">>): void;
   findTab(tabId: string | null | undefined): Tab | undefined;
   panes: StorePanes;
-  /** the path of the store's project */
   projectPath: string | null;
   workspaceMode: WorkspaceMode;
   /** whether the window shows this store's project; other stores never change the active chat */

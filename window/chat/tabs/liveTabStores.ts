@@ -14,7 +14,6 @@ export const tabStoresOfChat = (chatId: string) =>
     .map((store) => store.getState())
     .filter(({ tabs }) => tabs.some(({ id }) => id === chatId || id === reviewTabId(chatId)));
 
-/** Closes the tabs of a removed chat. */
 export function removeChatTabs(chatId: string, stores = tabStoresOfChat(chatId)): void {
   for (const { removeTab } of stores) for (const id of [reviewTabId(chatId), chatId]) removeTab(id);
 }

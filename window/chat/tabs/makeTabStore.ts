@@ -34,7 +34,6 @@ const panesByStore = new WeakMap<TabStore, StorePanes>();
 
 export const panesOf = (store: TabStore): StorePanes => panesByStore.get(store) as StorePanes;
 
-/** Creates the store for the tabs of one project in one workspace mode. */
 export function makeTabStore(projectPath: string | null, workspaceMode: WorkspaceMode = "code"): TabStore {
   const panes = createStorePanes();
   const store: TabStore = create<TabStoreState>()(

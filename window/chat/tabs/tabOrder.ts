@@ -37,6 +37,5 @@ export const orderVisibleTabIds = (
     groups,
   );
 
-/** Removes groups that have no tabs. */
 export const withoutEmptyGroups = (groups: readonly TabGroup[], tabs: readonly Tab[]): TabGroup[] =>
   groups.filter(({ id }) => tabs.some(({ groupId }) => groupId === id));

@@ -52,6 +52,5 @@ const TITLE_PROMPT = [
   "/no_think",
 ];
 
-/** Builds the prompt that asks a model for a chat's title. */
 export const buildChatTitlePrompt = (message: string): string =>
   TITLE_PROMPT.map((line) => `${line === "{{USER_PROMPT}}" ? message : line}\r\n`).join("");

@@ -87,7 +87,6 @@ export function weightScale(edges: CodeMapEdge[]): (weight: number) => number {
   return (weight) => Math.sqrt(weight / most);
 }
 
-/** The box around the nodes and their labels. */
 export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
   const reach = ({ renderRadius }: CodeMapLayoutNode) => Math.max(LABEL_REACH, renderRadius);
   return {

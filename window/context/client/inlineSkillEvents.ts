@@ -1,6 +1,5 @@
 import { useChatStore } from "../../chat";
 
-/** A skill that the user named in a message. */
 export interface InlineSkillActivation {
   name: string;
   version?: string;

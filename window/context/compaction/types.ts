@@ -31,7 +31,6 @@ export type OnProgress = (text: string) => void;
 export interface CompactRequest {
   sessionId?: string;
   projectPath?: string;
-  /** the messages to summarise */
   messages: ChatMessage[];
   branchSelections: BranchSelections;
   compactionModelPreset: ModelPreset;

@@ -19,7 +19,6 @@ export interface ManualTurn {
   currentPath: string | null | undefined;
   appDescription?: string;
   hasTools?: boolean;
-  /** replaces the usual system prompt */
   systemPrompt?: string;
   chatId: string;
   prompt: string;

@@ -3,7 +3,6 @@ import { jsonText } from "./jsonText";
 /** The length of each object. Arguments and results never change in place, so each is converted only once. */
 const lengths = new WeakMap<object, number>();
 
-/** The length of a value as JSON. */
 export function jsonLength(value: unknown): number {
   if (typeof value !== "object" || value === null) return jsonText(value).length;
   const known = lengths.get(value);

@@ -10,7 +10,6 @@ const MOST_FILES = 5;
 
 export const isFileWriteToolName = (name: unknown): boolean => FILE_WRITE_TOOLS.has(normalizedToolName(name));
 
-/** The path of the file that a call's arguments name. */
 export function toolInputFilePath(args: unknown): string | undefined {
   if (!isRecord(args)) return undefined;
   const named = args.file_path ?? args.path ?? args.filepath ?? args.target_notebook;

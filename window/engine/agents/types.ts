@@ -6,7 +6,6 @@ export type AgentResult<Data = unknown> =
   | { status: "needs_input"; userPrompt: string }
   | { status: "failed"; error: string };
 
-/** Settings that change the system prompt. */
 interface PromptSettings {
   enableGitHubIssueCreation?: boolean;
   enableDAGOrchestration?: boolean;

@@ -54,7 +54,6 @@ export class TurnCall {
     this.processor.seedFromMessageContent(this.segments);
   }
 
-  /** the id of the reply that is being written */
   get replyId(): string {
     return this.replyIds.at(-1) as string;
   }

@@ -92,7 +92,6 @@ export abstract class BaseStreamProcessor {
     }
   }
 
-  /** Ends the chat's turn and shows the error. */
   protected recordErrorState(message: string): void {
     this.endTurn({ hasError: true, lastErrorMessage: message });
   }

@@ -16,7 +16,6 @@ connectEngine.some({ clearQuestionDraft: () => {} });
 
 const PROJECT = "/work/app";
 
-/** Opens a new chat with a simulated host. */
 export function openChat() {
   const transport = createFakeTransport();
   const host = answerChats(transport);

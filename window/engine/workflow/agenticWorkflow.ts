@@ -25,7 +25,6 @@ export class AgenticWorkflow {
 
   constructor(
     readonly runId: string,
-    /** the context of the current turn */
     public context: AgentContext,
     public turnToken: string | undefined,
     private readonly isResumed = false,

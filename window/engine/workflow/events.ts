@@ -6,7 +6,6 @@ interface TurnEvent extends RunEvent {
   turnToken?: string;
 }
 
-/** The events of workflow runs. */
 export interface WorkflowEvents {
   workflow_started: RunEvent;
   phase_changed: RunEvent & { phase: string };

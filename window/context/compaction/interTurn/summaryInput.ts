@@ -52,7 +52,6 @@ export function formatAssistantSegmentsForSummary(
   return parts.join("\n\n");
 }
 
-/** Formats one message for the summarising model. */
 export function formatMessageForSummary(message: ChatMessage, selections: BranchSelections): string {
   if (isCompactMessage(message))
     return `[Previous Summary]:\n${stripArtifactRegistry(message.messageData.compactText)}`;

@@ -120,7 +120,6 @@ export function mergeWorkingRules(
   };
 }
 
-/** Describes a merge in one line for the log. */
 export const describeMerge = (stats: RuleMergeStats): string =>
   `[working-rules] ${Object.entries(stats)
     .map(

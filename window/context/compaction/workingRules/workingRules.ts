@@ -79,6 +79,5 @@ export function latestWorkingRules(messages: readonly ChatMessage[]): WorkingRul
 
 export const joinParts = (...parts: string[]): string => parts.filter(Boolean).join("\n\n");
 
-/** Replaces the text's rules with these. */
 export const replaceWorkingRules = (text: string, rules: readonly WorkingRule[]): string =>
   joinParts(readSections(text, WORKING_RULES, untilNextSection).rest, renderWorkingRules(rules));

@@ -12,7 +12,6 @@ interface ModelReader {
   mediaCapabilities?: MediaCapabilities | null;
 }
 
-/** Converts an attached file into content blocks for the model. */
 export async function attachmentToContentBlocks(
   attachment: AttachmentInput,
   projectPath?: string | null,

@@ -10,7 +10,6 @@ export function readPathLine(line: string): string {
   return NEVER_IN_PATHS.test(path) ? "" : path;
 }
 
-/** Removes the lines that are only a path. */
 export const withoutPathLines = (text: string): string =>
   text
     .split(/\r?\n/)
