@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import {
   type StopReason,
   type SubagentSnapshot,
@@ -13,7 +12,6 @@ import { Transcript } from "./transcript";
 import type { AgentOutcome } from "./workAgent";
 
 const SNAPSHOT_MS = 500;
-const END_DELAY_MS = 200;
 
 export interface LiveAgent {
   start(): void;
@@ -95,15 +93,13 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // The last part of the work is sent before the chat is stored. After that, windows take only the status from
-      // events.
+      // The last part of the work is sent before the end, since a window that has loaded the stored chat shows that, and
+      // takes only the status from the end.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });
-      sleep(END_DELAY_MS).then(() => {
-        endFollowing();
-        show(status);
-      });
+      endFollowing();
+      show(status);
     },
   };
 }
