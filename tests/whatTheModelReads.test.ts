@@ -121,7 +121,7 @@ it("tells the model each earlier turn as it was, and no more of it changes once 
     "Edited a.ts.",
     expect.stringMatching(/^1\n?$/),
     "The user denied this call: Use lucky.",
-    "Not run, since the user denied an earlier call of the same answer.",
+    "Not run, since the user denied an earlier call in the same reply.",
     expect.stringMatching(/^\[Read: a\.ts — /),
     expect.stringMatching(/^a\.ts\n?$/),
     "Edited a.ts.",

@@ -18,8 +18,8 @@ interface AgentChannelServices {
 
 export const agentChannels = ({ agent, chats, known, threads, windows }: AgentChannelServices) => {
   const { runs, requests, resumePermission, projectGrants, tasks, notifications } = agent;
-  windows.onListen("task:registered", tasks.tellAll);
-  windows.onListen("notification:enqueued", notifications.tellAll);
+  windows.onListen("task:registered", tasks.sendAllTo);
+  windows.onListen("notification:enqueued", notifications.sendAllTo);
   const toolTokens = countToolTokens(agent.tools, chats, known, threads);
   return {
     requests: {

@@ -1,10 +1,9 @@
 import { join, posix } from "node:path";
 import type { CodeMapEdge, CodeMapNode, CodeMapViewMode } from "../../contract";
-import { type Area, addTo, EDGE_KINDS, EDGE_SIZE, type MapData } from "./graph/mapData";
+import { type Area, addTo, EDGE_KINDS, EDGE_SIZE, LEVELS, type MapData } from "./graph/mapData";
 import type { Names } from "./naming/nameAreas";
 
 const FILE = "file:";
-const FILE_LEVEL = 3;
 
 export const fileId = (path: string): string => FILE + path;
 
@@ -68,7 +67,7 @@ export class MapView {
     };
     return area
       ? { ...node, kind: "area", level: area.level, description: this.names[id]?.description }
-      : { ...node, kind: "file", level: FILE_LEVEL, filePath: join(project, id.slice(FILE.length)) };
+      : { ...node, kind: "file", level: LEVELS.file, filePath: join(project, id.slice(FILE.length)) };
   }
 
   /**

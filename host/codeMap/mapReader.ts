@@ -1,5 +1,6 @@
 import type { CodeMapGraph, CodeMapHit, CodeMapNode } from "../../contract";
 import type { Threads } from "../threads/threads";
+import { LEVELS } from "./graph/mapData";
 import { fileId, type MapView } from "./MapView";
 import { codeMapTasks } from "./threadTasks";
 
@@ -16,7 +17,8 @@ export function mapReader(view: MapView, project: string) {
   const filesOf = (id: string | null) => view.filesIn(id).map((file) => fileId(view.data.files[file]));
   const allIds = () => [...view.areas.keys(), ...filesOf(null)];
   return {
-    constellation: () => graphOf(view.data.areas.filter(({ level }) => level === 2).map(({ id }) => id)),
+    constellation: () =>
+      graphOf(view.data.areas.filter(({ level }) => level === LEVELS.component).map(({ id }) => id)),
     componentFiles: (id: string) => filesOf(id).map(nodeOf),
     componentGraph: (id: string) => graphOf(filesOf(id)),
     whole: () => graphOf(allIds()),

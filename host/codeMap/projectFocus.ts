@@ -4,6 +4,7 @@ import {
   type CodeMapViewMode,
   SYNTHETIC_ID_PREFIX,
 } from "../../contract";
+import { LEVELS } from "./graph/mapData";
 import type { MapView } from "./MapView";
 
 // The most nodes that one level shows: those inside the area, and those around it. With more, the window would need
@@ -63,7 +64,7 @@ export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
         id: restId,
         label: `+${rest.length}`,
         kind: "area",
-        level: 2,
+        level: LEVELS.component,
         parentId: areaId,
         memberFileCount: rest.reduce((sum, id) => sum + view.sizeOf(id), 0),
       },

@@ -1,16 +1,16 @@
-/**
- * Parts of a request that a server may refuse. The request is then sent again without them. For two of these, something
- * is added instead: earlier answers get their reasoning ("bare answers"), and an answer is put between a tool's result
- * and the user's next words ("words after results").
- */
+/** What a server may refuse in a request. The request is then sent again in another form. */
 export type Extra =
   | "sampling"
   | "reasoning"
   | "summary"
+  /** signed or encrypted reasoning of earlier answers */
   | "thoughts"
+  /** plain reasoning of earlier answers */
   | "returned reasoning"
+  /** earlier answers without reasoning; they then get some */
   | "bare answers"
   | "usage"
+  /** a user's message right after a tool's result; an answer is then put between them */
   | "words after results"
   | "pictures of tools";
 

@@ -5,7 +5,7 @@
  * folder is still searched if the command names it with a slash at the end.
  *
  * `git clean` keeps `.vantre`, even with `-x`. With `-X` it deletes only ignored files, so there the patterns mark
- * `.vantre` as not ignored.
+ * `.vantre` as not ignored. The loop finds `clean` behind Git's own options, as in `git -C folder clean`.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

@@ -6,8 +6,8 @@ import type { Shell } from "./shell";
 
 /**
  * On Windows, bash runs this script. It runs one command and exits with its exit code. It also ends the command's
- * processes, since only bash knows their ids: when its input closes, for example at the host's end, and when the
- * finished command left some running. In the second case it writes `VANTRE_MARK` to stderr.
+ * processes, since only bash knows their ids. It does so when its input closes, for example at the host's end, and when
+ * the finished command left some running. In the second case it writes `VANTRE_MARK` to stderr.
  */
 const SERVE = `{
   set -m
@@ -44,8 +44,8 @@ const LAST_OUTPUT_MS = 1000;
 const END_BY_FORCE_MS = 5000;
 
 /**
- * Starts a bash for one command, on Windows. For several commands it would need descriptors 3 and 4, which bash can't
- * use there.
+ * Starts a bash for one command, on Windows. Elsewhere one bash runs many commands (`shell.ts`), but that needs
+ * descriptors 3 and 4, which bash can't use on Windows.
  */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
@@ -71,6 +71,7 @@ export function startShellForOne(bash: string, environment: Record<string, strin
         stdout: out.output,
         stderr: err.output,
         code,
+        // The script has ended them itself, and its mark says so.
         endWhatIsLeft: () => err.marked,
         endAll: async () => {
           shell.stdin.end();

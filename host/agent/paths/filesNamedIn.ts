@@ -8,7 +8,8 @@ const RECIPES = new Map([
 ]);
 
 /**
- * Every word of a command as a path, since each may name a file. Most of these paths don't exist, which does no harm.
+ * Finds the files that the command of a hook or an MCP server may run, so that a change to them needs more consent than
+ * other edits. Each word may name a file, so all are returned as paths. Most of these don't exist, which does no harm.
  * Files that a script loads itself aren't included.
  */
 export function filesNamedIn(command: string[], cwd: string): string[] {

@@ -12,7 +12,7 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** the user denied an earlier call of the same answer, and this call may depend on that one */
+  /** the user denied an earlier call in the same reply of the model, and this call may depend on that one */
   followsDenial?: boolean;
 }
 
@@ -32,7 +32,7 @@ export interface Consent {
     call: AskingCall,
     actor: Actor,
     signal: AbortSignal,
-    onRaised: (info: PermissionInfo) => void,
+    onUserAsked: (info: PermissionInfo) => void,
   ): Promise<Decision>;
   /** keeps what the user's answer allows beyond this one call */
   keepGrants(
@@ -60,15 +60,15 @@ export function createConsent(
   }
 
   const consent: Consent = {
-    async decide(info, { followsDenial, ...call }, actor, signal, onRaised) {
+    async decide(info, { followsDenial, ...call }, actor, signal, onUserAsked) {
       const isAllowed = async () =>
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // Where nobody is there, what is refused ends the run, as a question does.
+      // If nobody is there to answer, a refused call goes on to `ask`, which ends the run as it does for a question.
       if (isRefused && !requests.isLeftAlone(ownerChat(actor)))
         return { kind: "denied", reason: refusalOf(info) };
-      if (!isRefused && (await isAllowed())) return unlessLowered(info, actor);
+      if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);
       if (followsDenial && info.type !== "question") return { kind: "denied", reason: AFTER_DENIAL };
       const answer = await requests.ask(
         {
@@ -82,20 +82,20 @@ export function createConsent(
             subagentName: actor.agent.name,
           }),
           mode: actor.mode,
-          onRaised,
+          onUserAsked,
           isAllowed,
           keep: (answer) => consent.keepGrants(info, answer, actor.project, ownerChat(actor)),
         },
         signal,
       );
-      if (!answer) return unlessLowered(info, actor);
+      if (!answer) return runUnlessReadOnly(info, actor);
       if (!answer.approved) return denial(answer);
       if (info.type === "question")
         return answer.userAnswers?.length || answer.userAnswer
           ? { kind: "answered", result: answersText(info, answer) }
           : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
       return answer.customResult === undefined
-        ? { ...unlessLowered(info, actor), isAnswered: true }
+        ? { ...runUnlessReadOnly(info, actor), isAnswered: true }
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {
@@ -106,10 +106,10 @@ export function createConsent(
   return consent;
 }
 
-const AFTER_DENIAL = "Not run, since the user denied an earlier call of the same answer.";
+const AFTER_DENIAL = "Not run, since the user denied an earlier call in the same reply.";
 
 /** Lets the call run, unless the chat has become read-only meanwhile. */
-const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
+const runUnlessReadOnly = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 
 export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<Decision, { kind: "denied" }> {

@@ -28,7 +28,7 @@ interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   /** the mode in force, which may change while the question is open */
   mode(): PermissionMode;
   /** called when the request has been sent to the windows */
-  onRaised(info: PermissionInfo): void;
+  onUserAsked(info: PermissionInfo): void;
   /** whether another answer or a new mode has allowed the call meanwhile */
   isAllowed(): Promise<boolean>;
   /** stores what the answer allows, before the next question is asked */
@@ -168,7 +168,7 @@ export async function openPermissionRequests(
   }
 
   function raise(
-    { mode, onRaised, isAllowed, keep: _keep, ...asked }: NewRequest,
+    { mode, onUserAsked, isAllowed, keep: _keep, ...asked }: NewRequest,
     signal: AbortSignal,
   ): Promise<GivenAnswer | null> {
     signal.throwIfAborted();
@@ -197,7 +197,7 @@ export async function openPermissionRequests(
         store();
       }
       tell();
-      onRaised(request.permissionInfo);
+      onUserAsked(request.permissionInfo);
     });
   }
 

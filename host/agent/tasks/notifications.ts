@@ -25,7 +25,7 @@ export interface Notifications {
   /** removes a task's notifications, since the model already knows the result */
   dropTask(taskId: string): void;
   /** sends all waiting notifications that aren't quiet to a newly loaded page */
-  tellAll(page: Caller): void;
+  sendAllTo(page: Caller): void;
 }
 
 interface Waiting {
@@ -122,7 +122,7 @@ export async function openNotifications(
       for (const chatId of [...queues.keys()])
         remove(chatId, ({ notification }) => notification.taskId === taskId);
     },
-    tellAll: (page) => {
+    sendAllTo: (page) => {
       for (const waiting of [...queues.values()].flat())
         if (!waiting.takenBy)
           announce(waiting, (event) => windows.send(page, "notification:enqueued", event));

@@ -38,7 +38,7 @@ export interface Tasks {
    */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   /** Sends every task to a page that was just loaded. */
-  tellAll(page: Caller): Promise<void>;
+  sendAllTo(page: Caller): Promise<void>;
   saved(): Promise<void>;
 }
 
@@ -153,7 +153,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
         await rm(fileOf(id), { force: true });
       }
     },
-    async tellAll(page) {
+    async sendAllTo(page) {
       for (const [index, task] of [...tasks.values()].entries()) {
         windows.send(page, "task:registered", { task });
         if (index % TOLD_AT_ONCE === 0) await new Promise(setImmediate);

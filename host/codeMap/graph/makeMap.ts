@@ -3,7 +3,7 @@ import { digestOf } from "../digestOf";
 import { readLinkedFacts } from "../sources/storedFacts";
 import { readStored, toStored } from "../storedFile";
 import { allFilesOf, type Group, groupFiles } from "./groupFiles";
-import { type Area, EDGE_SIZE, type FileGraph, type MapData } from "./mapData";
+import { type Area, EDGE_SIZE, type FileGraph, LEVELS, type MapData } from "./mapData";
 
 const FILES_IN_BRIEF = 10;
 const NAMES_OF_A_FILE = 3;
@@ -12,8 +12,9 @@ const NAMES_OF_A_FILE = 3;
 export async function makeMap(store: string, graph: FileGraph, path: string): Promise<MapData> {
   const { files, edges } = graph;
   const { facts } = await readLinkedFacts(store);
-  const users = new Int32Array(files.length);
-  for (let at = 0; at < edges.length; at += EDGE_SIZE) users[edges[at + 1]]++;
+  /** for each file, the number of edges that lead to it */
+  const uses = new Int32Array(files.length);
+  for (let at = 0; at < edges.length; at += EDGE_SIZE) uses[edges[at + 1]]++;
   const lineOf = (file: number) => {
     const names = facts
       .get(files[file])
@@ -26,7 +27,7 @@ export async function makeMap(store: string, graph: FileGraph, path: string): Pr
   const fileAreas = new Int32Array(files.length).fill(-1);
   function add(group: Group, parentId: string | null): void {
     const main = group.files
-      .toSorted((a, b) => users[b] - users[a])
+      .toSorted((a, b) => uses[b] - uses[a])
       .slice(0, FILES_IN_BRIEF)
       .sort((a, b) => a - b);
     for (const file of group.files) fileAreas[file] = areas.length;
@@ -34,7 +35,7 @@ export async function makeMap(store: string, graph: FileGraph, path: string): Pr
     areas.push({
       id: group.id,
       parentId,
-      level: group.groups.length === 0 ? 2 : parentId ? 1 : 0,
+      level: group.groups.length === 0 ? LEVELS.component : parentId ? LEVELS.subsystem : LEVELS.domain,
       label: group.label,
       fileCount: allFilesOf(group).length,
       brief: [`${kind}: ${group.folder || "."}`, ...main.map(lineOf)].join("\n"),

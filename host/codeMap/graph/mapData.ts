@@ -2,6 +2,12 @@
 export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
+/**
+ * Areas that hold no other areas are components. Of the rest, those at the top are domains, and those between are
+ * subsystems.
+ */
+export const LEVELS = { domain: 0, subsystem: 1, component: 2, file: 3 };
+
 export interface FileGraph {
   files: string[];
   /** the edges; their sources and targets are indexes in `files` */
@@ -12,6 +18,7 @@ export interface Area {
   /** made from the files' paths, so that names and positions still fit after a rebuild */
   id: string;
   parentId: string | null;
+  /** one of `LEVELS` */
   level: number;
   /** the area's name until a model has named it */
   label: string;

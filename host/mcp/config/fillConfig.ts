@@ -22,7 +22,10 @@ export interface FilledConfig {
   missing: string[];
   /** for error messages: hides all of the server's secrets */
   maskFailure(text: string): string;
-  /** for a server's responses: hides only what looks like a key, since a secret can also be a folder or a plain word */
+  /**
+   * for a server's responses: hides only what looks like a key. Users also store folders and plain words as secrets, and
+   * hiding these would garble the responses.
+   */
   maskAnswer(text: string): string;
 }
 
