@@ -56,7 +56,7 @@ export const describeMode = (isReadOnly: boolean, name?: string): string =>
     "<system-reminder>",
     "How much you may do is up to the permission mode. The user chooses it below the message field, and for a routine's runs on the routine's page.",
     isReadOnly
-      ? `${name ? `It is "${name}" now` : "The user has changed it"}: you can read, but neither write files nor run commands, and have no tools for that. Where the task needs them, tell the user to choose another mode.`
+      ? `${name ? `It is "${name}" now` : "The user has changed it"}: you can read, but neither write files nor run commands, and have no tools for that. Where the task needs them, call FailRun if you have it, or else tell the user to choose another mode.`
       : "It lets you write files and run commands again.",
     "</system-reminder>",
   ].join("\n");

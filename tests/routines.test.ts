@@ -81,7 +81,6 @@ test("a routine comes due with no window open, and its chat holds the result", a
 test.each([
   ["runs a command", { call: "Bash", input: { command: "git log", description: "Log" } }, "git log"],
   ["writes", write("forbidden.txt"), "Write forbidden.txt"],
-  ["reads elsewhere", { call: "Read", input: { file_path: "/etc/hosts" } }, "/etc/hosts"],
   ["asks", { call: "AskUserQuestion", input: { questions: [{ question: "Which?" }] } }, "Which?"],
   ["says what it lacks", { call: "FailRun", input: { lacks: "the tracker" } }, "the tracker"],
 ])("a read-only run that %s fails at once, and names it", async (what, call, named) => {
@@ -96,6 +95,14 @@ test.each([
   expect(provider.requests[asked].tools).toContain("FailRun");
   expect(provider.requests[asked].tools).not.toContain("Bash");
   expect(existsSync(join(project.path, "forbidden.txt"))).toBe(false);
+});
+
+test("a read-only run goes on without a file outside the project", async () => {
+  const { client, provider } = bed;
+  provider.nextRound({ call: "Read", input: { file_path: "/etc/hosts" } });
+  provider.nextRound("It goes without.");
+  expect(await runToEnd(client, await add({ permissionMode: "readonly" }))).toMatchObject({ status: "done" });
+  expect(provider.requests.at(-1)?.messages.at(-1)?.results[0].text).toContain("outside the project");
 });
 
 test("a read-only run reads the documentation that its instructions name", async () => {
