@@ -128,7 +128,7 @@ export interface LLMResponseEvent {
   delta?: { type: "content" | "reasoning"; text: string };
   /** whether the next text continues the last one, which was cut off, or is another */
   textGoesOn?: boolean;
-  /** the end of the last words, which means nothing to anybody */
+  /** the end of the last text; the window removes it, since it's a tool call that the model garbled */
   textTakenBack?: string;
   toolCallStart?: ToolPayload;
   toolCallArgUpdate?: { toolCallId: string; argName: string; argValue: unknown };

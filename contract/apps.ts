@@ -38,7 +38,7 @@ export interface AppRecord {
   /** minor problems in the app's manifest */
   warnings: string[];
   disabled: boolean;
-  /** false for a local copy, which is served from its folder */
+  /** false for an app that somebody is writing in the data folder's `apps/local/`, and that runs from there */
   installed: boolean;
   dir: string;
   serveMode?: "static" | "node" | "url";

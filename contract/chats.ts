@@ -27,7 +27,7 @@ export interface AppendConversationNodeRequest {
   /** the text a reply was made from; kept on the parent under the reply's id */
   parentVariant?: UserMessageVariant;
   continuesTurn?: boolean;
-  /** only with compact nodes */
+  /** only if the message is a summary: the history's revision when it was summarised */
   expectedRevision?: number;
 }
 

@@ -50,7 +50,7 @@ export interface DeletedSnapshotRow {
 /** A file's text after the user's decisions. */
 export interface ReviewedText {
   filePath: string;
-  /** if left out, what the decisions leave, with undecided changes as they are */
+  /** if left out, the text follows from the decisions; undecided changes stay in it */
   content?: string;
   decisions?: AcceptedMap;
   /** the decisions that the window knew before; if another window has made others, nothing is written */

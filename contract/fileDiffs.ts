@@ -54,7 +54,7 @@ export interface FileDiff {
   diffId: FileDiffId;
   /** what the edit does */
   fileEditDescription: string;
-  /** the text that was merged last; empty if a tool made the edit */
+  /** the model's SEARCH/REPLACE blocks that make the edit; empty if a tool made it */
   rawSearchReplaceText: string;
   /** the texts of all blocks in the reply that edit this file, by tool call id, in order */
   blocks?: Record<string, string>;

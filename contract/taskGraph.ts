@@ -91,15 +91,15 @@ export interface DagTask extends PlannedTask {
   discoveryTabId?: string;
   currentImplementationTabId?: string;
   revisionTabId?: string;
-  /** the files of the tests as they were when every test failed */
+  /** the test files of the run in which all tests failed, as new tests must; only these files can complete the task */
   failedTests?: TestFiles;
   findings?: readonly DagFinding[];
-  /** the attempts in the current climb of the model ladder */
+  /** The attempts since the task last began anew. Each uses the next, stronger model of the user's "ladder". */
   implAttemptDetails?: ImplementationAttempt[];
   orchestratorTestResult?: DagTestResult;
   /** the cost of discovery, self-review and revision */
   discoveryCost?: number;
-  /** the cost of the attempts in earlier climbs */
+  /** the cost of the attempts before that */
   earlierAttemptsCost?: number;
   refinementRounds?: number;
   revisionVerdict?: RevisionVerdict;
@@ -141,7 +141,7 @@ export interface DagTestResult {
 
 export interface ImplementationAttempt {
   tabId: string;
-  /** from 1; also the rung of the ladder */
+  /** from 1; also the place of its model in the user's list of models to try */
   attempt: number;
   /** the id of the model that ran */
   modelTier: string;
@@ -252,7 +252,7 @@ export interface TaskGraphRequests {
   "dag:restore-state"(chatId: string, state: SavedDagState): boolean;
   /** also for a task that the user skipped */
   "dag:complete-task"(task: GraphTask & { completedBy: string }): void;
-  /** used as the first step of a split */
+  /** only for a task that is being replaced by smaller ones */
   "dag:fail-task"(task: GraphTask & { reason: string }): void;
   "dag:add-tasks"(change: { sessionId: string; tasks: NewDagTask[] }): void;
   "dag:rewire-dependencies"(change: GraphTask & { newDeps: string[] }): void;

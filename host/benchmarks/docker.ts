@@ -66,7 +66,7 @@ async function limits(): Promise<string[]> {
   ];
 }
 
-/** Functions that end a `GUARD`, by its container's name. Unless `isRemoved`, the guard first removes the container. */
+/** By container: a function that ends its `GUARD` script, which first removes the container unless it `isRemoved`. */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
 /** Ends and removes a container. Ending only Docker's client would leave it running. */

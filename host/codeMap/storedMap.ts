@@ -11,7 +11,7 @@ export interface MapState
   > {
   /** the kind of the last failed build, until another one succeeds; a failure to name the areas doesn't count */
   brokenBy: "full" | "update" | null;
-  /** files that were last read before this time are read again */
+  /** when the user last asked for a rebuild, which reads all files again that were last read before this time */
   since: number;
   /** whether the user has started the build; then the daily cost limit doesn't apply */
   byUser: boolean;

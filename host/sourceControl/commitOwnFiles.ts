@@ -66,7 +66,8 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. It's "unasked", since a stop by the user ends "asked" commands.
+    // Takes the new files out of git's index again. This must work even if the user has stopped git, which only
+    // ends commands with the reason "asked".
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }

@@ -85,7 +85,8 @@ export function taskGraphChannels({
       "tdd:run-tests": async ({ pageId }, script, project, tests) => {
         const run = () => testRuns.run({ script, project, pageId, tests });
         const result = await (tests ? graphs.keptTests.judge(tests.testDir, run) : run());
-        // The host's end breaks tests off. Their agent hasn't failed, so the window gets no answer.
+        // When the host ends, it stops running tests. Their result would count as a failure of the task's agent, so
+        // none is returned.
         return isEnding ? new Promise<never>(() => {}) : result;
       },
       "tdd:changed-tests": async (_page, tests) => {

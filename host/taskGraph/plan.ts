@@ -20,6 +20,7 @@ export class Plan {
   readonly reported = new Set<string>();
   /** whether the user has approved the tasks; a task that is added later needs the user's consent */
   hasBegun = false;
+  /** for each task that waits for the user: the text that explains to the planning chat what has to be decided */
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
 

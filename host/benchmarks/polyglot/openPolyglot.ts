@@ -82,7 +82,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
 
   /**
    * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again and the run
-   * is paused. A problem that may soon pass pauses the run only after `chatSessions` others in a row.
+   * is paused. Problems that may soon pass, such as a lost connection, pause it only if more of them come in a row than
+   * cases run at once.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;

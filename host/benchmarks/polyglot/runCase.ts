@@ -30,7 +30,7 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/** Lets the model solve an exercise, and stores the result. Throws without one if the failure isn't the model's. */
+/** Lets the model solve an exercise, and stores the result. If something else fails, it throws and stores no result. */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
@@ -115,7 +115,10 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     }
   }
 
-  /** Fails the case if the prompt is too long for a model that took earlier prompts. Rethrows any other refusal. */
+  /**
+   * Decides what a refused prompt means. If it's too long, but the model took others of this run, the case has failed.
+   * Any other refusal isn't the model's fault and is thrown again.
+   */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;
     const takesOthers = hasTested || run.cases.some(({ isDone }) => isDone);

@@ -16,7 +16,7 @@ function refuseOutside(info: PermissionInfo | undefined): void {
   throw new ToolError(OUTSIDE);
 }
 
-/** Lets a tool work inside the session's folder without asking, and nowhere else, since nobody is there to consent. */
+/** Lets a tool work in the task's checkout without asking, and nowhere else, since nobody is there to consent. */
 const confined = (tool: Tool, workDir: string): Tool => ({
   ...tool,
   async prepare(given, context) {

@@ -1,4 +1,4 @@
-/** Reads tasks from a tool's arguments, since `checkArguments` doesn't look inside lists and objects. */
+/** Reads tasks from a tool's arguments. The check that all tools share doesn't look inside lists and objects. */
 
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";

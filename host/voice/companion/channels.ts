@@ -135,7 +135,8 @@ export function companionChannels(services: VoiceServices) {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: nudges.active() } }),
     "companion:nudge-acknowledged": (page, id) => {
       const talk = talks.of(page);
-      // Without a running conversation, the nudge stays, and the next conversation begins with it.
+      // A nudge is a remark that the companion makes unasked. A running conversation says it now. Without one, it's
+      // kept, and the next conversation begins with it.
       if (!talk || talk.isEnding) nudges.acknowledge(id);
       else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;

@@ -28,7 +28,7 @@ class AnswerError extends Error {
   }
 }
 
-/** Ends the wait for a transcript `OVERTAKEN_WORDS_MS` after newer input has come. Until then it's still used. */
+/** Resolves a while after newer input has come. A transcript of the older input that isn't ready by then is dropped. */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });

@@ -9,7 +9,7 @@ import { bytesOfPcm, decodeChunk, loudMs, MIN_SPEECH_MS, slices } from "../speec
 import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStore } from "./historyStore";
 import { createTypingOrder } from "./typingOrder";
 
-/** After a session has ended, the host waits this long for the final text, which the page sends a moment later. */
+/** After the page has ended its live transcription, the host waits this long for the final text. */
 const FINAL_GRACE_MS = 1000;
 
 export interface HistoryServices {
@@ -77,7 +77,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function transcribeFromDisk(store: HistoryStore, { id }: Entry): Promise<void> {
-    // If the page has sent its final text in the meantime, the text from the disk isn't used.
+    // If the page has sent its final text in the meantime, that one counts, and not the transcript made here.
     const unlessFinished = (step: (entry: Entry) => unknown) =>
       withEntry(id, (_, entry) => isFinished(entry) || step(entry));
     await unlessFinished((entry) => store.update(entry, { status: "transcribing" }));

@@ -56,7 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The final text is only sent after the window has committed the audio, so the window can then end its session.
+    // The result comes only after the window has said that all audio was sent ("realtime-commit-audio").
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),

@@ -39,14 +39,15 @@ const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPrese
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // When the user chooses a speech server on this machine, they also trust the account under which it runs.
+  // Another account of this machine could take over a local server's port and hear the user. So the account that runs
+  // the server is remembered when the user chooses it, and `check` below refuses any other.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)
       localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
   });
 
-  /** Returns the checked server, or undefined for the voice of the operating system. */
+  /** Returns undefined for the voice of the operating system. */
   async function serverFor(use: SpeechUse): Promise<Checked<AudioServer> | undefined> {
     const service = chooseService(use, settings, vault);
     if (!service) throw noSpeechService();
