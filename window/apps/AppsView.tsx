@@ -12,12 +12,12 @@ import { setVisibleAppId, useAppAttentionStore } from "./notifications/attention
 import { AppShell } from "./shell/AppShell";
 import { leaveApp, takeLeftApp } from "./shell/openPage";
 
-/** what the host calls the category of an app that names none */
+/** the host's category for apps without one */
 const OTHER = "Other";
 
-/** The apps tab: the gallery, or one open app. It stays, hidden, while the pane shows another tab. */
+/** The apps tab, which shows the gallery or one open app. It stays mounted while another tab is active. */
 export function AppsView({ paneId, tab }: StayingTabViewProps) {
-  /** a new record for each opening, also of the same app */
+  /** a new object for each request, even for the same app */
   const [opened, setOpened] = useState<AppOpenRequest | null>(null);
   const flows = useAppFlows();
   const areTabsCovered = useAreTabsCovered();
@@ -33,7 +33,7 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   const { getTabsForPane } = useTabActions();
   const latest = useRef({ opened, paneId, getTabsForPane });
   latest.current = { opened, paneId, getTabsForPane };
-  // Another project may have no such tab: then this view goes, and comes back with the tab.
+  // When the project changes, this view can be unmounted. The open app is kept for the next view.
   useLayoutEffect(() => {
     setOpened((request) => request ?? takeLeftApp());
     return () => {
@@ -46,7 +46,7 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   useEffect(() => {
     if (!request) return;
     useAppAttentionStore.setState({ request: null });
-    // An app that is open stays as it is: loading it anew would cost what was typed into it.
+    // An app that is already open isn't reloaded, because the user would lose what they typed into it.
     setOpened((open) => (open?.appId === request.appId && !request.path ? open : request));
   }, [request]);
 
@@ -62,7 +62,7 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   }, [isActive, appId]);
 
   const openApp = apps.find(({ id }) => id === appId);
-  // A removed app's place stays empty while the user looks at it; after that, the gallery is back.
+  // If the open app is removed, its place stays empty until the user leaves the tab. Then the gallery returns.
   if (openApp ? openApp.disabled : opened && loaded && !isActive) setOpened(null);
 
   const open = (appId: string) => setOpened({ appId });

@@ -8,7 +8,7 @@ const Stack = lazyView<object>(
   async () => (await import("./notifications/NotificationCards")).NotificationCards,
 );
 
-/** Only the line that is read aloud is there from the start; the cards' code comes with the first of them. */
+/** Only the text for screen readers is rendered from the start. The code of the cards is loaded with the first card. */
 export function AppNotificationStack() {
   const { cards, announcement } = useAppNotificationCards();
   return (
@@ -26,7 +26,7 @@ export function AppNotificationStack() {
 
 const Clicked = lazyView(async () => (await import("./gallery/ClickedPackage")).ClickedPackage);
 
-/** Listens for clicks on the packages of apps, wherever their names stand. */
+/** Listens for clicks on app packages anywhere in the window. */
 export function ClickedAppPackages() {
   const [clicked, setClicked] = useState<{ path: string }>();
   useWindowEvent("vantre-install-app", setClicked);

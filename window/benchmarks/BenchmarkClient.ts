@@ -6,7 +6,7 @@ const forward = <Name extends keyof Host>(name: Name) =>
   ((...args: unknown[]) =>
     (window.hostAPI.benchmark[name] as (...args: unknown[]) => unknown)(...args)) as Host[Name];
 
-/** A channel with one listener at most: a new one replaces the last. */
+/** An event with at most one listener: a new listener replaces the old one. */
 function slot<Channel extends keyof BenchmarkEvents>(channel: Channel) {
   let remove: (() => void) | undefined;
   const off = () => {
@@ -26,7 +26,7 @@ const [onRunDeleted, offRunDeleted] = slot("benchmark:run-deleted");
 const [onAutomationAddContextFiles, offAutomationAddContextFiles] = slot("automation:add-context-files");
 const [onAutomationRunArtifactChat, offAutomationRunArtifactChat] = slot("automation:run-artifact-chat");
 
-/** The window's way to the runs that the host keeps. */
+/** Calls to the host, which stores the benchmark runs. */
 export const BenchmarkClient = {
   createRun: forward("createRun"),
   updateRunStatus: forward("updateRunStatus"),

@@ -1,7 +1,7 @@
 import type { Tab } from "../chat";
 import { sleep } from "../core";
 
-/** Answers whether it came true in time. */
+/** Returns whether the condition became true in time. */
 export async function waitUntil(
   isTrue: () => unknown,
   patienceMs: number,

@@ -2,7 +2,7 @@ import { BenchmarkClient } from "./BenchmarkClient";
 
 const automation = () => import("./automation/handlers");
 
-/** The handlers' code comes when the host first asks for one. */
+/** The code of the handlers is loaded with the host's first request. */
 export function listenForBenchmarks(): void {
   const { hostAPI } = window;
   BenchmarkClient.onAutomationAddContextFiles(async (request) =>

@@ -13,7 +13,7 @@ export function useOfferedModels(): { providers: ModelProvider[]; names: string[
   }, [all, validation]);
 }
 
-/** The model of the first name that a provider has. Providers with a valid key come before the others. */
+/** Finds the first of the names that a provider offers. Providers with a valid key are preferred. */
 export function findPreset(names: string[] = []): ModelPreset | null {
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
   const offered = providers.filter((provider) => isProviderValid(apiKeyValidationStatus, provider));

@@ -1,7 +1,7 @@
 import { i18n } from "../i18n";
 import { useNotificationQueueStore } from "../notices";
 
-/** What the host tells of its browser that belongs to no single tab. */
+/** Handles the browser's events that don't belong to a single tab. */
 export function followBrowser(): void {
   const { ipc } = window.hostAPI;
   ipc.on("browser:download-ended", (_event, { name, path }) => {

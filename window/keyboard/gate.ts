@@ -3,18 +3,21 @@ import { isMac, keysHere } from "./platform";
 import { isHeldBack } from "./questions";
 import { SHORTCUTS, type ShortcutId, shortcutOf } from "./shortcuts";
 
-/** Answers false for a key that it leaves to others. */
+/** Returns false for a key that it doesn't handle. */
 type Run = (event: KeyboardEvent) => unknown;
 type Surface = () => Element | null | undefined;
 
 const takers = new Map<ShortcutId, { run: Run; surface?: Surface }[]>();
 const surfaces: HTMLElement[] = [];
 
-/** Has a shortcut do something until the returned function is called; with a surface, while that holds the keyboard. */
+/**
+ * Registers a handler for a shortcut until the returned function is called. With `surface`, it works only while that
+ * element holds the keyboard.
+ */
 export function takeShortcut(id: ShortcutId, run: Run, surface?: Surface): () => void {
   openGate();
   const taker = { run, surface };
-  // The newest has the key first.
+  // The newest handler gets the key first.
   takers.set(id, [taker, ...(takers.get(id) ?? [])]);
   return () =>
     void takers.set(
@@ -23,15 +26,15 @@ export function takeShortcut(id: ShortcutId, run: Run, surface?: Surface): () =>
     );
 }
 
-/** those who wait until no surface holds the keyboard */
+/** callbacks that wait until no surface is open */
 const waiting = new Set<() => void>();
 
-/** Until the returned function is called, no shortcut acts behind the surface. */
+/** Blocks shortcuts behind a dialog, menu or other surface until the returned function is called. */
 export function holdKeyboard(surface: HTMLElement): () => void {
   surfaces.push(surface);
   return () => {
     surfaces.splice(surfaces.indexOf(surface), 1);
-    // The surface gives its focus back right after this.
+    // Delayed, because the surface restores the focus right after this.
     setTimeout(() => {
       if (surfaces.length) return;
       for (const run of waiting) run();
@@ -40,7 +43,7 @@ export function holdKeyboard(surface: HTMLElement): () => void {
   };
 }
 
-/** Runs it once whatever lies over the window has gone, unless the returned function is called before. */
+/** Calls `run` once no surface is open, unless the returned function is called first. */
 export function whenUncovered(run: () => void): () => void {
   waiting.add(run);
   return () => void waiting.delete(run);
@@ -51,31 +54,31 @@ const isShown = (surface: HTMLElement) =>
   !surface.closest("[inert]") &&
   surface.checkVisibility?.({ visibilityProperty: true }) !== false;
 
-/** The surface that lay in front when the key came. The key may have closed it by the time others ask. */
+/** The top surface when the key was pressed. The key may have closed it by the time handlers check. */
 let front: HTMLElement | undefined;
 
-/** Whether the key that is under way was pressed in a dialog, a menu or another surface over the window. */
+/** Whether the current key was pressed in a dialog, menu or other surface. */
 export const isKeyForSurface = (): boolean => front !== undefined;
 
-/** What takes text: the browser's fields, and the code editor, which is only a textbox by its role. */
+/** Elements for typing text. The code editor can only be recognised by its role. */
 const TEXT = "input, textarea, select, [contenteditable]:not([contenteditable='false']), [role=textbox]";
 const ASKING = "[role=dialog], [role=alertdialog], [role=menu]";
 
 const isIn = ({ target }: Event, selector: string) =>
   target instanceof Element && target.closest(selector) !== null;
 
-/** Whether the focus stands in a text: nothing that comes by itself may take it from there. */
+/** Whether the element takes text. Nothing may move the focus away from it without the user's action. */
 export const isText = (element: Element | null): boolean => element?.closest(TEXT) != null;
 
-/** Whether the key goes to somebody who writes, or answers something that lies over a part of the window. */
+/** Whether the key goes to a text field, a dialog or a menu. */
 export const isKeyForText = (event: Event): boolean => isIn(event, `${TEXT}, ${ASKING}`);
 
 const IDS = Object.keys(SHORTCUTS) as ShortcutId[];
 
-/** The shortcut that the pressed key has set off. As long as the key is held, it sets off no other one. */
+/** The shortcut of the key that is being held. Until it's released, the key triggers no other shortcut. */
 let begun: ShortcutId | undefined;
 
-/** Answers whether one of the shortcuts was pressed and a view took it. */
+/** Returns whether the key is one of the shortcuts and was handled. */
 function isTaken(event: KeyboardEvent, ids: readonly ShortcutId[]): boolean {
   return ids.some((id) => {
     const { keys, otherKeys, repeats } = shortcutOf(id);
@@ -99,13 +102,13 @@ function pass(event: KeyboardEvent, turn: "first" | "last"): void {
   });
   if (!isTaken(event, ids)) return;
   event.preventDefault();
-  // Listeners beside this one may still note that a key was pressed.
+  // Not `stopImmediatePropagation`: other listeners here may still need to note the key.
   event.stopPropagation();
 }
 
 /**
- * Takes a key that an app's page reports because it didn't use it. A page could make keys up, so they count only right
- * after the user did something.
+ * Handles a key that an app's page didn't use. Pages could invent keys, so they count only right after a real user
+ * action.
  */
 export function pressInApp(key: KeyboardEventInit): void {
   if (!navigator.userActivation?.isActive) return;
@@ -116,16 +119,16 @@ export function pressInApp(key: KeyboardEventInit): void {
   );
 }
 
-/** They would close or reload the window, leave its page, or open one of the browser's own. */
+/** Without this, these keys would close or reload the window, leave its page, or open one of the browser's own. */
 const BROWSER_KEYS = "TWNRSOPUJH".split("").map((letter) => `Mod+${letter}`);
-/** No program in a terminal ever gets these. */
+/** Keys that are kept from the browser even in a terminal. */
 const LEAVING_KEYS = [
   ..."TWNRQ".split("").map((letter) => `Mod+Shift+${letter}`),
   "F5",
   ...["Alt+Home", "Alt+ArrowLeft", "Alt+ArrowRight"],
 ];
 
-/** Answers whether it had to keep the key from the browser. */
+/** Returns whether the browser's own action for the key was prevented. */
 function disarm(event: KeyboardEvent): boolean {
   // On a Mac, Alt with an arrow moves the caret by a word.
   const leaves = LEAVING_KEYS.some((key) => !(isMac() && key.startsWith("Alt")) && isPressed(event, key));
@@ -141,7 +144,7 @@ function disarm(event: KeyboardEvent): boolean {
 
 let isOpen = false;
 
-/** Hears every key before any part of the window does, and again after all of them. */
+/** Listens to every key before all other code, and again after it. */
 function openGate(): void {
   if (isOpen) return;
   isOpen = true;
@@ -163,7 +166,7 @@ function openGate(): void {
     { capture: true },
   );
   window.addEventListener("keydown", (event) => {
-    // A view that uses one of the browser's keys itself has stopped the event before this.
+    // If a view uses one of the browser's keys, it has already stopped the event.
     if (isDisarmed || !event.defaultPrevented) pass(event, "last");
   });
 }

@@ -1,17 +1,17 @@
 import { isMac } from "./platform";
 
-/** A layout without Latin letters has no "w"; there a shortcut is the key that has it elsewhere. */
+/** False for layouts without Latin letters. There, shortcuts go by the position of a key. */
 let hasLatinLetters = true;
 
 /** Vowel signs and digits of another script count too. */
 const isForeign = (key: string) => /^[^\p{Script=Latin}\p{Script=Common}\p{Script=Inherited}]+$/u.test(key);
 
-/** Signs where only a layout with Latin letters has them, like the French one. */
+/** Signs that only layouts with Latin letters, such as the French one, have at these positions. */
 const MOVED_SIGNS = /^(Key[A-Z][.,]|Comma[;.]|Period[:/])$/;
 
-/** Learns from each key that is typed which layout the user has now. */
+/** Detects the user's current layout from each typed key. */
 export function noteLayout({ key, code }: KeyboardEvent): void {
-  // Hebrew has no letter there, and no Latin layout has this sign there.
+  // Hebrew has a sign instead of a letter at this position, which no Latin layout has.
   if (isForeign(key) || (code === "KeyW" && key === "'")) hasLatinLetters = false;
   else if (/^Key[A-Z]\p{Script=Latin}$/u.test(code + key) || MOVED_SIGNS.test(code + key))
     hasLatinLetters = true;
@@ -19,7 +19,7 @@ export function noteLayout({ key, code }: KeyboardEvent): void {
 
 const PLACES: Record<string, string | undefined> = { Comma: ",", Period: ".", Slash: "/" };
 
-/** The character that a shortcut is named by, whatever Shift and Caps Lock make of it. */
+/** The character of the key without Shift and Caps Lock. */
 function characterOf({ key, code }: KeyboardEvent): string {
   const isUnknown = key === "Process" || key === "Unidentified";
   const atPlace = code?.match(/^Key([A-Z])$/)?.[1].toLowerCase() ?? PLACES[code];
@@ -27,13 +27,13 @@ function characterOf({ key, code }: KeyboardEvent): string {
   return key === "?" ? "/" : key.toLowerCase();
 }
 
-/** These need AltGr on many keyboards, or Shift changes them: they are meant by their place. */
+/** These keys go by their position, because their characters often need AltGr or change with Shift. */
 const isPlace = (key: string) => /^(Backquote|Backslash|Digit\d)$/.test(key);
 
-/** A British keyboard has this sign elsewhere. */
+/** British keyboards have the backslash at another position. */
 const isBackslash = ({ code, key }: KeyboardEvent) => code === "IntlBackslash" && /^[\\|]$/.test(key);
 
-/** Keys that are held by themselves, on the right side only. */
+/** Keys that are held alone, and only on the right side. */
 const HELD_KEYS: Record<string, string | undefined> = { "Right Ctrl": "Control", "Right Alt": "Alt" };
 
 /**
@@ -41,7 +41,7 @@ const HELD_KEYS: Record<string, string | undefined> = { "Right Ctrl": "Control",
  * the user's layout has only with Shift may be pressed with it.
  */
 export function isPressed(event: KeyboardEvent, keys: string): boolean {
-  // With the Win or Cmd key it may be the system-wide shortcut.
+  // With the Win or Cmd key it could be the shortcut for system-wide dictation.
   if (HELD_KEYS[keys]) return event.key === HELD_KEYS[keys] && event.location === 2 && !event.metaKey;
   const held = keys.split("+");
   const key = held.pop() as string;

@@ -1,28 +1,28 @@
 import { viewOf } from "./viewOf";
 
-/** A key that comes sooner was meant for reading on, or for what had the focus before. */
+/** Keys pressed within this time after a change were meant for what was there before. */
 const SETTLING_MS = 400;
 
 let changedAt = 0;
 
-/** Something new has come before the user's eyes: the next press isn't meant for it yet. */
+/** Call this when something new appears, so that the next key press doesn't answer it by accident. */
 export const settle = (): void => {
   changedAt = Date.now();
 };
 
-/** questions that are taller than their place, of which the beginning was on screen */
+/** questions too tall for the screen whose beginning has been shown */
 const begun = new WeakSet<Element>();
 
 const isScrolled = (area: Element): boolean =>
   area.scrollHeight > area.clientHeight + 1 && /auto|scroll/.test(getComputedStyle(area).overflowY);
 
-/** Where something stands in a question that hasn't come on screen yet. */
+/** The first scrollable part of a question that hasn't been scrolled to its end. */
 export const findUnread = (asked: Element): HTMLElement | undefined =>
   [...asked.querySelectorAll<HTMLElement>("*")].find(
     (area) => area.scrollTop + area.clientHeight < area.scrollHeight - 2 && isScrolled(area),
   );
 
-/** Whether the press is for a scrolled area within the question: somebody who is in there is reading it. */
+/** Whether the event comes from a scrolled area inside the question, where the user is reading. */
 function isReading(target: Element, asked: Element): boolean {
   for (let area: Element | null = target; area && area !== asked; area = area.parentElement)
     if (isScrolled(area)) return true;
@@ -33,21 +33,21 @@ function scrollerOf(element: Element): Element | undefined {
   for (let area = element.parentElement; area; area = area.parentElement) if (isScrolled(area)) return area;
 }
 
-/** Goes on by one page in what has to be scrolled. Answers false if there's nothing left. */
+/** Scrolls the unread part by one page. Returns false if everything has been shown. */
 function scrollOn(asked: HTMLElement): boolean {
   const unread = findUnread(asked);
-  // A line that was cut off stands whole on the next page.
+  // Scrolls by slightly less than a page, so that a cut-off line is shown whole.
   if (unread) unread.scrollTop += Math.max(unread.clientHeight - 24, 24);
   return unread !== undefined;
 }
 
-/** Has a click scroll on while there's more to read. Questions that come while the user works need that too. */
+/** Scrolls on instead of answering if the question has unread text. Returns whether it scrolled. */
 export function readsOnAt(button: Element): boolean {
   const asked = button.closest<HTMLElement>("[data-asks]");
   return asked !== null && scrollOn(asked);
 }
 
-/** Has a key scroll on. It can come while the question itself is out of view, so that is brought there first. */
+/** Scrolls to the part of a question that hasn't been shown, or to the question itself if it's out of view. */
 function showRest(asked: HTMLElement): boolean {
   const { start, end, isTooTall } = viewOf(asked);
   if (!(end && (start || (isTooTall && begun.has(asked))))) {
@@ -55,7 +55,7 @@ function showRest(asked: HTMLElement): boolean {
     const edge = begun.has(asked) ? "bottom" : "top";
     const list = isTooTall ? scrollerOf(asked) : undefined;
     if (list) {
-      // The browser's own way to an edge would scroll the window too.
+      // `scrollIntoView` would also scroll the window.
       const distance = asked.getBoundingClientRect()[edge] - list.getBoundingClientRect()[edge];
       list.scrollTop += Math.min(distance, list.clientHeight);
     } else asked.scrollIntoView({ block: "nearest" });
@@ -64,10 +64,10 @@ function showRest(asked: HTMLElement): boolean {
   return scrollOn(asked);
 }
 
-/** Whoever pressed a key this recently is in mid-sentence. */
+/** A user who has pressed a key within this time is still typing. */
 const RESTING_MS = 600;
 let lastKey = 0;
-/** Where an input method writes: choosing among its candidates takes longer than a pause. */
+/** The field in which an input method is active. Choosing one of its suggestions can take longer than a pause. */
 let composedIn: Element | null = null;
 if (typeof document !== "undefined") {
   for (const type of ["compositionstart", "compositionend"])
@@ -80,15 +80,15 @@ if (typeof document !== "undefined") {
     );
 }
 
-/** A field that goes in the middle of a composition never tells of its end. */
+/** A field that is removed during a composition sends no end event. */
 const isComposing = (): boolean => composedIn?.isConnected === true;
 
 export const isTyping = (): boolean => isComposing() || Date.now() - lastKey < RESTING_MS;
 
-/** all who wait share it, so that they go on in the order in which they came */
+/** shared by all callers, so that they continue in the order in which they came */
 let pause: Promise<void> | undefined;
 
-/** What moves the focus or changes a text without being asked by hand waits for this. */
+/** Resolves when the user pauses typing. Call this before moving the focus or changing a text without a user action. */
 export async function whenRested(): Promise<void> {
   while (pause || isTyping()) {
     pause ??= new Promise((resolve) => {
@@ -101,10 +101,10 @@ export async function whenRested(): Promise<void> {
   }
 }
 
-/** where words have come that the user didn't write */
+/** elements in which text was added that the user didn't write */
 let added: { places: readonly (Element | undefined)[]; at: number } | undefined;
 
-/** Enter and Space press nothing in these places before the user pauses, who would else send the new words unread. */
+/** Ignores Enter and Space in these elements until the user pauses, so that added text isn't sent unread. */
 export function holdUnread(places: readonly (Element | undefined)[]): void {
   added = { places, at: Date.now() };
 }
@@ -119,7 +119,7 @@ function isUnread({ key, repeat, shiftKey, target }: KeyboardEvent): boolean {
   return (key === "Enter" && !shiftKey) || (key === " " && target.closest("button") !== null);
 }
 
-/** Notes that somebody types, and answers whether the key must do nothing else. */
+/** Notes that the user is typing, and returns whether the key must be ignored. */
 export function isHeldBack(event: KeyboardEvent): boolean {
   const sendsUnread = isUnread(event);
   lastKey = Date.now();
@@ -128,8 +128,8 @@ export function isHeldBack(event: KeyboardEvent): boolean {
 }
 
 /**
- * A key that would answer a question before all of it was on screen shows the rest instead. This holds for every
- * frame with `data-asks`. A button in it that allows nothing has `data-allows="nothing"`.
+ * If a key would answer a question that hasn't been fully shown, scrolls on instead. Applies to elements with
+ * `data-asks`, except for buttons with `data-allows="nothing"`.
  */
 function showsRestInstead(event: KeyboardEvent): boolean {
   const { key, target } = event;

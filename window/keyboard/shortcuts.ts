@@ -3,22 +3,22 @@ import type { Keys } from "./platform";
 interface Shortcut {
   section: "Diff Viewer" | "Chat View" | "File Search" | "Window" | "Terminal" | "Quick Switch" | "Editor";
   description: string;
-  /** as `isPressed` reads them */
+  /** in the format of `isPressed` */
   keys: Keys;
-  /** not listed, since nobody looks for them */
+  /** alternative keys, which aren't shown to the user */
   otherKeys?: string;
   /**
    * When the window takes it: "first", before whatever has the focus; or "last", when nothing nearer wanted it.
    * Without it, the key belongs to the view or the browser that has the focus.
    */
   turn?: "first" | "last";
-  /** also works in a terminal, where every other key with Ctrl is the running program's */
+  /** also works in a terminal, where other keys with Ctrl go to the running program */
   inTerminal?: true;
-  /** the code editor has this key itself */
+  /** the code editor handles this key itself */
   notInEditor?: true;
-  /** also works in an app, which may press it itself: it gives no right and starts nothing */
+  /** also works in an app, which could press it by itself, so it must be harmless */
   inApp?: true;
-  /** goes on while it's held */
+  /** repeats while the key is held */
   repeats?: true;
 }
 

@@ -3,8 +3,8 @@ import { takeShortcut } from "./gate";
 import type { ShortcutId } from "./shortcuts";
 
 /**
- * Has a shortcut do something while the view is there. `run` answers false for a key that it leaves to others;
- * without it, the view doesn't listen. With a surface, the shortcut only works while that holds the keyboard.
+ * Runs `run` for a shortcut while the component is mounted. `run` returns false for a key that it doesn't handle;
+ * without `run`, the component doesn't listen. With a surface, the shortcut works only while that holds the keyboard.
  */
 export function useShortcut(
   id: ShortcutId,

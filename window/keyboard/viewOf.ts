@@ -2,7 +2,7 @@
 interface View {
   start: boolean;
   end: boolean;
-  /** there is no room for the whole of it */
+  /** the element is taller than the visible area */
   isTooTall: boolean;
 }
 

@@ -56,7 +56,7 @@ export const SETTINGS_TAB_GROUPS: readonly { tab: SettingsTab; group: "primary" 
   { tab: "companion", group: "advanced" },
 ];
 
-/** The tab that a request to open the settings names, by its label too; "system-prompts" is an older name. */
+/** Finds the tab for a request to open the settings, by id or label. "system-prompts" is an old name. */
 export function readSettingsTab(name: unknown): SettingsTab | undefined {
   if (name === "system-prompts") return SettingsTab.MODELS;
   const wanted = String(name).toLowerCase();

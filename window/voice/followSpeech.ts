@@ -18,7 +18,7 @@ const TEXTS = {
 
 const shown = new Map<DictationNotice, () => void>();
 
-/** It stays until it's read: whoever dictated is in another program. */
+/** The notice stays until it's closed, because the user was dictating in another program. */
 function tell(notice: DictationNotice): void {
   const text = TEXTS[notice].map((key) => i18n.t(key)).join(". ");
   shown.get(notice)?.();

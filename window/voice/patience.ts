@@ -1,8 +1,8 @@
 const PATIENCE_MS = 30_000;
 
 /**
- * The one limit for everybody who waits for a service of speech or a model: after so long in silence the user
- * has the turn again. What comes later still counts, since a slow service isn't gone.
+ * The common time limit for speech services and models: after this much silence, `giveUp` is called, which gives the
+ * user the turn. Later results are still used.
  */
 export function createPatience(giveUp: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -2,7 +2,7 @@ import { create } from "zustand";
 import type { SpeechStatus } from "../../contract";
 import { raise } from "../bridge";
 
-/** What the host can do with speech, as it last said. */
+/** Which speech functions are available, as last reported by the host. */
 export const useSpeechStatus = create<SpeechStatus>()(() => ({
   canListen: false,
   canSpeak: false,

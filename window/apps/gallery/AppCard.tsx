@@ -13,7 +13,7 @@ interface CardProps {
   onSelect(appId: string): void;
 }
 
-/** The name, which the whole card is the button of, and what the app says of itself. */
+/** The app's name, which makes the whole card clickable, and its description. */
 function CardTexts({ app, onSelect, note }: Pick<CardProps, "app" | "onSelect"> & { note?: string }) {
   const t = useAppsTranslation();
   return (

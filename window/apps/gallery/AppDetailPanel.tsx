@@ -63,7 +63,7 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
     ["repository", link(detail.repository)],
     ["network", detail.networkDomains.join(", ")],
   ] as const;
-  /** Closes the panel first, since the gallery behind it shows the outcome. */
+  /** Closes the panel first, because the gallery behind it shows the result. */
   const leaveFor = (action: (app: AppRecord) => void) => () => {
     onClose();
     action(app);
@@ -130,7 +130,7 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
           )}
         </Section>
         <Section title={t("apps:detail.capabilitiesTitle")}>
-          {/* Nobody knows what an app asks for whose manifest can't be read. */}
+          {/* If the manifest can't be read, the app's permissions are unknown. */}
           {isReady && (
             <div className={styles.banner}>
               {GROUPS.map(([group, nothing]) => (

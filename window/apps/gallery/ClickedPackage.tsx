@@ -3,7 +3,7 @@ import { openApp } from "../notifications/attentionStore";
 import { FlowDialogs } from "./FlowDialogs";
 import { useAppFlows } from "./useAppFlows";
 
-/** Asks about an app whose package was clicked, over whatever the user sees, and opens it when it's installed. */
+/** Asks whether to install an app whose package was clicked, and then opens the app. */
 export function ClickedPackage({ clicked }: { clicked: { path: string } }) {
   const flows = useAppFlows((appId) => openApp({ appId }));
   const { installPackage } = flows;

@@ -4,20 +4,20 @@ import type { useAppsTranslation } from "../../routines";
 export interface CapabilityLine {
   /** with all names */
   text: string;
-  /** short enough that no other kind of access gets out of view */
+  /** a shorter text, so that all kinds of access fit on the screen */
   short: string;
   /** how many names the short text leaves out */
   more: number;
 }
 
 const NAMES_IN_SHORT = 3;
-/** after so many there's no further name: the question has to fit into a small window */
+/** no further name is added after this length, because the question must fit into a small window */
 const SHORT_CHARS = 60;
 const START_CHARS = 24;
-/** a routine's name ends with what that may do unasked */
+/** longer than the start, because a routine's name ends with what the routine may do without asking */
 const END_CHARS = 54;
 
-/** The end of a name tells as much as its start: of a folder where it is, of a host whose it is. */
+/** Keeps both ends of a long name. The end shows a folder's location or a host's owner. */
 const shorten = (name: string) =>
   name.length > START_CHARS + END_CHARS ? `${name.slice(0, START_CHARS)}…${name.slice(-END_CHARS)}` : name;
 

@@ -15,6 +15,6 @@ export function rememberRecentApp(appId: string): void {
   try {
     localStorage.setItem(KEY, JSON.stringify([...new Set([appId, ...readAppRecents()])].slice(0, MOST)));
   } catch {
-    // The list only decides which app is featured.
+    // A failure does no harm: the list only decides which app is featured.
   }
 }

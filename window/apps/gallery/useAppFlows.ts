@@ -11,7 +11,7 @@ type Question =
 
 interface Toast {
   text: string;
-  /** of the app that can be brought back */
+  /** for the app whose removal can be undone */
   trashId?: string;
 }
 
@@ -19,7 +19,7 @@ const UNDO_MS = 8000;
 const NOTICE_MS = 5000;
 const OPTIONS = { "id-collision": { replaceDifferentApp: true }, downgrade: { downgrade: true } } as const;
 
-/** Installing, updating and uninstalling: the host does the work, and this asks and reports. */
+/** Installs, updates and removes apps: asks the user, calls the host and shows the result. */
 export function useAppFlows(onInstalled = (_appId: string) => {}) {
   const t = useAppsTranslation();
   const [question, setQuestion] = useState<Question>();
@@ -32,7 +32,7 @@ export function useAppFlows(onInstalled = (_appId: string) => {}) {
   useEffect(() => {
     if (!undo) return;
     takeLostFocus(undoButton.current);
-    // "Undo" stays for as long as it has the focus, which would be lost with it.
+    // The "Undo" button stays while it has the focus, or the focus would be lost.
     const isFocused = () => undoButton.current?.matches(":focus") ?? false;
     const timer = setInterval(() => !isFocused() && setUndo(undefined), UNDO_MS);
     return () => clearInterval(timer);

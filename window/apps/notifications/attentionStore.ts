@@ -11,7 +11,7 @@ const MOST_UNREAD = 100;
 export const useAppAttentionStore = create(() => ({
   /** the app that the user is looking at */
   visibleAppId: null as string | null,
-  /** what the apps tab is asked to open */
+  /** the app that the apps tab should open */
   request: null as AppOpenRequest | null,
   /** the ids of unread notices, by app */
   unread: new Map<string, string[]>(),
@@ -48,7 +48,7 @@ function hearNotice(notice: AppNotification): void {
 export function openApp({ appId, path }: AppOpenRequest): void {
   const tabs = getCurrentTabStoreActions()?.getState();
   if (!tabs) return;
-  // In the studio a page may cover the tabs, or there may be no project to have any.
+  // In the studio, a page may cover the tabs, or no project may be open.
   if (useGlobalStore.getState().workspaceMode === "studio") void openStudioTab("apps");
   else tabs.openSingletonTab("apps");
   setState({ request: { appId, path } });

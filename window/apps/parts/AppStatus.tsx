@@ -27,7 +27,7 @@ export const probeApp = (appId: string): Promise<boolean> =>
     () => false,
   );
 
-/** The host asks the address, since the window may fetch nothing from elsewhere. */
+/** The host checks the address, because the window isn't allowed to make requests to other servers. */
 function useUrlLiveness(appId: string | false) {
   const [liveness, setLiveness] = useState<"checking" | "live" | "offline">("checking");
   useEffect(() => {

@@ -39,7 +39,8 @@ export function AppShell({ apps, opened, isActive, onOpen, onInstall }: AppShell
   useEffect(() => {
     if (!isActive) return;
     const closeOnEscape = ({ key, target, defaultPrevented }: KeyboardEvent) => {
-      // An Escape that is meant for a menu, a dialog or another pane mustn't cost what was typed into the app.
+      // Escape closes the app only if it isn't meant for a menu, a dialog or another pane. Closing loses what was typed
+      // into the app.
       const isHere = target === document.body || shell.current?.contains(target as Node);
       if (key === "Escape" && isHere && !defaultPrevented && !shell.current?.closest("[inert]")) onOpen(null);
     };
@@ -96,7 +97,7 @@ export function AppShell({ apps, opened, isActive, onOpen, onInstall }: AppShell
 function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenRequest; onRetry(): void }) {
   const t = useAppsTranslation();
   const [answer, setAnswer] = useState<{ to: AppOpenRequest; result: AppResult<{ url: string }> }>();
-  // An app that was removed names no folder any more, and isn't asked for again.
+  // After an app is removed, its last known folder is kept, so that the address isn't requested again.
   const dir = useRef<string>(undefined);
   dir.current = app?.dir ?? dir.current;
   // biome-ignore lint/correctness/useExhaustiveDependencies: an app that was replaced may have another address

@@ -13,7 +13,7 @@ export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string
   const { id, name, serveMode, dir } = app;
   const follow = useRef<(address: string) => void>(null);
   follow.current = (address) => {
-    // Only a click leads out of an app, and only to where it may send data anyway.
+    // Opens links only after a click, and only to hosts to which the app may send data anyway.
     if (!navigator.userActivation?.isActive || !/^https?:/.test(address)) return;
     const { hostname } = new URL(address);
     if (isDeclaredHost(hostname, app.detail.networkDomains))

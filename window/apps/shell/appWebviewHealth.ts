@@ -18,8 +18,8 @@ export type HealthCommand =
   | { kind: "phase"; phase: AppWebviewPhase };
 
 /**
- * Decides when an app's page is loaded anew, and what is shown meanwhile. It has no timers and no frame: each
- * event answers the commands that its owner carries out, in their order.
+ * Decides when to reload an app's page, and what to show meanwhile. It has no timers or frames of its own: each event
+ * returns commands, which the caller must run in order.
  */
 export class AppWebviewHealth {
   private phase: AppWebviewPhase = "loading";
@@ -81,7 +81,7 @@ export class AppWebviewHealth {
     return [{ kind: "cancelHangTimer" }];
   }
 
-  /** A hang is no outage: the page is loaded anew, and the phase stays. */
+  /** A page that hangs is reloaded, but doesn't count as an outage, so the phase stays. */
   onHangConfirmed(): HealthCommand[] {
     return [this.cancelHb(), ...this.goNavigate()];
   }

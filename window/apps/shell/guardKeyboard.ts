@@ -4,7 +4,10 @@ const MOVED_JUST_NOW_MS = 300;
 const THEFTS = 3;
 const THEFTS_WITHIN_MS = 2000;
 
-/** For the frames: in a browser that Vantre started, no page in them can focus itself. */
+/**
+ * A permission that is denied to the frames, so that pages can't focus themselves. Only browsers that Vantre has
+ * started support it.
+ */
 export const NO_FOCUS_UNASKED = "focus-without-user-activation";
 
 const knowsRule = () =>
@@ -12,7 +15,10 @@ const knowsRule = () =>
     ?.features()
     .includes(NO_FOCUS_UNASKED) ?? false;
 
-/** After a click or a key, every frame may take the focus for some seconds. Handing over any such right ends that. */
+/**
+ * For some seconds after a click or key press, every frame may take the focus. Delegating any permission to a frame
+ * ends that.
+ */
 function endActivation(): void {
   if (!navigator.userActivation?.isActive) return;
   const options: WindowPostMessageOptions & { delegate: string } = {
@@ -23,9 +29,9 @@ function endActivation(): void {
 }
 
 /**
- * Keeps the keyboard where the user put it. An app may still focus itself for seconds after it was used, so that
- * ends when the user leaves it. Where the browser doesn't know the rule above, the keyboard is fetched back from an
- * app that took it, and one that goes on is reported as a thief.
+ * Keeps apps from taking the focus. An app may focus itself for some seconds after it was used, so this permission ends
+ * when the user leaves the app. If the browser doesn't support `NO_FOCUS_UNASKED`, the focus is moved back, and an app
+ * that keeps taking it is reported through `onThief`.
  */
 export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => void {
   const listening = new AbortController();
@@ -37,7 +43,7 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   let isLeaving = false;
   let movedAt = 0;
 
-  // This comes before the click that leaves the app, since that click's own work may need what a click allows.
+  // Done when the pointer leaves the app, before any click, because the click's own action may need the permission.
   listen("pointermove", () => {
     if (!isInApp()) return;
     movedAt = performance.now();
@@ -56,8 +62,8 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   function fetchBack(): void {
     let owner = document.activeElement;
     let thefts: number[] = [];
-    // After a click anywhere, an app that takes the focus looks like one that was clicked. But nobody who has just
-    // clicked into a text gets into an app without moving the pointer there.
+    // After a click, an app that takes the focus looks like one that was clicked. But if the click was in a text field,
+    // the user can't reach the app without moving the pointer.
     let hasClickedText = false;
     listen("pointerdown", (event) => {
       hasClickedText = event.pointerType === "mouse" && isKeyForText(event);
@@ -66,7 +72,8 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       if (frames.contains(target as Node)) hasClickedText = false;
     });
     listen("focus", ({ target }) => target === window && endActivation());
-    // Whoever writes needs none of those rights, and without them a click in the app can be told from a theft.
+    // A user who is typing doesn't need these permissions. Without them, a click in the app can be distinguished from a
+    // stolen focus.
     listen("focusin", (event) => {
       if (!isInApp()) owner = event.target as Element;
       if (isKeyForText(event)) endActivation();
@@ -80,7 +87,7 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       const isTheft = hasClickedText || !navigator.userActivation?.isActive;
       if (target === window && isInApp() && isTheft) takeBack();
     });
-    // An app can be faster than the click that leaves it.
+    // An app can take the focus before the click that leaves it is handled.
     listen("click", (event) => {
       const clicked = (event.target as Element).closest(
         "[tabindex], [contenteditable], input, textarea, button, a",
@@ -98,7 +105,7 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       const now = performance.now();
       thefts = [...thefts.filter((at) => now - at < THEFTS_WITHIN_MS), now];
       if (thefts.length >= THEFTS) onThief();
-      // The browser is still on its way into the frame.
+      // Delayed, because the browser hasn't finished moving the focus into the frame.
       setTimeout(() => {
         if (owner instanceof HTMLElement && owner.isConnected) owner.focus();
         else if (isInApp()) (document.activeElement as HTMLElement).blur();

@@ -5,14 +5,14 @@ import { type ShownApp, showApp } from "./showApp";
 
 export type PagePhase = AppWebviewPhase | "stopped";
 
-/** Who draws what surrounds the page. */
+/** The callbacks of the view that shows the page. */
 interface View {
   onPhase(phase: PagePhase): void;
   /** the user clicked on a link that leads out of the app */
   onLink(address: string): void;
 }
 
-/** An app that was installed anew has another folder. */
+/** Includes the folder, because a reinstalled app has another one. */
 type Installed = ShownApp & Pick<AppRecord, "dir">;
 
 interface OpenPage {
@@ -27,7 +27,7 @@ interface OpenPage {
 type Place = HTMLElement & { moveBefore?(node: Node, before: null): void };
 
 let shown: OpenPage | undefined;
-/** out of sight, until a view shows it again or its app goes */
+/** the hidden page, until a view shows it again or its app is removed */
 let kept: OpenPage | undefined;
 let unfollowKept = () => {};
 let left: AppOpenRequest | null = null;
@@ -35,20 +35,23 @@ let left: AppOpenRequest | null = null;
 const keyOf = ({ id, name, serveMode, dir }: Installed, url: string): string =>
   JSON.stringify([id, name, serveMode, dir, url]);
 
-/** The app whose view went while it was open. Apps belong to no project, so the next view goes on with it. */
+/**
+ * Returns the app that was open when the last view was unmounted. Apps don't depend on the project, so the next view
+ * continues with it.
+ */
 export function takeLeftApp(): AppOpenRequest | null {
   const request = left;
   left = null;
   return request;
 }
 
-/** Called before the view goes: the page stays, with all that was typed into it. */
+/** Keeps the page when its view is unmounted, with everything that was typed into it. */
 export function leaveApp(request: AppOpenRequest): void {
   left = request;
   const shelf: Place = document.createElement("div");
-  // Moved in any other way, a frame loads anew.
+  // Only `moveBefore` can move a frame without reloading it.
   if (!shown || !shelf.moveBefore) return;
-  // It keeps its size. Where nothing is laid out, a theft of the keyboard couldn't be seen.
+  // The page keeps its size, because a stolen focus can only be noticed in an element with a layout.
   shelf.className = shown.frames.parentElement?.className ?? "";
   shelf.style.cssText = "position: fixed; inset: 0; visibility: hidden";
   document.body.append(shelf);
@@ -72,7 +75,7 @@ function takeKept(): OpenPage | undefined {
   return page;
 }
 
-/** Shows an app's page until the returned function is called. If it's the page that was left, that one comes back. */
+/** Shows an app's page until the returned function is called. If the page was kept by `leaveApp`, it's reused. */
 export function showPage(place: Place, app: Installed, url: string, view: View): () => void {
   const key = keyOf(app, url);
   const before = takeKept();

@@ -10,11 +10,14 @@ import {
 } from "./appWebviewHealth";
 import { guardKeyboard, NO_FOCUS_UNASKED } from "./guardKeyboard";
 
-/** No pop-ups: a page in a window of its own could go anywhere. No modals: a prompt takes what is typed elsewhere. */
+/**
+ * Pop-ups aren't allowed, because they could open any address. Modal dialogs aren't either, because they would receive
+ * what the user types elsewhere.
+ */
 const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-downloads";
 const ALLOWED = `fullscreen; clipboard-write; ${NO_FOCUS_UNASKED} 'none'`;
 const PING_EVERY_MS = 3000;
-/** The browser ends a hung process only when no frame is left in it. */
+/** The browser ends a hung process only after its last frame is removed. */
 const PROCESS_END_MS = 1500;
 
 export type ShownApp = Pick<AppRecord, "id" | "name" | "serveMode">;
@@ -22,9 +25,9 @@ export type ShownApp = Pick<AppRecord, "id" | "name" | "serveMode">;
 type Timer = "probe" | "heartbeat" | "load" | "hang" | "frames";
 
 /**
- * Shows an app in `place` and keeps it alive, until the returned function is called. A frame tells nothing of
- * failures, and says "load" for an error page too; so the host is asked after each load, and a hidden second frame
- * in the app's process answers pings for as long as that neither hangs nor has crashed.
+ * Shows an app in `place` and reloads it after failures, until the returned function is called. Frames don't report
+ * errors, so the host is asked after each load. A hidden second frame in the app's process answers pings, which stop if
+ * the process hangs or crashes.
  */
 export function showApp(
   place: HTMLElement,
@@ -68,7 +71,7 @@ export function showApp(
     if (isServedHere && !isHostConnected()) return machine.onLoadFailed();
     const frame = makeFrame(url);
     frame.addEventListener("load", async () => {
-      // With each ping, the hidden frame begins to hear the keys of a page that is new.
+      // A ping also makes the hidden frame listen to the keys of a new page.
       pinged?.contentWindow?.postMessage("ping", "*");
       const isReady = await probeApp(id);
       if (frame.isConnected) run(isReady ? machine.onPainted() : machine.onLoadFailed());
@@ -118,7 +121,7 @@ export function showApp(
   }
 
   const pinging = setInterval(() => {
-    // In a window that isn't seen the pings are too rare to go by.
+    // Browsers slow down hidden windows, so missing answers mean nothing there.
     if (!pinged || document.hidden) return;
     if (++unanswered === 2) run(machine.onUnresponsive());
     pinged.contentWindow?.postMessage("ping", "*");
@@ -126,7 +129,7 @@ export function showApp(
   const hear = ({ source, data }: MessageEvent) => {
     if (!source || source !== pinged?.contentWindow) return;
     if (isRecord(data)) {
-      // The app itself can send such messages at any time, so they count only while the user is in it.
+      // The app itself can send such messages at any time, so they count only while it has the focus.
       if (!place.contains(document.activeElement)) return;
       return typeof data.address === "string" ? onLink(data.address) : pressInApp(data);
     }
@@ -134,7 +137,7 @@ export function showApp(
     run(machine.onResponsive());
   };
   window.addEventListener("message", hear);
-  // Once the host is gone, another program could take its port, and would get what is typed into the app.
+  // If the host has stopped, another program could use its port and receive what the user types.
   const endWatch = onHostLost(() => {
     if (!isServedHere) return;
     pinged = undefined;

@@ -7,24 +7,25 @@ export function appStartHint(error: string): "portBusy" | "notClean" | "generic"
   return /did not answer|exited before|keeps exiting/i.test(error) ? "notClean" : "generic";
 }
 
-/** What the app printed; without that, whatever the host said. */
+/** The app's output, or the host's message if there is none. */
 export function appStartDetails(error: string): string {
   const [summary, ...rest] = error.trim().split(error.includes(LAST_OUTPUT) ? LAST_OUTPUT : "\n");
   return rest.join(error.includes(LAST_OUTPUT) ? LAST_OUTPUT : "\n").trim() || summary.trim();
 }
 
-/** Keeps an app inside its own origin. */
+/** Returns the app's start page for addresses outside its origin. */
 export function resolveAppPath(base: string, path: string | undefined): string {
   const url = path && URL.canParse(path, base) ? new URL(path, base) : null;
   return url?.origin === new URL(base).origin ? url.href : base;
 }
 
-/** What a new chat is asked, to mend an app that doesn't start. */
+/** The prompt for a new chat that repairs an app. */
 export function appFixPrompt(app: AppRecord | undefined, error: string): string {
   const { name = "the app", id, serveMode, installed, dir } = app ?? {};
   const source = installed ? "installed from a .vtr" : "a local dev checkout";
   const shown = error.trim() || "The app opened but showed a blank screen (it did not render).";
-  // The app wrote part of it, and mustn't end the fence to speak as the user.
+  // Longer than any fence in the text: the app wrote part of it, and mustn't be able to end the code block and pose as
+  // the user.
   const fence = "`".repeat(Math.max(2, ...(shown.match(/`+/g) ?? []).map(({ length }) => length)) + 1);
   return [
     `The Vantre app "${name}"${id ? ` (id: ${id})` : ""} did not work when I opened it in Vantre. `,

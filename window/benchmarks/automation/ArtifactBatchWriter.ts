@@ -1,6 +1,6 @@
 type Write = [runUid: string, relativePath: string, content: string];
 
-/** Collects the small files of chats that finish together. A write that fails is dropped. */
+/** Collects the small files of chats that finish at about the same time. A failed write isn't repeated. */
 export class ArtifactBatchWriter {
   private batch: Write[] = [];
   private batchTimeout?: ReturnType<typeof setTimeout>;

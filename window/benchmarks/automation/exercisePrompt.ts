@@ -1,6 +1,6 @@
 /**
- * All that an exercise's chat is told besides the exercise. Nothing in it depends on the user's project or
- * settings, so a score means the same everywhere.
+ * The whole system prompt for an exercise. It doesn't depend on the user's project or settings, so that scores are
+ * comparable.
  */
 export const EXERCISE_SYSTEM_PROMPT = `You are an expert software developer. You solve one programming exercise by editing the files that you are given. Nobody reads your answer but a program: it applies your edits and runs the tests. So solve the exercise now and completely. Don't answer with a plan or a question, and don't wait for approval.
 

@@ -19,12 +19,12 @@ import { log } from "./log";
 const MOST_CONTINUES = 3;
 const MERGE_MS = 20_000;
 
-/** By chat, for as long as the host works on its case. `codes` is the only folder that its edits may reach. */
+/** By chat, while the host works on its exercise. Edits are accepted only in the folder `codes`. */
 export const artifactChatInfo = new Map<
   string,
   { runUid: string; language: string; problemSlug: string; codes?: string }
 >();
-/** By chat: the "continue" prompts that brought no edit. */
+/** By chat: how many "continue" prompts have produced no edit. */
 export const continueAttempts = new Map<string, number>();
 
 const artifactWriter = new ArtifactBatchWriter(BenchmarkClient.writeArtifact);
@@ -40,7 +40,7 @@ const lastAssistantHasFileEdits = (chatId: string): boolean =>
   ) ?? false;
 
 export async function runPrompt({ chatId, projectPath }: CaseChat, userText: string): Promise<void> {
-  // A stopped chat ends with an error, so that no "continue" follows and costs money again.
+  // Throws for a stopped chat, so that no further "continue" prompt costs money.
   const assertWanted = (isStopped = false) => {
     if (isStopped || !artifactChatInfo.has(chatId)) throw new Error("The chat was stopped.");
   };
@@ -55,13 +55,15 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
   }).then(() => undefined, getHostErrorMessage);
   const { stopReason, errorMessage } = dataOfLastReply(chatId) ?? {};
   assertWanted(stopReason === "user_stop");
-  // A provider that refuses says nothing about the model, and must not end as tests that failed.
+  // If the provider refuses, the exercise ends with an error. A failed test would blame the model.
   const failure =
     thrown ?? (stopReason === "error" ? errorMessage || "The model's request failed." : undefined);
   if (failure && !isModelsFailure(failure)) throw new Error(PROMPT_FAILED + failure);
 }
 
-/** Accepts a reply's edits within its exercise only: nobody reviews them, and the chat lies in the user's project. */
+/**
+ * Accepts only edits inside the exercise's folder, because nobody reviews them and the chat is in the user's project.
+ */
 async function acceptEdits({ chatId, projectPath }: CaseChat, messageId: string): Promise<void> {
   const { getDiffStateByMessage, applyFileAction } = fileStateStore.getState();
   const diffs = () => getDiffStateByMessage(chatId, messageId)?.fileDiffs ?? [];
@@ -81,7 +83,7 @@ async function acceptEdits({ chatId, projectPath }: CaseChat, messageId: string)
   }
 }
 
-/** Urges the model on until it has edited something, takes its edits, and notes what the chat has cost. */
+/** Asks the model to continue until it has edited something, accepts the edits, and records the chat's cost. */
 export async function finishArtifactChat(chat: CaseChat, isFollowup: boolean): Promise<void> {
   const { chatId, projectPath } = chat;
   const where = isFollowup ? " in follow-up" : "";

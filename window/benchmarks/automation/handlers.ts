@@ -25,13 +25,15 @@ import { log } from "./log";
 
 const TABS_MS = 30_000;
 
-/** The window's tabs, or null once it shows another project: switching the tabs back would empty them. */
+/** The tabs of the project, or null if the window shows another one. */
 function tabsOf(projectPath: string) {
   const tabs = getMountedTabStoreActions();
   return tabs && isSameProjectPath(tabs.getState().currentPath, projectPath) ? tabs : null;
 }
 
-/** Sees that the chat is in memory. Without a tab it may be dropped at any time, so call this after every wait. */
+/**
+ * Makes sure that the chat is in memory. Without a tab it can be removed at any time, so call this after every wait.
+ */
 function holdChat({ chatId, projectPath }: CaseChat): void {
   chatStore.getState().setSessionProject(chatId, projectPath);
   chatStore.getState().ensureSessionInitialized(chatId);
@@ -44,7 +46,7 @@ async function selectFiles({ chatId, projectPath }: CaseChat, paths: string[]): 
   if (missing.length) log("warn", "Failed to select files in chat {}: {}", chatId, JSON.stringify(missing));
 }
 
-/** Tells the host at once, which would otherwise wait for half a minute and never learn why. */
+/** Reports a failure to the host at once. Otherwise the host would wait for half a minute and not know the reason. */
 async function failCase(caseId: number, line: string, error: unknown): Promise<void> {
   log("warn", line, error);
   const patch = { status: "failed", metrics: { error: String(error) } };
@@ -60,7 +62,7 @@ export async function handleAutomationAddContextFiles(request: AddContextFilesRe
     if (!context) return;
     continueAttempts.delete(chatId);
     if (context.contextFilePaths.length) {
-      // The project's tree has to hear of the new files first.
+      // Waits until the project's tree contains the new files.
       await sleep(1000);
       holdChat(request);
       await selectFiles(request, context.contextFilePaths).catch((error) =>
@@ -100,7 +102,8 @@ export async function handleAutomationRunArtifactChat(request: RunArtifactChatRe
     tabs.addTab(chatTab(chatId, problemSlug ? `[${language}] ${problemSlug}` : "Chat"));
     void activateIfWanted(request);
     holdChat(request);
-    // The results find a chat by its title, and a prompt gives a new one to a chat that the registry doesn't know.
+    // The chat must keep its title, by which the results find it. A prompt would rename a chat that isn't in the
+    // registry.
     const record = await getChatStorage(projectPath).getChatMetadata(chatId);
     if (record)
       getChatRegistryStore(projectPath)
@@ -134,7 +137,7 @@ export async function handleAutomationFollowupPrompt(request: FollowupPromptRequ
   const info = artifactChatInfo.get(chatId);
   if (!tabs || !info) return;
   try {
-    // The user may have closed the chat's tab, without which it loses its edits.
+    // Opens the chat's tab again if the user has closed it, because the chat would lose its edits.
     tabs.addTab(chatTab(chatId, `[${info.language}] ${info.problemSlug}`));
     holdChat(request);
     await chatStore.getState().ensureSessionHydrated(chatId);
@@ -157,7 +160,7 @@ export async function handleBenchmarkCloseTab({
   try {
     streamRegistry.cancelAll({ sessionId: chatId });
     log("info", "Cancelled LLM streams for benchmark artifact {}", chatId);
-    // A window that has just loaded gets its tabs in a moment.
+    // Waits, because the tabs of a new window are restored a moment after it loads.
     await waitUntil(() => tabsOf(projectPath)?.getState().tabsRestored, TABS_MS, 200);
     const tabs = tabsOf(projectPath);
     if (!tabs) return log("warn", "TabStore actions not ready; cannot close tab for chat {}", chatId);

@@ -2,8 +2,8 @@ import type { ModelPreset } from "../../../contract";
 import { adoptMergePreset, isSameValue, useGlobalStore } from "../../core";
 
 /**
- * The chats under way whose run names a helper model. While there are any, the whole window uses that model. It's
- * never stored: a window that goes down during a run would leave it to the user.
+ * The running chats whose benchmark uses its own helper model. Meanwhile the whole window uses that model. It's never
+ * stored, or it would stay if the window crashed.
  */
 const chats = new Set<string>();
 let replaced: { users: ModelPreset | null; runs: ModelPreset } | undefined;
@@ -16,7 +16,7 @@ export function takeHelperOfRun(chatId: string, preset: ModelPreset): void {
   adoptMergePreset(preset);
 }
 
-/** After the last chat, the user's own helper model is back, unless they chose another meanwhile. */
+/** After the last chat, restores the user's helper model, unless they have chosen another one meanwhile. */
 export function giveHelperBack(chatId: string): void {
   if (!chats.delete(chatId) || chats.size || !replaced) return;
   const { selectedMergeModelPreset: current } = useGlobalStore.getState();

@@ -1,4 +1,4 @@
-/** What the image for the exercises' tests is built from. */
+/** Builds the image in which the exercises' tests run. */
 
 export const POLYGLOT_DOCKERFILE = String.raw`FROM buildpack-deps:jammy
 
@@ -39,7 +39,7 @@ ENV NODE_PATH=/npm-install/node_modules
 
 const script = (lines: string) => `#!/bin/bash\nset -e\n${lines}\n`;
 
-/** Each runs in one exercise's folder. */
+/** The scripts that run the tests. Each is run in an exercise's folder. */
 export const POLYGLOT_TEST_SCRIPTS = {
   "python-test.sh": script("pytest"),
   "javascript-test.sh": script(String.raw`[ -e node_modules ] || ln -s /npm-install/node_modules .

@@ -16,7 +16,7 @@ export interface StepContext {
   project: string;
   repoUrl: string;
   print(text: string): void;
-  /** hears of each command that runs for long, so that it can be ended */
+  /** called with the id of each long command, so that it can be stopped */
   onJob(id: string): void;
 }
 
@@ -55,7 +55,10 @@ export async function probeExercises(project: string): Promise<ProbeResult> {
   return { ok, message: `Exercise repository ${ok ? "found" : "not found"}` };
 }
 
-/** Answers the exit code. All events wait for the command's id, which can come after a quick command's end. */
+/**
+ * Returns the exit code. Events are handled only after the command's id has arrived, which can be later than the end of
+ * a quick command.
+ */
 async function runStreaming(
   command: string,
   cwd: string,
@@ -75,7 +78,7 @@ async function runStreaming(
   }
 }
 
-/** Ends with git's exit code. Quoting isn't safe in the Windows prompt, so the marks that it acts on are encoded. */
+/** The command fails if git fails. The Windows command line has no safe quoting, so special characters are encoded. */
 function cloneCommand(repoUrl: string): string {
   const encoded = (mark: string) => `%${mark.charCodeAt(0).toString(16).padStart(2, "0")}`;
   if (!isWindows())
@@ -84,7 +87,10 @@ function cloneCommand(repoUrl: string): string {
   return `cd & rmdir /S /Q ${clone} 2>nul & git clone -- "${repoUrl.replace(/["%\r\n]/g, encoded)}" ${clone}`;
 }
 
-/** The steps delete and write in this folder, and a cloned project may bring a link to any other folder instead. */
+/**
+ * Refuses a link in place of the folder: a cloned project could contain one, and these steps delete and write files in
+ * it.
+ */
 async function refuseLinkedFolder(project: string): Promise<void> {
   if (isWindows()) return;
   const { exitCode } = await window.bgcmdAPI.runOnce(`[ ! -L ${BENCHMARKS_FOLDER} ]`, { cwd: project });
@@ -96,7 +102,8 @@ export async function buildImage(context: StepContext): Promise<void> {
   if (!project) throw new Error(NO_PROJECT);
   await refuseLinkedFolder(project);
   const folder = benchmarkFolder(project);
-  // A cloned project may bring links of these names, and writing would follow them to any file.
+  // Removes links with these names, which a cloned project could contain. Otherwise the files would be written to the
+  // links' targets.
   if (!isWindows()) {
     const clear = `d=${BENCHMARKS_FOLDER}/${EXERCISES_FOLDER}; if [ -L $d ]; then rm $d; else rm -rf $d/Dockerfile.temp $d/test-scripts; fi`;
     const { exitCode, stderr } = await window.bgcmdAPI.runOnce(clear, { cwd: project });
@@ -117,7 +124,7 @@ export async function cloneExercises(context: StepContext): Promise<void> {
   if (code !== 0) throw new Error("Error fetching the exercise codes.");
 }
 
-/** All steps in their order. One that fails throws the reason. */
+/** All steps in order. A step that fails throws the reason. */
 export const SETUP_STEPS = [
   {
     id: "check",

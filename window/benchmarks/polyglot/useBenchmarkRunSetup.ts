@@ -21,10 +21,10 @@ const DEFAULT_FORM = {
 };
 export type RunForm = typeof DEFAULT_FORM;
 
-/** What was chosen last, since the next run is mostly much like it. */
+/** Kept for the next run, which is usually similar. */
 let lastForm = DEFAULT_FORM;
 
-/** The form of a run, and the pass that prepares the machine for it. */
+/** The form for a run, and the steps that prepare the machine for it. */
 export function useBenchmarkRunSetup(project: string) {
   const { names: modelOptions } = useOfferedModels();
   const [chosen, setChosen] = useState(lastForm);
@@ -55,7 +55,7 @@ export function useBenchmarkRunSetup(project: string) {
   const { selectedSmallModel: small, selectedLargeModel: large, parallelChats, maxAttempts } = form;
   const proposal =
     large && `${large.replace(/[^a-z0-9]/gi, "-").toLowerCase()}-P${parallelChats}-M${maxAttempts}`;
-  // A typed name holds until something changes that names are proposed from.
+  // A typed name is kept until the values change from which a name is proposed.
   const basis = `${small}\n${proposal}`;
   if (typed && typed.insteadOf !== basis) setTyped(undefined);
   const testName = typed?.name ?? proposal;
@@ -120,7 +120,7 @@ export function useBenchmarkRunSetup(project: string) {
     }
   }
 
-  // An earlier set-up counts as long as its image and its exercises are there.
+  // An earlier set-up is still valid if its image and exercises exist.
   const isSetUp = setupState === "success" || (setupState === "idle" && requirements.requirementsPassed);
   return [
     {

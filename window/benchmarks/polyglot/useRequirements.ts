@@ -10,10 +10,10 @@ import {
   type StepContext,
 } from "./setupSteps";
 
-/** Keeps only the log's end, since an image's build prints megabytes. */
+/** Keeps only the end of the log, because building an image prints megabytes. */
 export const appendOutput = (log: string, text: string): string => (log + text).slice(-200_000);
 
-/** A step on its own. Beginning it again ends its command, whose outcome then no longer counts. */
+/** A step that can be run alone. Starting it again stops its command and ignores the old result. */
 function useStep(run: (context: StepContext) => Promise<void>, success: string) {
   const [status, setStatus] = useState<ProbeResult | null>(null);
   const [output, setOutput] = useState("");
@@ -46,7 +46,7 @@ async function buildInClone(context: StepContext): Promise<void> {
   await buildImage(context);
 }
 
-/** What the machine has of what the exercises need, and the build and the clone each on its own. */
+/** Which requirements for the exercises are installed, with separate steps for the image and the exercises. */
 export function useRequirements(project: string, repoUrl: string, isChosen: boolean) {
   const [checking, setChecking] = useState(false);
   const [[gitStatus, dockerStatus], setTools] = useState<(ProbeResult | null)[]>([null, null]);

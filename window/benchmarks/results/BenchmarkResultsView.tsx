@@ -107,7 +107,7 @@ function RunSelector({ results: { runs, selectedRun, setSelectedUid } }: { resul
   );
 }
 
-/** Why the run stands still, and what this window can't do for it. */
+/** Explains why a run is paused, and whether this window can continue it. */
 function Obstacle({ run, isShownHere }: { run: BenchmarkRun; isShownHere: boolean }) {
   const { t } = useTranslation();
   const { project, status } = run;

@@ -60,7 +60,7 @@ const CaseRow = memo(({ one, number, onOpen }: Opens & { one: ShownCase; number:
       <td>{number}</td>
       <td>{one.language.toUpperCase()}</td>
       <td>
-        {/* For the keyboard; its click reaches the row. */}
+        {/* Makes the row usable by keyboard. The click is handled by the row. */}
         <button type="button" className={styles.plain} disabled={!hasChat}>
           {one.problem_slug}
         </button>

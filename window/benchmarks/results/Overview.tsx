@@ -44,7 +44,9 @@ const Swatch = ({ colour }: { colour: string }) => (
   <i className={styles.swatch} style={{ background: colour }} />
 );
 
-/** Both numbers are per cent of the ring. Each edge is two arcs, since one can't draw a whole ring. */
+/**
+ * Both values are percentages of the ring. Each edge consists of two arcs, because a single arc can't draw a full ring.
+ */
 function slicePath(from: number, length: number): string {
   const at = (radius: number, share: number) => {
     const angle = ((from + length * share) / 50) * Math.PI;

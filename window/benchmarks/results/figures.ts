@@ -1,6 +1,6 @@
 import { attemptOf, deriveStatusLabel, type ShownCase } from "./caseStatus";
 
-/** Without tests a case ends with its chat, and has neither passed nor failed. */
+/** If a run has no tests, its cases end with their chats and count as neither passed nor failed. */
 export function totalsOf(cases: ShownCase[], runsTests: boolean) {
   const count = (kind: RegExp) => cases.filter(({ status }) => kind.test(status)).length;
   const [passed, failed, error] = [/^passed$/i, /^failed$/i, /error|^timeout$/i].map(count);

@@ -32,11 +32,11 @@ function merged(cases: ShownCase[], updates: BenchmarkCase[]): ShownCase[] {
   return [...byId.values()];
 }
 
-/** Why a run that the user didn't pause is paused. */
+/** Why a run was paused without the user. */
 const pauseReason = ({ pause_reason, project }: BenchmarkRun, t: Translate): string | undefined =>
   pause_reason === NO_WINDOW ? t("settings:benchmarkResults.openProject", { project }) : pause_reason;
 
-/** Deletes the old run once the new one has begun. Answers the new run's uid. */
+/** Starts the run again, deletes the old one after that, and returns the new run's uid. */
 async function restart(run: BenchmarkRun, t: Translate): Promise<string> {
   const { wantedName, maxAttempts, activateChatTab } = await readManifest(run);
   const runUid = crypto.randomUUID();
@@ -70,7 +70,7 @@ async function restart(run: BenchmarkRun, t: Translate): Promise<string> {
   return runUid;
 }
 
-/** Answers whether the project has a chat for the case. */
+/** Opens the chat of a case. Returns false if the project has none. */
 export async function openCaseChat(project: string, run: BenchmarkRun, one: BenchmarkCase): Promise<boolean> {
   const title = caseChatTitle(run, one);
   const chat = (await getChatStorage(project).getAllChats()).find((each) => each.title === title);
@@ -82,7 +82,7 @@ export async function openCaseChat(project: string, run: BenchmarkRun, one: Benc
   return true;
 }
 
-/** The host's runs, and the cases of the selected one as they change. */
+/** The runs stored by the host, and the cases of the selected one with live updates. */
 export function useBenchmarkResults(autoSelectUid: string | undefined) {
   const { t } = useTranslation();
   const [runs, setRuns] = useState<BenchmarkRun[]>([]);
@@ -105,7 +105,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
     async function loadCases(): Promise<void> {
       const detail = selectedUid && (await BenchmarkClient.getRun(selectedUid).catch(() => null));
       if (!detail || !isCurrent) return;
-      // The answer holds all that earlier events told.
+      // The loaded cases include everything that earlier events reported.
       pending = [];
       setCases(detail.cases.map(toShownCase));
     }
@@ -140,7 +140,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
       note(LOG_WORDS[status] ?? status, () => `artifact: ${caseData?.problem_slug ?? "unknown"}`, 200);
       if (!caseData) return void loadCases();
       pending.push(caseData);
-      // Later events don't put this off, since twenty chats leave no quiet moment.
+      // Further events don't restart the timer, because twenty chats would never leave a pause.
       timer ??= setTimeout(() => {
         timer = undefined;
         const updates = pending.splice(0);

@@ -17,7 +17,7 @@ interface Evaluations {
   evaluatingInstances: string[];
 }
 
-/** Kept while the window is open: a night's verdicts come when nobody looks at the settings. */
+/** Kept while the window is open, because results can arrive while the settings are closed. */
 const useStore = create<Evaluations>(() => ({ evaluationResults: new Map(), evaluatingInstances: [] }));
 
 let isListening = false;
@@ -42,7 +42,7 @@ function listen(): void {
   );
 }
 
-/** The verdicts that the host has announced since the view was first shown. */
+/** The results that the host has reported since the view was first shown. */
 export function useEvaluations(onChange: () => void): Evaluations {
   useEffect(() => {
     listen();

@@ -17,7 +17,7 @@ export const toggled = (list: string[], value: string): string[] =>
 const hasAny = (values: string[] = [], chosen: string[]) =>
   !chosen.length || values.some((one) => chosen.includes(one));
 
-/** The catalogue, its filters and the selection, which the filters leave alone. */
+/** The list of instances, its filters and the selection. Filtering doesn't change the selection. */
 export function useInstancePicker(setError: (text: string) => void) {
   const [isLoading, setIsLoading] = useState(true);
   const [instances, setInstances] = useState<SweBenchInstance[]>([]);
@@ -47,7 +47,7 @@ export function useInstancePicker(setError: (text: string) => void) {
   );
   useEffect(() => void load("load"), [load]);
 
-  // Put in lower case once, not at every keystroke.
+  // Converted to lower case once instead of for each key press.
   const texts = useMemo(
     () => instances.map((one) => `${one.instance_id}\n${one.problem_statement}`.toLowerCase()),
     [instances],

@@ -46,10 +46,10 @@ function useChoices() {
   return { ...choices, modelOptions, selectedModel, reasoningType, levels, reasoningEffort, change };
 }
 
-/** All that the runner shows. Nothing of it is stored. */
+/** The state of the runner, which isn't stored. */
 export function useSweBenchRunner() {
   const [error, setError] = useState("");
-  /** nothing while it is being checked */
+  /** undefined while Docker is being checked */
   const [dockerStatus, setDockerStatus] = useState<DockerStatus>();
   const [activeSessions, setActiveSessions] = useState<SweBenchSessionInfo[]>([]);
   const [workspace, setWorkspace] = useState<SweBenchWorkspaceConfig & { stats?: SweBenchWorkspaceStats }>();
@@ -82,7 +82,7 @@ export function useSweBenchRunner() {
   }, []);
   useEffect(() => {
     void Promise.allSettled([checkDocker(), loadWorkspaceConfig(), refreshSessions()]);
-    // Another window's start is told here too.
+    // Events of sessions that another window has started arrive here too, and are ignored.
     return window.hostAPI.on("swe-bench:session-progress", (_event, { instanceId, step, progress }) =>
       setPreparing((all) => (all.has(instanceId) ? new Map(all).set(instanceId, { step, progress }) : all)),
     );
@@ -105,13 +105,13 @@ export function useSweBenchRunner() {
     );
     const preparing = batch.map((instance) => api().prepareSession(instance, options));
     const prepared = await Promise.all(preparing).catch((failure) => {
-      // No window will open for the others, and nothing else would end them.
+      // Ends the other sessions, for which no window will open.
       for (const one of preparing)
         one.then(({ sessionId }) => api().endSession(sessionId)).then(refreshSessions, () => {});
       throw failure;
     });
     for (const { sessionId } of prepared) {
-      // The next one may wait for a free place, and the user must be able to end what takes it.
+      // Shows the session at once: the next one may wait for it to end, and the user must be able to end it.
       await refreshSessions();
       await api().openSessionWindow(sessionId);
     }

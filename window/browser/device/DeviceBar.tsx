@@ -87,7 +87,7 @@ export function DeviceBar({
   );
 }
 
-/** Takes the typed number when the user leaves the field, which then shows the value in force. */
+/** A field that applies its text when it loses the focus, and then shows the current value. */
 function BarField({
   label,
   text,

@@ -4,12 +4,12 @@ import styles from "./DeviceFrame.module.css";
 import { findDevicePreset } from "./devicePresets";
 import type { BrowserViewport } from "./useBrowserViewport";
 
-/** The page's area: all there is, or a device's size with a bar to change it. */
+/** The area of the page: the whole pane, or the size of a device with a bar to change it. */
 export function DeviceFrame({ viewport, children, ...bar }: BrowserViewport & { children: ReactNode }) {
   const device = viewport && findDevicePreset(viewport.width, viewport.height);
   return (
     <>
-      {/* It comes first because the Tab key can't leave the page; the style sheet puts it below. */}
+      {/* First in the DOM, because Tab can't move the focus out of the page. CSS places it below. */}
       {viewport && <DeviceBar viewport={viewport} {...bar} />}
       <div className={styles.area} data-active={viewport ? true : undefined}>
         <div className={styles.device}>

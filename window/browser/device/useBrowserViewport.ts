@@ -4,7 +4,7 @@ import { LogCategory, logger } from "../../core";
 import { webviewRegistry } from "../../webViews";
 
 export interface BrowserViewport {
-  /** null while the page takes the pane's size */
+  /** null if the page fills the pane */
   viewport: Viewport | null;
   zoom: number;
   onZoomChange(zoom: number): void;
@@ -12,7 +12,9 @@ export interface BrowserViewport {
   onReset(): void;
 }
 
-/** The device size of a tab's page. The host owns it: the window asks for changes and follows what is reported. */
+/**
+ * The device size of a tab's page. The host controls it: the window requests changes and shows what the host reports.
+ */
 export function useBrowserViewport(tabId: string): BrowserViewport {
   const { ipc } = window.hostAPI;
   const [viewport, setViewport] = useState(() => webviewRegistry.getCachedViewport(tabId));

@@ -13,7 +13,7 @@ interface BrowserLandingPageProps {
   onPromptPillClick: (promptText: string) => void;
 }
 
-/** Covers a page that is blank or failed to load. */
+/** Covers a page that is blank or couldn't be loaded. */
 export function BrowserLandingPage({ error, pills, onRetry, onPromptPillClick }: BrowserLandingPageProps) {
   const { t } = useTranslation();
   return (
@@ -50,7 +50,7 @@ function ErrorHelp({ error: { code, description }, onRetry }: { error: LoadError
           ? t(`common:browserError.${name}.detail`)
           : description || t("common:browserError.genericCode", { code })}
       </p>
-      {/* The general text alone would hide the only hint. */}
+      {/* An unknown error has only a general text, so the browser's description is shown too. */}
       {name === "failed" && <p>{description}</p>}
       <Button onClick={onRetry}>{t("common:buttons.retry")}</Button>
     </div>

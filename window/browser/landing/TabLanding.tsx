@@ -9,12 +9,12 @@ import { buildLandingPills } from "./pills";
 interface TabLandingProps {
   tab: Tab;
   error: LoadError | null;
-  /** the chat beside the page; without one there is nobody to send a prompt to */
+  /** the chat beside the page, which receives the prompts; without it, none are offered */
   chatId?: string;
   onRetry: () => void;
 }
 
-/** The landing page of one tab. Its prompts go past the composer, which keeps what the user is writing. */
+/** The landing page of a tab. Its prompts are sent directly, so the draft in the composer isn't touched. */
 export function TabLanding({ tab, error, chatId, onRetry }: TabLandingProps) {
   const { t } = useTranslation();
   const openUrls = useTabStore(({ tabs }) =>

@@ -6,7 +6,7 @@ function portOfUrl(url: string): number | undefined {
   return Number(port) || (protocol === "https:" ? 443 : 80);
 }
 
-/** The usual ports of development servers that none of these addresses has. */
+/** The usual ports of development servers, without those that the given addresses use. */
 export function freeDevPorts(urls: readonly string[]): number[] {
   const taken = new Set(urls.map(portOfUrl));
   return COMMON_DEV_SERVER_PORTS.filter((port) => !taken.has(port));

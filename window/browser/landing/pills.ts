@@ -5,14 +5,14 @@ import { loadErrorName } from "./loadErrors";
 
 export interface PromptPill {
   label: string;
-  /** becomes the user's message */
+  /** sent as the user's message */
   promptText: string;
 }
 
 interface LandingInput {
   error: LoadError | null;
   failedUrl: string;
-  /** of the other browser tabs */
+  /** the addresses in the other browser tabs */
   openUrls: readonly string[];
 }
 

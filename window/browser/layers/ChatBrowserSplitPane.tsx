@@ -19,7 +19,7 @@ interface ChatBrowserSplitPaneProps {
 
 const KEY_STEP = 2;
 
-/** A chat, and at its right the page that it works on. */
+/** A chat with its web page on the right. */
 export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrowserSplitPaneProps) {
   const { t } = useTranslation();
   const actions = useTabActions();

@@ -1,7 +1,7 @@
 import { ROOT_PANE_ID } from "../../../contract";
 import { getTabsInPane, type Tab, type TabStoreState } from "../../chat";
 
-/** Whether the tab is a chat with a page beside it. A page that lies in another pane doesn't count. */
+/** Whether the tab is a chat with a page beside it in the same pane. */
 export function hasDockedBrowser(tab: Tab, { tabs, dockedBrowserTabs }: TabStoreState): boolean {
   const dockedId = tab.type === "chat" && dockedBrowserTabs[tab.id];
   return (

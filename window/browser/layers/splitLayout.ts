@@ -1,7 +1,7 @@
 const LAST_LAYOUT_KEY = "vantre:browserPanelLastLayout";
 const keyOf = (chatId: string) => `vantre:browserPanel:${chatId}`;
 
-/** Percent of the split's width. */
+/** The width of the chat, in percent. */
 export const CHAT_SHARE = { min: 30, max: 80, first: 67 };
 
 export const clampShare = (share: number): number =>
@@ -16,7 +16,7 @@ function read(key: string): number | undefined {
   }
 }
 
-/** A chat that had no page beside it yet takes the share that the user last chose for another. */
+/** A chat without its own value uses the one that the user last set for another chat. */
 export const readChatShare = (chatId: string): number =>
   read(keyOf(chatId)) ?? read(LAST_LAYOUT_KEY) ?? CHAT_SHARE.first;
 
@@ -25,6 +25,6 @@ export function saveChatShare(chatId: string, chat: number): void {
     for (const key of [keyOf(chatId), LAST_LAYOUT_KEY])
       localStorage.setItem(key, JSON.stringify({ chat, browser: 100 - chat }));
   } catch {
-    // A full storage only costs the proportions.
+    // If storage is full, only the width is lost.
   }
 }

@@ -18,9 +18,9 @@ import { WebPageCard } from "./WebPageCard";
 interface BrowserTabProps {
   tab: Tab;
   isShown: boolean;
-  /** the chat that it's shown beside */
+  /** the chat beside which the page is shown */
   dockedToChatId?: string;
-  /** the chat that it can be put beside */
+  /** the chat beside which the page could be placed */
   dockTarget?: DockTarget;
   onTitleChange?: (title: string) => void;
 }
@@ -37,14 +37,16 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
   const fieldRef = useRef<HTMLTextAreaElement>(null);
   const showsLanding = state !== "loading" && (state !== "loaded" || isBlankPage(currentUrl));
 
-  // An empty tab begins in its address field. The page gets the keys after an address was typed, and a pop-up at once.
+  // What gets the focus first: the address field in an empty tab, the page after an address was entered, or a pop-up at
+  // once.
   const isEmpty = tab.url === BLANK_PAGE && !dockedToChatId;
   const [wantsFocus, setWantsFocus] = useState(
     isEmpty ? (peekTabCorrelationId(tab.id) ? "popup" : "address") : "",
   );
   useEffect(() => {
     if (!wantsFocus || !view || !isShown || (wantsFocus !== "address" && showsLanding)) return;
-    // The user still waits while the address field has the focus, or nothing has: so it is after a sign-in dialog.
+    // The page gets the focus only if the user hasn't moved on: the focus is still in the address field, or nowhere, as
+    // after a sign-in dialog.
     const waitsAt: (Element | null)[] = [addressRef.current, document.body];
     const hasMovedOn = wantsFocus === "page" && !waitsAt.includes(document.activeElement);
     if (!hasMovedOn)

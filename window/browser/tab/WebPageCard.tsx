@@ -5,7 +5,7 @@ import { useTranslation } from "../../i18n";
 import { Button, ExternalLinkIcon, GlobeIcon } from "../../kit";
 import styles from "./WebPageCard.module.css";
 
-/** Stands in for the page where no browser is installed that could run it. */
+/** Shown instead of the page if no supported browser is installed. */
 export function WebPageCard({ title, url }: { title: string; url: string }) {
   const { t } = useTranslation();
   const address = contentAddress(url, useCurrentProjectPath());

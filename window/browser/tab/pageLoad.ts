@@ -12,19 +12,19 @@ export interface LoadError {
 
 export interface PageLoadState {
   state: BrowserLoadState;
-  /** of the page that is shown, until another one comes */
+  /** the error of the current page */
   error: LoadError | null;
   currentUrl: string;
-  /** what stands in the address field */
+  /** the text of the address field */
   address: string;
   canGoBack: boolean;
   canGoForward: boolean;
-  /** "asked": the browser hasn't begun yet, which a page that hangs delays */
+  /** "asked": requested, but the browser hasn't started yet, for example because the old page hangs */
   loading: "none" | "asked" | "running";
 }
 
 export interface LoadedView {
-  /** `isRequested` for what the tab store asked for, and not the user */
+  /** `isRequested` is true if the tab store requested the page, not the user */
   load(url: string, isRequested: boolean): Promise<void>;
   reload(): void;
   goBack(): void;
@@ -40,12 +40,12 @@ export interface PageChanges {
 
 export const isBlankPage = (url: string): boolean => !url || url === BLANK_PAGE || url.startsWith(ERROR_PAGE);
 
-/** A page that never says it has loaded is uncovered after this. */
+/** After this time a page is shown even if it hasn't reported that it's loaded. */
 const FALLBACK_MS = 10_000;
 
 export type PageLoad = ReturnType<typeof createPageLoad>;
 
-/** The state of a tab's page, from the events of its web view. */
+/** The state of a tab's page, updated by the events of its web view. */
 export function createPageLoad(url: string, changes: PageChanges) {
   const store = createStore<PageLoadState>(() => ({
     state: url ? "loading" : "idle",
@@ -59,10 +59,10 @@ export function createPageLoad(url: string, changes: PageChanges) {
   const { getState: get, setState: set } = store;
   let view: LoadedView | undefined;
   let pendingUrl = url;
-  /** A view begins with a blank page, and gets its own as soon as that is there. */
+  /** A web view starts with a blank page, and then loads the tab's page. */
   let shown: "nothing" | "blank page" | "page" = "nothing";
   let lastLoad = 0;
-  /** The address in the field is the user's while they write, until it's sent. */
+  /** "user" while the user edits the address field, so that the page doesn't overwrite it. */
   let addressOf: "page" | "user" = "page";
   let fallback: ReturnType<typeof setTimeout> | undefined;
 
@@ -87,15 +87,16 @@ export function createPageLoad(url: string, changes: PageChanges) {
       if (!isRequested)
         logger.warn(LogCategory.CHAT, "[BrowserTab] navigateTo failed for {}: {}", url, code ?? message);
     }
-    // A download or an empty answer commits no page, so no event would end the wait.
+    // A download or an empty response loads no page, so no event would end the loading state.
     if (number !== lastLoad) return;
     const { currentUrl, error, loading } = get();
     if (loading === "asked") set({ loading: "none" });
     endLoading();
     if (error) return;
-    // The tab's record already names what was asked for, and would fetch a download again with each new view.
+    // Sets the address in the tab's record back to the page that is still shown. Otherwise a download would start again
+    // with each new view.
     if (isRequested && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
-    // No other page came, since the user chose to stay or the answer was empty.
+    // No other page was loaded, because the user chose to stay or the response was empty.
     if (addressOf === "page") showPageAddress();
   }
 
@@ -160,7 +161,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
           event.favicon?.match(/^(?:https?:|data:image\/)/i) ? event.favicon : undefined,
         );
       case "loading-stopped":
-        // Before the tab's own page, only the view's blank page has ended loading.
+        // Ignores the view's own blank page, which loads before the tab's page.
         return shown === "page" ? endLoading() : undefined;
       case "load-failed":
         return fail({ code: event.code, description: event.description }, event.url);
@@ -174,13 +175,13 @@ export function createPageLoad(url: string, changes: PageChanges) {
   return {
     store,
     hear,
-    /** Drives this view from now on; call the returned function when it ends. */
+    /** Connects a web view. Call the returned function when the view is closed. */
     attach(attached: LoadedView): () => void {
       view = attached;
       shown = "nothing";
       return () => clearTimeout(fallback);
     },
-    /** Loads what the tab store asks for. */
+    /** Loads a page that the tab store requests. */
     request,
     navigateTo(url: string): void {
       addressOf = "page";
@@ -190,7 +191,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
       addressOf = "user";
       set({ address });
     },
-    /** The user has turned to something else; the page's next address may take the place of theirs. */
+    /** The user has left the address field, so the page may update it again. */
     endTyping(): void {
       addressOf = "page";
     },

@@ -7,7 +7,7 @@ import { useWebView } from "../webView/useWebView";
 import { createPageLoad } from "./pageLoad";
 import { reportToHost } from "./reportToHost";
 
-/** Gives a tab its web view, loads what the tab asks for, and keeps the tab's record true to the page. */
+/** Creates a tab's web view, loads the pages that the tab requests, and updates the tab when the page changes. */
 export function useWebviewEvents(
   { id: tabId, url = "", requestedUrl, navToken = 0 }: Tab,
   hasKeyboard: () => boolean,
@@ -20,7 +20,7 @@ export function useWebviewEvents(
       onUrlChange: (url) => update({ url }),
       onFaviconChange: (favicon) => update({ favicon }),
       onTitleChange: (given) => {
-        // The browser names a file without a title after its whole address.
+        // For files without a title, the browser reports the whole address. The tab shows the file's name instead.
         const file = /^(?:vantre-)?file:/.test(given) && pathOfFileUrl(load.store.getState().address);
         const title = file ? pathBaseName(file) : given;
         update({ title });
@@ -32,18 +32,19 @@ export function useWebviewEvents(
   const follow = useCallback(
     (view: RemoteWebView) => {
       view.on((event) => {
-        // Before the report, which takes away the correlation id that the first load needs.
+        // Must run before `reportToHost`, which removes the correlation id that the first load needs.
         load.hear(event);
         reportToHost(tabId, view, event);
         if (event.type === "closed") actions.closePageTab(tabId);
-        // A page that the agent's click opens mustn't hide the chat, or take what the user is typing there.
+        // A page opened by the agent's click mustn't cover the chat or take the focus from the user.
         if (event.type === "popup")
           actions.openPopupTab(tabId, event.correlationId, hasKeyboard() && !event.isBehind);
       });
       const { reload, goBack, goForward, clearHistory } = view;
       let isFirst = true;
       function loadURL(url: string, isRequested: boolean): Promise<void> {
-        // The first load leaves the id to the report. A later one may only change the fragment, and no report takes it.
+        // The first load only reads the correlation id, because `reportToHost` removes it later. Later loads remove it
+        // here: if only the fragment changes, nothing is reported.
         const read = isFirst ? peekTabCorrelationId : takeTabCorrelationId;
         isFirst = false;
         return view.loadURL(url, isRequested ? read(tabId) : undefined);

@@ -19,7 +19,7 @@ const GAP_PX = 4;
 const HIGHEST_PX = 240;
 const COMPLAINT_MS = 6000;
 
-/** What a browser says at a page's field: what is wrong with it, or what it suggests. The page keeps the keyboard. */
+/** Shows a field's suggestions or validation message. The focus stays in the page. */
 export function FieldHint({ event, anchorRect, onPick, onClose }: FieldHintProps) {
   const { t } = useTranslation();
   const activeOption = useRef<HTMLButtonElement>(null);

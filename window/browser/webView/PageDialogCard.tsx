@@ -10,7 +10,10 @@ interface PageDialogCardProps {
   onAnswer: (answer: DialogAnswer) => void;
 }
 
-/** A page's question. It covers its tab only, and names the site, so that it can't pass for one of the window's. */
+/**
+ * A dialog opened by a page. It covers only the page's tab and names the site, so that it can't be mistaken for a
+ * dialog of Vantre.
+ */
 export function PageDialogCard({
   dialog: { kind, message, defaultText = "", ...dialog },
   takesFocus,

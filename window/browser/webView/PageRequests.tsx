@@ -14,7 +14,10 @@ interface PageRequestsProps {
   hasKeyboard: () => boolean;
 }
 
-/** What a browser would show outside the page, so that no picture holds it: dialogs, lists, hints, the file picker. */
+/**
+ * Shows what a browser draws outside the page, and which the page's picture doesn't include: dialogs, lists, hints and
+ * the file picker.
+ */
 export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageRequestsProps) {
   const { t } = useTranslation();
   const [asked, setAsked] = useState<{ dialog: PageDialog; key: string; hadFocus: boolean }>();
@@ -27,7 +30,7 @@ export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageReq
       view.on((event) => {
         const [canvas, field] = [canvasRef.current, fieldRef.current];
         if (!canvas || !field) return;
-        // What the agent brings about mustn't take the keyboard from a user who writes elsewhere.
+        // An event caused by the agent mustn't take the focus from a user who is writing elsewhere.
         const hadFocus = hasKeyboard();
         if (event.type === "dialog")
           setAsked(event.dialog ? { dialog: event.dialog, key: crypto.randomUUID(), hadFocus } : undefined);

@@ -11,7 +11,7 @@ import type { WebView } from "../../webViews";
 
 /** A web view whose page runs in the host's browser. */
 export class RemoteWebView implements WebView {
-  /** draws a picture of the page; the host sends the next one once it has ended */
+  /** draws a picture of the page; the host sends the next one when the promise resolves */
   draw: (jpeg: Uint8Array) => Promise<void> = async () => {};
   private readonly id = crypto.randomUUID();
   private readonly ipc = window.hostAPI.ipc;
@@ -20,7 +20,7 @@ export class RemoteWebView implements WebView {
   private page = { url: BLANK_PAGE, title: "", isLoading: false };
   private contentsId?: number;
 
-  /** False where no browser is installed. The view begins on the blank page. */
+  /** Returns false if no supported browser is installed. The view starts with a blank page. */
   async open(tabId: string): Promise<boolean> {
     const { ipc, id } = this;
     this.stops.push(
@@ -67,7 +67,7 @@ export class RemoteWebView implements WebView {
 
   async leave(onAsk: () => void): Promise<boolean> {
     const stop = this.on((event) => event.type === "dialog" && event.dialog && onAsk());
-    // Without the host there is no page left that could ask.
+    // Without the host, there is no page that could object to being closed.
     return this.ipc
       .invoke("browser:view:leave", this.id)
       .catch(() => true)

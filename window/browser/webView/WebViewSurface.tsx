@@ -10,15 +10,15 @@ interface WebViewSurfaceProps {
   view: RemoteWebView;
   zoom: number;
   isShown: boolean;
-  /** something else lies over the page */
+  /** whether something covers the page */
   isCovered: boolean;
-  /** holds the keyboard's focus for the page */
+  /** the hidden field that has the focus for the page */
   fieldRef: RefObject<HTMLTextAreaElement | null>;
   /** whether the focus is in the page or its toolbar */
   hasKeyboard: () => boolean;
 }
 
-/** The page's picture, which takes the pointer and the keys for it. */
+/** The picture of the page, which also receives the pointer and keyboard events for it. */
 export function WebViewSurface({
   view,
   zoom,
@@ -35,7 +35,7 @@ export function WebViewSurface({
     if (!canvas || !field) return;
     const listening = new AbortController();
     const takeFocus = ({ offsetX, offsetY }: MouseEvent) => {
-      // An input method shows its candidates at the field.
+      // Moves the field to the pointer, because input methods show their suggestions at the field.
       field.style.translate = `${offsetX}px ${offsetY}px`;
       field.focus({ preventScroll: true });
     };
@@ -62,7 +62,7 @@ export function WebViewSurface({
       const layout = { width: width || 1280, height: height || 800, zoom, pixelRatio: devicePixelRatio };
       view.setLayout({ ...layout, isShown: isShown && width > 0 && !document.hidden });
     };
-    // It reports once as it begins.
+    // The observer reports once at the start.
     const observer = new ResizeObserver(report);
     observer.observe(canvas);
     document.addEventListener("visibilitychange", report);

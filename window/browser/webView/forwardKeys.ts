@@ -2,7 +2,7 @@ import { isMac, isPressed } from "../../keyboard";
 import { modifiersOf } from "./forwardPointer";
 import type { RemoteWebView } from "./RemoteWebView";
 
-/** On a Mac the system says what these keys do in a text field, and a browser without a screen never hears it. */
+/** Editing commands for these keys. On a Mac they come from the system, but not in a browser without a screen. */
 const MAC_COMMANDS: Record<string, string | undefined> = {
   "Meta+a": "selectAll",
   "Meta+z": "undo",
@@ -25,11 +25,11 @@ function macCommandsOf({ metaKey, altKey, shiftKey, key }: KeyboardEvent): strin
   ];
 }
 
-/** Keys that the input method takes for itself. */
+/** Whether an input method handles the key. */
 const isComposing = (event: KeyboardEvent) =>
   event.isComposing || event.keyCode === 229 || event.key === "Dead";
 
-/** Gives the page what is typed into the hidden field that holds the focus for it. */
+/** Sends the page what is typed into the hidden field that has the focus for it. */
 export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, signal: AbortSignal): void {
   const listen = <Type extends keyof HTMLElementEventMap>(
     type: Type,
@@ -45,11 +45,11 @@ export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, sig
   }
 
   listen("keydown", (event) => {
-    // The window and the tab take their own shortcuts first.
+    // Shortcuts of the window and the tab were handled before.
     if (event.defaultPrevented || isComposing(event)) return;
     const isCommand = (letter: string) =>
       isPressed(event, `Mod+${letter}`) || isPressed(event, `Mod+Shift+${letter}`);
-    // Only the paste event that follows may read the clipboard.
+    // Pasting is left to the paste event that follows, because only that may read the clipboard.
     if (isCommand("V") || (event.shiftKey && event.key === "Insert")) return;
     event.preventDefault();
     event.stopPropagation();
@@ -70,6 +70,6 @@ export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, sig
   }
   listen("compositionupdate", ({ data }) => view.send({ type: "compose", text: data }));
   listen("compositionend", ({ data }) => insert(data));
-  // Text that comes without a key: an emoji picker, dictation.
+  // Text that arrives without a key press, such as from an emoji picker or dictation.
   listen("input", (event) => (event as InputEvent).isComposing || (field.value && insert(field.value)));
 }

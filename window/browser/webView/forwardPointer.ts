@@ -9,7 +9,7 @@ const LINE_PX = 40;
 export const modifiersOf = (event: MouseEvent | KeyboardEvent): number =>
   Number(event.altKey) + Number(event.ctrlKey) * 2 + Number(event.metaKey) * 4 + Number(event.shiftKey) * 8;
 
-/** Gives the page what the pointer does over its picture. The browser raises one move for each frame at most. */
+/** Sends pointer events over the picture to the page. The browser reports at most one move for each frame. */
 export function forwardPointer(
   canvas: HTMLElement,
   view: RemoteWebView,
@@ -34,7 +34,7 @@ export function forwardPointer(
     listener: (event: HTMLElementEventMap[Type]) => void,
   ) => canvas.addEventListener(type, listener, { signal, passive: false });
 
-  // A drag goes on beyond the picture's edge.
+  // Captures the pointer, so that a drag continues outside the picture.
   listen("pointerdown", ({ pointerId }) => canvas.setPointerCapture(pointerId));
   listen("mousedown", (event) => {
     event.preventDefault();

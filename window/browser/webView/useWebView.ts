@@ -4,8 +4,8 @@ import { webviewRegistry } from "../../webViews";
 import { RemoteWebView } from "./RemoteWebView";
 
 /**
- * The web view of a tab, for as long as the component is there. `follow` hears it from its first event on.
- * It's "unavailable" where no browser is installed.
+ * Creates the web view of a tab while the component is mounted. `follow` is called before the first event. Returns
+ * "unavailable" if no supported browser is installed.
  */
 export function useWebView(
   tabId: string,

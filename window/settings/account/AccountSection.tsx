@@ -4,7 +4,7 @@ import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingInfo, SettingsButton, SettingTitle } from "../../kit";
 import { SignedInAccount } from "./SignedInAccount";
 
-/** Who is signed in, or the way to sign in for someone who works without an account. */
+/** Shows the signed-in account, or a way to sign in. */
 export function AccountSection() {
   const { t } = useTranslation();
   const authState = useAuthStore((state) => state.authState);

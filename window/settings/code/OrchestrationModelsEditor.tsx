@@ -31,7 +31,7 @@ const defaultReasoningEffort = ({ capabilities, reasoning_effort }: ProviderMode
 
 const ladderEntryKey = (providerId: string, modelId: string): string => `${providerId}::${modelId}`;
 
-/** The model of each attempt at a task of a plan. */
+/** The models for a task of a plan: one for each attempt. */
 export function OrchestrationModelsEditor() {
   const { t } = useTranslation();
   const ladder = useOrchestrationModels();

@@ -21,7 +21,7 @@ import styles from "./ProjectDescriptionSection.module.css";
 
 const SAVE_AFTER_MS = 3000;
 
-/** Another project may be open by the time a text is saved. */
+/** Updates the store only if the project is still open when its text is saved. */
 function saveDescription(projectPath: string, text: string) {
   keepDescription(projectPath, text);
   const open = getProjectStoreState();
@@ -29,7 +29,7 @@ function saveDescription(projectPath: string, text: string) {
   else setProjectStorageItem(projectPath, "projectDescription", text);
 }
 
-/** What the agents are told of the open project. */
+/** The description of the open project that agents get. */
 export function ProjectDescriptionSection({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const progress = useAppDescriptionProgress();
@@ -79,7 +79,7 @@ function DescriptionField({ projectPath }: { projectPath: string }) {
         setTyped(event.target.value);
         save(event.target.value);
       }}
-      // From here on it shows what another window writes.
+      // After this, the field shows changes from other windows again.
       onBlur={() => {
         save.flush();
         setTyped(undefined);

@@ -3,18 +3,18 @@ import { PROJECT_STORAGE_PREFIX } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal, SettingContainer, SettingInfo, SettingTitle, TrashIcon } from "../../kit";
 
-/** No cache, since this can be the only copy: unsaved files, unsent messages, and how a database is reached. */
+/** Not deleted, because these can be the only copies: unsaved files, unsent messages and database connections. */
 const USERS_OWN = new RegExp(`^${PROJECT_STORAGE_PREFIX}[^:]+:(edited-file:|draft:|dbSettings$)`);
 
 function clearLocalStorage() {
   try {
     for (const key of Object.keys(localStorage)) if (!USERS_OWN.test(key)) localStorage.removeItem(key);
   } catch {
-    // a window without storage has nothing to clear
+    // if storage can't be accessed, there is nothing to clear
   }
 }
 
-/** Empties what this window keeps for itself. The host's settings, keys and chats stay. */
+/** Clears the data that this window stores itself. The host's settings, keys and chats stay. */
 export function ClearCacheSection() {
   const { t } = useTranslation();
   const [step, setStep] = useState<"idle" | "asking" | "cleared">("idle");

@@ -77,7 +77,7 @@ function BraveKey() {
               icon={TrashIcon}
               label={t("settings:webSearch.removeApiKeyTooltip")}
               data-testid="brave-search-delete-key"
-              // the field keeps the focus, so that what was typed isn't saved first
+              // keeps the focus in the field, because leaving it would save the typed text first
               onMouseDown={(event) => event.preventDefault()}
               onClick={removeKey}
             />

@@ -1,4 +1,4 @@
-/** How a chat shows thinking blocks and tool calls, with the two stored flags that each mode stands for. */
+/** The ways to show thinking blocks and tool calls. Each is stored as two flags. */
 export const thinkingDisplayModes = [
   { id: "expandAll", autoCollapse: false, collapseWhileStreaming: false },
   { id: "collapseAfterStreaming", autoCollapse: true, collapseWhileStreaming: false },

@@ -3,8 +3,8 @@ import { useClearBraveSearchApiKey, useHasBraveSearchApiKey, useSetBraveSearchAp
 import { cleanKey, isCommitEnterKey } from "../../kit";
 
 /**
- * The field of the web-search key. The key itself stays in the host's vault: the field is empty until the
- * user types, and saves when it loses the focus.
+ * The field for the web search key. The host never sends the stored key, so the field is empty until the user types. It
+ * saves when it loses the focus.
  */
 export function useBraveKeyField() {
   const hasKey = useHasBraveSearchApiKey();

@@ -7,7 +7,10 @@ interface SettingsCloseButtonProps {
   title: string;
 }
 
-/** Where the platform's users look for it: a small round one in the corner on macOS, elsewhere one in the row. */
+/**
+ * Placed where users of the platform expect it: a small round button in the corner on macOS, elsewhere a button in the
+ * row.
+ */
 export const SettingsCloseButton = ({ platform, onClick, title }: SettingsCloseButtonProps) => (
   <button
     type="button"

@@ -20,7 +20,7 @@ interface SettingsModalProps {
 export const SettingsModal = ({ isOpen, ...props }: SettingsModalProps) =>
   isOpen ? createPortal(<OpenSettings {...props} />, document.body) : null;
 
-/** Puts the providers' keys into the vault. The host learns by itself which of them can be used. */
+/** Stores the providers' keys. The host itself finds out which providers can be used. */
 function saveKeys() {
   const { providers, providerApiKeys, setProviderApiKeys } = useGlobalStore.getState();
   const keys = providers.map(({ id, apiKey }) => [id, providerApiKeys[id] ?? apiKey] as const);
@@ -45,7 +45,7 @@ function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
     box,
   );
 
-  // On the window, so that whatever lies over the settings can keep the key for itself.
+  // Listens on the window, so that a dialog above the settings can handle the key first.
   useEffect(() => {
     const close = (event: KeyboardEvent) => {
       if (event.key === "Escape") onClose();

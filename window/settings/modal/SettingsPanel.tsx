@@ -29,25 +29,25 @@ function showSetting(id: string, view: HTMLElement) {
   if (!section) return;
   const folded = section.closest("details");
   if (folded) folded.open = true;
-  // Tab goes on from there, and not from the search field.
+  // Focuses the section, so that Tab continues from there and not from the search field.
   section.tabIndex = -1;
   section.focus({ preventScroll: true });
-  // The middle of a section that is taller than the view would hide its title.
+  // A section that doesn't fit is aligned at its top, or its title would be hidden.
   const fits = section.offsetHeight <= view.clientHeight;
   section.scrollIntoView({ block: fits ? "center" : "start" });
   section.classList.remove(HIGHLIGHT);
-  // reading a measure lets the animation begin anew
+  // Reading the size restarts the CSS animation.
   void section.offsetWidth;
   section.classList.add(HIGHLIGHT);
   section.addEventListener("animationend", () => section.classList.remove(HIGHLIGHT), { once: true });
 }
 
-/** By itself, so that a change of the providers doesn't draw all pages again. */
+/** A separate component, so that a change of the providers doesn't render all pages again. */
 const PanelSearch = (props: Omit<ComponentProps<typeof SettingsSearchBox>, "providers">) => (
   <SettingsSearchBox providers={useProviders()} {...props} />
 );
 
-/** Whether to draw the hidden pages too. The one in view comes first; they follow without holding the window up. */
+/** Whether to render the hidden pages too. They follow after the visible one, with low priority. */
 function useAllPages(pages: SettingsPages): boolean {
   const [areLoaded, setLoaded] = useState(false);
   const mountsAll = useDeferredValue(areLoaded);
@@ -55,12 +55,14 @@ function useAllPages(pages: SettingsPages): boolean {
   useEffect(() => {
     void Promise.allSettled(Object.values(pages).map(({ Page }) => Page.load())).then(() => setLoaded(true));
   }, [pages]);
-  // One more drawing, in which a search that was typed meanwhile finds their sections.
+  // Renders once more when all pages are mounted, so that a search typed earlier finds their sections.
   useEffect(() => setMounted(mountsAll), [mountsAll]);
   return mountsAll;
 }
 
-/** The tabs, the search and the page in view. All pages stay mounted, for the search to find their sections. */
+/**
+ * The tabs, the search and the visible page. All pages stay mounted, because the search looks through their sections.
+ */
 export function SettingsPanel({
   pages,
   activeTab,

@@ -2,12 +2,12 @@ import { create } from "zustand";
 import { SettingsTab } from "../settingsTabs";
 
 interface SettingsModalState {
-  /** stays while the settings are closed, so that they open again where they were */
+  /** kept while the settings are closed, so that they open at the same page */
   activeTab: SettingsTab;
   setActiveTab: (tab: SettingsTab) => void;
   /** whether the settings cover the window */
   isOpen: boolean;
-  /** those that have a page in this window */
+  /** the tabs that have a page in this window */
   offeredTabs: string[];
   setOpen: (open: boolean) => void;
 }
@@ -18,7 +18,7 @@ export const useSettingsModalStore = create<SettingsModalState>()((set, get) => 
   isOpen: false,
   offeredTabs: [],
   setOpen: (isOpen) => {
-    // Some fields store their text when they are left, and one that is taken away isn't told so.
+    // Some fields save when they lose the focus, but a removed field gets no blur event.
     if (!isOpen && get().isOpen) document.querySelector<HTMLElement>(".settings-tab-content :focus")?.blur();
     set({ isOpen });
   },

@@ -4,7 +4,7 @@ import { useTranslation } from "../../i18n";
 import { CloseIcon, SettingContainer, SettingTitle } from "../../kit";
 import styles from "./PermissionList.module.css";
 
-/** What "Always Allow" has allowed in the chat that is open, where it's taken back. */
+/** Lists what the user has allowed with "Always Allow" in the open chat, and lets them revoke it. */
 export function ChatGrants({ projectPath, chatId }: { projectPath: string; chatId: string }) {
   const { t } = useTranslation();
   const [{ title, grants }, setGranted] = useState<GrantedInChat>({ title: "", grants: [] });

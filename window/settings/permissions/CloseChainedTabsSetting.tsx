@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { SettingContainer, SwitchSetting } from "../../kit";
 import { useCloseTabConfirmStore } from "../../workspace";
 
-/** Where "Always allow" of the question before an agent closes a tab is taken back. */
+/** Revokes the "Always allow" that lets agents close tabs without asking. */
 export function CloseChainedTabsSetting() {
   const { t } = useTranslation();
   const { alwaysClose, setAlwaysClose } = useCloseTabConfirmStore();

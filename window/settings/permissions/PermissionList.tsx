@@ -8,19 +8,19 @@ interface PermissionListProps {
   emptyText: string;
   placeholder: string;
   note?: string;
-  /** a mark after an entry */
+  /** shown after an entry */
   badge?: (entry: string) => ReactNode;
-  /** what a pointer on an entry's remove button is told */
+  /** the tooltip of an entry's remove button */
   removeTitle: (entry: string) => string;
   canRemove?: (entry: string) => boolean;
   onRemove: (entry: string) => void;
-  /** gives the reason when the text can't be added */
+  /** returns the reason if the text can't be added */
   onAdd: (text: string) => string | undefined;
 }
 
 const ERROR_MS = 2000;
 
-/** What the agent may use without asking, with a field to allow more. */
+/** A list of what the agent may use without asking, with a field to add more. */
 export function PermissionList({
   entries,
   emptyText,

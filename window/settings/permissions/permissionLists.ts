@@ -3,7 +3,7 @@ import { isAbsolutePath, isPathWithinDir, normalizeDirPath } from "../../core";
 export const PERMISSION_SORT_MODES = ["alpha-asc", "alpha-desc", "date-asc", "date-desc"] as const;
 export type PermissionSortMode = (typeof PERMISSION_SORT_MODES)[number];
 
-/** By date means the order in which they were granted, which is how the host lists them. */
+/** Sorting by date keeps the host's order, which is the order in which the permissions were granted. */
 export function sortPermissionEntries(entries: readonly string[], mode: PermissionSortMode): string[] {
   const sorted = [...entries];
   if (mode.startsWith("alpha")) sorted.sort((a, b) => a.localeCompare(b));
@@ -15,7 +15,7 @@ export type DirectoryGrant =
   | { problem: "covered"; by: string }
   | { directory: string; directories: string[] };
 
-/** What granting a directory makes of the list: it stands for those below it. */
+/** Adds a directory to the list. It replaces the directories below it, because it includes them. */
 export function addDirectory(typed: string, directories: readonly string[]): DirectoryGrant {
   const path = typed.trim();
   if (!isAbsolutePath(path) && !path.startsWith("~")) return { problem: "notAbsolute" };

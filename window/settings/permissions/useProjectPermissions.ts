@@ -13,8 +13,8 @@ type Kind = "bash" | "directory";
 type Lists = Partial<Pick<ProjectPermissions, "allowedCommands" | "allowedDirectories">>;
 
 /**
- * A project's standing permissions. A change shows at once; when the host has answered, what it holds
- * takes its place. Loads anew for another project or another chat, which may have been granted more.
+ * A project's permissions. A change shows at once, and is then replaced by the host's answer. They are reloaded for
+ * another project or chat.
  */
 export function useProjectPermissions(projectPath: string, chatId: string | null | undefined) {
   const [permissions, setPermissions] = useState(NOTHING_ALLOWED);
@@ -43,7 +43,7 @@ export function useProjectPermissions(projectPath: string, chatId: string | null
     };
   }, [load, chatId]);
 
-  // Another window may have changed them too.
+  // Another window may have changed the permissions.
   useWindowEvent("focus", () => void load());
 
   const send = (call: "grantPermission" | "removePermission", kind: Kind, value: string, lists: Lists) => {

@@ -3,7 +3,7 @@ import { useAuthStore, useIsSignInSkipped } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, SettingRow } from "../../kit";
 
-/** Phone access needs an account: who works without one gets a notice in place of the action. */
+/** Phone access needs an account. Without one, the user sees a notice instead. */
 export function useSignInRequiredGuard() {
   const isSkipped = useIsSignInSkipped();
   const [wasRefused, setRefused] = useState(false);

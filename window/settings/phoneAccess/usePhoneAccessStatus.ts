@@ -4,7 +4,7 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 
 const READ_EVERY_MS = 2000;
 
-/** Asks the host again and again, but only while the page is in view. */
+/** Reads the status from the host at regular intervals while the page is visible. */
 export function usePhoneAccessStatus(isActive: boolean) {
   const [status, setStatus] = useState<RemoteAccessStatus>();
   const [isLoading, setLoading] = useState(true);

@@ -87,7 +87,7 @@ export function SettingsSearchBox({
             setFocused(true);
           }}
           onBlur={() => {
-            // a click on a row must still land
+            // delayed, so that a click on a result is still handled
             hiding.current = setTimeout(() => setFocused(false), 150);
           }}
         />

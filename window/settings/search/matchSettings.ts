@@ -1,6 +1,6 @@
 import type { SettingsSearchEntry } from "./searchEntries";
 
-/** Accents are often left out when typing. */
+/** Splits a text into words without accents, which users often leave out. */
 const wordsIn = (text: string): string[] =>
   text
     .normalize("NFD")
@@ -9,7 +9,7 @@ const wordsIn = (text: string): string[] =>
     .split(/[\s-]+/)
     .filter(Boolean);
 
-/** Also where the text writes the word apart: "lmstudio" is in "LM Studio". */
+/** Also finds a word that the text writes as two: "lmstudio" matches "LM Studio". */
 function hasWord(text: string, word: string): boolean {
   const words = wordsIn(text);
   return words.some(
@@ -22,19 +22,19 @@ function hasWord(text: string, word: string): boolean {
   );
 }
 
-/** A word that this share of the settings has tells nothing of what is looked for. */
+/** A word that occurs in a larger share of the settings is too common to search by. */
 const COMMON = 0.1;
 
 /**
- * The settings whose names and keywords have all words of a query. Where there are none, those whose page has
- * them all; else those that are named by the query's rarest word: "open" and "at" tell nothing, "login" does.
+ * Finds the settings whose names and keywords contain all words of a query. If there are none, it searches the texts of
+ * their pages. If that fails too, only the query's rarest word counts.
  */
 export function matchSettings<Entry extends SettingsSearchEntry>(
   query: string,
   index: readonly Entry[],
 ): readonly Entry[] {
   const words = wordsIn(query);
-  // A single letter is part of nearly every keyword and page.
+  // Single letters are only searched in names, because nearly every keyword contains them.
   const isNamed = ({ label, section, keywords }: Entry, word: string) =>
     [label, section, ...(word.length > 1 ? keywords : [])].some((text) => hasWord(text, word));
   const isTold = (entry: Entry, word: string) =>

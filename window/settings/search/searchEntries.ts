@@ -2,13 +2,13 @@ import { UI_LANGUAGE_NATIVE_NAMES } from "../../../contract";
 import type { SettingsTab } from "../settingsTabs";
 
 export interface SettingsSearchEntry {
-  /** the element that holds the setting; settings of one section share it */
+  /** the id of the element that contains the setting; settings of one section share it */
   id: string;
   tab: SettingsTab;
   label: string;
   section: string;
   keywords: readonly string[];
-  /** all that the page says of the section */
+  /** the full text of the section */
   text?: string;
 }
 

@@ -11,7 +11,7 @@ const nameOf = (element: Element): string =>
     ""
   ).trim();
 
-/** The texts of a section, apart from each other. */
+/** The texts of a section, separated from each other. */
 export function textOf(section: Element): string {
   const texts: string[] = [];
   const walker = document.createTreeWalker(section, NodeFilter.SHOW_TEXT);
@@ -19,11 +19,11 @@ export function textOf(section: Element): string {
   return texts.join(" ");
 }
 
-/** The settings as their pages name them, so that each is found by the words that the user sees. */
+/** The settings with their names on the pages, so that users find them by the words they see. */
 export const shownSettings = (): SettingsSearchEntry[] =>
   [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")].flatMap((page) =>
     [...page.querySelectorAll(SECTION)].flatMap((section) => {
-      // A section can hold others, whose settings are theirs.
+      // Leaves out the settings of nested sections, which have entries of their own.
       const own = [...section.querySelectorAll("h3, [role=switch], select")].filter(
         (element) => element.closest(SECTION) === section,
       );

@@ -6,7 +6,7 @@ import styles from "./dispatch.module.css";
 import { PHONE_ACCESS_TONE_COLOURS, phoneAccessState, phoneAccessTone, titleKeyOf } from "./phoneAccessState";
 import { usePhoneAccessStore, usePhoneAccessSubscription } from "./phoneAccessStore";
 
-/** Leads to the page of phone access, and tells how that stands. */
+/** Opens the phone access page, and shows the connection's state. */
 export function DispatchRow() {
   const { t } = useTranslation();
   usePhoneAccessSubscription();

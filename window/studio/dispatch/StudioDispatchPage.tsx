@@ -11,7 +11,7 @@ const HEADLINE = "studio-dispatch-headline";
 const NUDGE_AFTER_MS = 120_000;
 const LOOK_EVERY_MS = 20_000;
 
-/** Where phone access is switched, and followed step by step until a phone is there. */
+/** The page where the user switches phone access on and connects a phone. */
 export function StudioDispatchPage() {
   const { t } = useTranslation();
   usePhoneAccessSubscription();

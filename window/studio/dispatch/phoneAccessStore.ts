@@ -9,7 +9,7 @@ import { phoneAccessState } from "./phoneAccessState";
 interface PhoneAccessStore {
   /** null until the host has answered */
   status: RemoteAccessStatus | null;
-  /** since when a phone could connect, and none has */
+  /** since when a phone could have connected, if none has */
   waitingSince: number | null;
   isSaving: boolean;
   refresh(): Promise<void>;
@@ -17,7 +17,10 @@ interface PhoneAccessStore {
 }
 
 let refreshing: Promise<void> | undefined;
-/** Goes up when a change begins and when it ends, so that a reading from before it is known as old. */
+/**
+ * Increases when a change starts and when it ends, so that a status requested before it can be recognised as out of
+ * date.
+ */
 let changeCounter = 0;
 let changesUnderWay = 0;
 
@@ -68,7 +71,7 @@ function withTimeout<T>(promise: Promise<T>, ms: number): Promise<T> {
 let users = 0;
 let unsubscribe: (() => void) | undefined;
 
-/** The store follows the host for as long as any view that calls this is shown. */
+/** Keeps the store up to date while any component that calls this is mounted. */
 export function usePhoneAccessSubscription(): void {
   useEffect(() => {
     if (++users === 1) {

@@ -19,7 +19,7 @@ import { forkChatIn } from "../store/chatChanges";
 import { useAreTabsCovered, useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
 import styles from "./frame.module.css";
 
-/** Stands in place of a pane's tab strip, and tells where the shown tab belongs. */
+/** Replaces a pane's tab strip, and shows to which project the tab belongs. */
 export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   const path = useCurrentProjectPath();
   const closing = useTabClosing();
@@ -51,10 +51,7 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   );
 }
 
-/**
- * The studio has no button to save, and the agent reads a document from disk. So what the user wrote in one is saved
- * when they look at something else.
- */
+/** Saves a document when the user leaves it: the studio has no save button, and the agent reads documents from disk. */
 function useSavingOnLeave(tab: Tab | undefined): void {
   const areTabsCovered = useAreTabsCovered();
   const filePath = areTabsCovered || tab?.type !== "file" ? undefined : tab.filePath;
@@ -70,7 +67,7 @@ function useSavingOnLeave(tab: Tab | undefined): void {
 function ForkButton({ path, tab }: { path: string; tab: Tab }) {
   const { t } = useTranslation();
   const [isForking, setForking] = useState(false);
-  // Asked anew as the chat's store changes: a chat is saved with its first message.
+  // Checked whenever the chat store changes, because a chat is saved with its first message.
   const isSaved = useChatStore(() => !getChatStorage(path).isEphemeral(tab.id));
   const fork = async () => {
     setForking(true);

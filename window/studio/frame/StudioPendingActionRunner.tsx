@@ -7,7 +7,7 @@ import { runProjectAction } from "./runProjectAction";
 
 const LONGEST_WAIT_MS = 2500;
 
-/** Carries the queued action out once the window shows its project, with that project's tabs. */
+/** Runs the queued action once the window shows the action's project and its tabs. */
 export function StudioPendingActionRunner() {
   const tabs: TabStore = useTabStoreContext();
   const { currentPath, tabsRestored } = useTabStore(({ currentPath, tabsRestored }) => ({
@@ -27,7 +27,8 @@ export function StudioPendingActionRunner() {
   useEffect(() => {
     if (!action || action !== useStudioProjectsStore.getState().pendingAction) return;
     if (currentPath !== action.projectPath || !(tabsRestored || overdue === action)) return;
-    // It leaves the queue as it begins: a run lasts as long as a reply, and its end must not clear the next action.
+    // Removed from the queue before it runs. It can run as long as a reply, and mustn't remove the next action when it
+    // ends.
     useStudioProjectsStore.setState({ pendingAction: null });
     runProjectAction(tabs, action, mainModelPreset ?? undefined).catch((error) =>
       logger.error(LogCategory.CHAT, "[Studio] Pending action {} failed: {}", action.kind, error),

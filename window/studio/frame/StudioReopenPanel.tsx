@@ -6,7 +6,7 @@ import { useStudioRoutineUnread } from "../store/useStudioRoutineUnread";
 import styles from "./frame.module.css";
 import { StudioModeSwitch } from "./StudioModeSwitch";
 
-/** What stands in for the sidebar while that is out of view. */
+/** Shown while the sidebar is hidden, with a button to open it. */
 export function StudioReopenPanel() {
   const { t } = useTranslation();
   const { anyUnread } = useStudioRoutineUnread();

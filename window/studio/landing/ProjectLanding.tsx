@@ -16,20 +16,20 @@ import styles from "./ProjectLanding.module.css";
 interface ProjectLandingProps {
   /** some model can be used */
   hasValidKeys: boolean;
-  /** sets a workspace up from a description; without it the row isn't offered */
+  /** creates a workspace from a description; without it the row isn't shown */
   onCreateNew?: () => void;
   /** opens the last project again instead of asking */
   autoResume?: boolean;
 }
 
-/** What a window without a project shows: connect a model, open a folder. */
+/** The start page of a window without a project, where the user connects a model and opens a folder. */
 export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }: ProjectLandingProps) {
   const { t } = useTranslation();
   const [recents, setRecents] = useState<RecentProject[]>();
   const [isOpening, setIsOpening] = useState(false);
   const waitingFile = usePendingFileAssociationPath();
 
-  // The first look at a copied folder takes a while when many chats came with it.
+  // Opening a copied folder for the first time can take a while if it contains many chats.
   const open = async (path: string) => {
     setIsOpening(true);
     await openFolderAsProject(path).finally(() => setIsOpening(false));

@@ -1,10 +1,10 @@
 import { getStoreApi, isRecentProject, type RecentProject } from "../../core";
 
 const MOST_ROWS = 20;
-/** The studio keeps the chats there that belong to no project. */
+/** The folder in which the studio stores chats without a project. */
 const LOOSE_CHATS = /[/\\]\.loose$/;
 
-/** Where a window without a project begins: at once in the last project, or at a choice of recent ones. */
+/** What a window without a project starts with: `resume` is opened at once, else the user picks one of `recents`. */
 export interface Start {
   resume?: string;
   recents: RecentProject[];
@@ -14,7 +14,7 @@ export async function findStart(mayResume: boolean): Promise<Start> {
   const [isFirstWindow, recents] = await Promise.all([readIsFirstWindow(), readRecents()]);
   const present = await keepPresent(recents);
   const [newest] = recents;
-  // An older project never takes the place of a missing newest one.
+  // Only the newest project is resumed. If its folder is missing, the user chooses.
   const resume = mayResume && isFirstWindow && newest && present[0] === newest ? newest.path : undefined;
   return { resume, recents: present.slice(0, MOST_ROWS) };
 }

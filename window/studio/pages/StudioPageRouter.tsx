@@ -4,13 +4,13 @@ import styles from "./pages.module.css";
 import { StudioProjectPage } from "./project/StudioProjectPage";
 import { StudioProjectsPage } from "./projects/StudioProjectsPage";
 
-/** The page that covers the panes. Without a project to show, that is the list of them. */
+/** The page that covers the panes. Without an open project, it's the list of projects. */
 export function StudioPageRouter({ currentPath }: { currentPath: string | null }) {
   const page = useStudioPage();
   return (
     <div className={styles.page}>
       {page === "project" && currentPath ? (
-        // Nothing that was read or typed for one project stays for the next.
+        // The key resets the page's state when another project is opened.
         <StudioProjectPage key={currentPath} path={currentPath} />
       ) : page === "dispatch" ? (
         <StudioDispatchPage />

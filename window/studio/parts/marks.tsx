@@ -25,7 +25,7 @@ export const ScheduledUnreadDot = ({ label }: { label: string }) => (
 
 const SLIDE_PX_PER_SECOND = 40;
 
-/** One line that slides to show its end while the pointer rests on it. It's measured only then. */
+/** A line that slides to its end on hover if it's too long. It's measured only then. */
 export const SlidingLabel = ({ children }: { children: string }) => (
   <span
     className={styles.sliding}
@@ -39,7 +39,7 @@ export const SlidingLabel = ({ children }: { children: string }) => (
   </span>
 );
 
-/** Cut at its start when it's too long, so that its last folders stay in view. */
+/** A path that is cut off at the start, so that its last folders are visible. */
 export const PathLine = ({ path }: { path: string }) => (
   <span className={styles.path} title={path}>
     <bdi>{path}</bdi>

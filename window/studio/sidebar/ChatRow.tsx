@@ -68,7 +68,7 @@ export const ChatRow = memo(function ChatRow({
           if (event.key === "Escape") event.currentTarget.value = title;
           else if (!isCommitEnterKey(event)) return;
           event.stopPropagation();
-          // Or the key would go on to press the button that gets the focus.
+          // Prevents the default, or the key would also press the button that gets the focus.
           event.preventDefault();
           const field = event.currentTarget;
           flushSync(() => field.blur());

@@ -42,7 +42,8 @@ export function StudioSidebar({
     if (!currentPath) return;
     const { setExpanded, loadChats } = useStudioProjectsStore.getState();
     setExpanded(currentPath, true);
-    // A chat in its first turn is listed only by the shown project's registry, and would lose its row.
+    // Reloads the chats of the project that is left: a chat in its first turn is only in that project's registry, and
+    // would disappear from the list.
     return () => void loadChats(currentPath);
   }, [currentPath]);
 
@@ -70,7 +71,7 @@ export function StudioSidebar({
   );
 }
 
-/** A folder that the window brought along, and that is no project of the studio, is closed. */
+/** Closes the window's folder if it isn't a project of the studio. */
 async function enterStudio(): Promise<void> {
   const { refresh, ensureLooseRoot, openPage } = useStudioProjectsStore.getState();
   const path = getProjectStoreState()?.currentProjectPath;
@@ -85,7 +86,10 @@ async function enterStudio(): Promise<void> {
   getProjectStoreState()?.setCurrentPath(null);
 }
 
-/** Another window may have changed the projects meanwhile. A message in one that it deleted would make its folder anew. */
+/**
+ * Updates the projects, which another window may have changed. A message to a deleted project would create its folder
+ * again.
+ */
 async function catchUp(): Promise<void> {
   const { refresh, expanded, looseRoot, loadChats } = useStudioProjectsStore.getState();
   await (isStudioProject(getProjectStoreState()?.currentProjectPath) ? enterStudio() : refresh());

@@ -23,7 +23,7 @@ const succeeds = (call: Promise<unknown>) =>
     () => false,
   );
 
-/** The project's registry outlives the window's visit, and would bring the row back. */
+/** Also removes the chat from the project's registry, which would otherwise bring the row back. */
 function dropChatRow(path: string, chatId: string): void {
   getState().changeChatRows(path, (rows) => rows.filter(({ id }) => id !== chatId));
   peekChatRegistryStore(path)?.getState().forgetChat(chatId);
@@ -63,12 +63,12 @@ export async function moveChatToProject(
 ): Promise<void> {
   const busy = i18n.t("common:studio.chatMenu.moveBusy");
   if (chatStore.getState().generatingSessionIds.includes(chatId)) return tellFailure(busy);
-  // The tab closes before the chat moves, since it still writes to the chat's folder then.
+  // The tab is closed before the chat moves, because closing it still writes to the chat's folder.
   const hadTab = isShown(tabs, from) && tabs.getState().tabs.some(({ id }) => id === chatId);
   const wasActive = hadTab && tabs.getState().activeTabId === chatId;
   if (hadTab) {
     await tabs.getState().handleCloseTab(chatId, { skipStackCapture: true });
-    // The tab is cleaned up a moment later; the answer to a second closing comes after that of the first.
+    // The tab's own cleanup closes the chat a moment later. Closing it again here shows when that has finished.
     await new Promise((resolve) => setTimeout(resolve));
     await succeeds(getChatStorage(from).closeChat(chatId));
   }
@@ -77,7 +77,7 @@ export async function moveChatToProject(
     dropChatRow(from, chatId);
     dropTabStore(from);
     dropTabStore(to);
-    // The chat is read anew, since its messages now name the files that moved along by their new paths.
+    // Reloads the chat, because its messages now contain the new paths of files that moved with it.
     chatStore.getState().purgeSession(chatId);
     chatStore.getState().setSessionProject(chatId, to);
     moveChatStorage(from, to, chatId);

@@ -8,7 +8,7 @@ import {
   useStudioProjectsStore,
 } from "./studioProjectsStore";
 
-/** In the page's own storage: it's another in every window, and outlasts a reload. */
+/** Stored in the session storage, which is separate for each window and survives a reload. */
 const pathKey = (mode: WorkspaceMode) => `projectOfMode:${mode}`;
 
 function applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode): void {

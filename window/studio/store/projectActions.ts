@@ -25,14 +25,14 @@ export async function newLooseChat(): Promise<void> {
   if (path) newChatIn(path);
 }
 
-/** Starts a chat for the shortcut: in the project that the user looks at, else in none. */
+/** Starts a chat in the project that the user is looking at, or else without a project. */
 export function newChatHere(): void {
   const path = getProjectStoreState()?.currentProjectPath;
   if (path && useStudioProjectsStore.getState().page !== "projects") newChatIn(path);
   else void newLooseChat();
 }
 
-/** A tab needs a project; without one it opens among the chats that have none. */
+/** A tab needs a project. If none is open, the tab opens among the chats without a project. */
 export async function openStudioTab(type: "routines" | "apps"): Promise<void> {
   const projectPath = getProjectStoreState()?.currentProjectPath ?? (await looseRootOrTell());
   if (projectPath) requestInProject({ projectPath, kind: "openTab", type });

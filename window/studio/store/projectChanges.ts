@@ -21,7 +21,7 @@ export const ioError = (error: unknown): StudioFailure => ({
 export const tellFailure = (text: string): void =>
   useNotificationQueueStore.getState().showTransientError(text);
 
-/** Shows the change at once; when the host refuses it, the host's list comes back. */
+/** Shows the change at once. If the host refuses it, the host's list is loaded again. */
 export async function patchProject(path: string, patch: StudioProjectPatch): Promise<void> {
   const apply = (project: StudioProject): StudioProject => {
     if (!isSameProjectPath(project.path, path)) return project;
@@ -37,7 +37,7 @@ export async function patchProject(path: string, patch: StudioProjectPatch): Pro
   if (!ok) void getState().refresh();
 }
 
-/** With a folder it's adopted; without, the project gets a new one. */
+/** With `folder`, that folder becomes the project; otherwise a new one is created. */
 export async function addProject(
   name: string,
   description: string,

@@ -16,7 +16,7 @@ export function storeFlag(key: string, flag: boolean): void {
   try {
     writeLocalStorage(key, String(flag));
   } catch {
-    // It holds until the window closes.
+    // If storage fails, the setting lasts until the window is closed.
   }
 }
 

@@ -20,7 +20,7 @@ export interface NewChatOptions {
   attachments?: PromptInput["attachments"];
   mainModelPreset?: AddChatOptions["mainModelPreset"];
   autoSend?: boolean;
-  /** told of a text that is sent: whether the new chat has it, or there is none */
+  /** called after a text was sent; `isTaken` is false if there is no new chat with it */
   onTextTaken?(isTaken: boolean): void;
 }
 
@@ -43,9 +43,9 @@ interface StudioProjectsStore {
   looseRoot: string | null;
   looseProject: StudioProject | null;
   page: StudioPage;
-  /** what was left to look at a document, and comes back when that is closed */
+  /** the page that was open before a document was shown; it returns when the document is closed */
   pageBehind: StudioPage;
-  /** the projects page is asked to open its dialog */
+  /** whether the projects page should open the dialog for a new project */
   createRequested: boolean;
   pendingAction: StudioProjectAction | null;
 
@@ -59,7 +59,7 @@ interface StudioProjectsStore {
   returnFromDocument(): void;
   openProjectPage(path: string): void;
   requestNewProject(): void;
-  /** Makes the action's project the window's; the action runs once that project's tabs are there. */
+  /** Opens the action's project. The action runs once that project's tabs are loaded. */
   requestInProject(action: StudioProjectAction): void;
 }
 
@@ -73,7 +73,7 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
     if (window?.currentProjectPath !== path) window?.setCurrentPath(path);
   };
 
-  /** One after another: an older list that comes last would miss what was just made. */
+  /** Reads run one after another, because an older result that arrives late would miss new projects. */
   let reading = Promise.resolve();
   async function readProjects(): Promise<void> {
     try {
@@ -87,13 +87,16 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
       set({ status: "error" });
     }
   }
-  /** Drops what this window keeps of deleted projects: another one can get their folder, and mustn't show their chats. */
+  /**
+   * Deletes this window's data on deleted projects: a new project may get the same folder, and mustn't show their
+   * chats.
+   */
   async function forget(gone: StudioProject[]): Promise<void> {
     const shown = getProjectStoreState();
     if (gone.some(({ path }) => isSameProjectPath(shown?.currentProjectPath, path))) {
       set({ page: "projects" });
       shown?.setCurrentPath(null);
-      // Waits until the window has left the project, since what is on screen isn't dropped.
+      // Waits until the window has left the project, because visible data isn't deleted.
       await new Promise((resolve) => setTimeout(resolve));
     }
     for (const { path, external } of gone) {
@@ -133,9 +136,9 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
     },
     loadChats: async (path) => {
       const chats = await window.hostAPI.chatGetAllChats(path).catch(() => null);
-      // What couldn't be read isn't empty.
+      // A failed read doesn't mean that there are no chats.
       if (!chats) return;
-      // The chats of agents belong to the chat that started them.
+      // Leaves out the chats of sub-agents, which belong to the chat that started them.
       const rows = chats.filter(({ sessionType = "normal" }) => sessionType === "normal");
       set({ chatsByProject: { ...get().chatsByProject, [path]: rows } });
     },
@@ -178,23 +181,27 @@ export const findStudioProject = (
     isSameProjectPath(project.path, path),
   );
 
-/** Neither an archived project counts, nor the loose one. */
+/**
+ * Whether the path is a project of the studio that isn't archived. The folder for chats without a project doesn't
+ * count.
+ */
 export const isStudioProject = (path: string | null | undefined): boolean =>
   !!path &&
   useStudioProjectsStore
     .getState()
     .projects.some((project) => !project.archivedAt && isSameProjectPath(project.path, path));
 
-/** Whether the studio shows what lies there: one of its projects, or the chats without one. */
+/** Whether the studio can show this folder: it's one of its projects, or the folder for chats without a project. */
 export function isAtHomeInStudio(path: string | null | undefined): boolean {
   const { looseRoot } = useStudioProjectsStore.getState();
-  // Before the studio opens, its folder isn't known and every place counts; `enterStudio` then closes what doesn't fit.
+  // Until the studio has opened, `looseRoot` is unknown and every folder counts. `enterStudio` later closes one that
+  // doesn't belong there.
   return !!path && (isStudioProject(path) || looseRoot === null || isSameProjectPath(looseRoot, path));
 }
 
 export const useStudioProjects = (): StudioProject[] => useStudioProjectsStore(({ projects }) => projects);
 export const useStudioPage = (): StudioPage => useStudioProjectsStore(({ page }) => page);
-/** Whether one of the studio's pages lies over the tabs. The window for code has none. */
+/** Whether a page of the studio covers the tabs. The code layout has no such pages. */
 export function useAreTabsCovered(): boolean {
   const page = useStudioPage();
   return useIsStudioMode() && page !== "none";

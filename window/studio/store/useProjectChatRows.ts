@@ -9,7 +9,10 @@ export interface StudioChatRow {
   updatedAt: number;
 }
 
-/** Newest first. Of the window's own project the registry knows more than the host: its title and its later time win. */
+/**
+ * The chats of a project, newest first. For the open project, titles and later times come from its registry, which is
+ * more up to date than the host.
+ */
 export function useProjectChatRows(path: string): StudioChatRow[] {
   const listed = useStudioProjectsStore(({ chatsByProject }) => chatsByProject[path]);
   const currentPath = useCurrentProjectPath();
@@ -31,7 +34,7 @@ export function useOrderedChatRows(path: string): { rows: StudioChatRow[]; pins:
   const rows = useProjectChatRows(path);
   const stored = useStudioProjectsStore((state) => findStudioProject(state, path)?.pinnedChats ?? NO_PINS);
   const isListed = useStudioProjectsStore(({ chatsByProject }) => chatsByProject[path] !== undefined);
-  // The pin of a chat that was deleted, wherever that was, takes no place.
+  // Ignores the pins of deleted chats.
   const pins = useMemo(
     () => (isListed ? stored.filter((pin) => rows.some(({ id }) => id === pin)) : stored),
     [stored, isListed, rows],

@@ -2,7 +2,7 @@ import { isSameProjectPath } from "../../chat";
 import { isRoutineUnread, useRoutinesStore, useRoutineUnreadStore } from "../../routines";
 import { useStudioProjects } from "./studioProjectsStore";
 
-/** The routines that the studio shows, which are all but those of archived projects, and which have a new run. */
+/** Which routines have new runs, without those of archived projects. */
 export function useStudioRoutineUnread() {
   const archived = useStudioProjects().filter(({ archivedAt }) => archivedAt);
   const unread = useRoutineUnreadStore();

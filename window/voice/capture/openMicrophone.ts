@@ -4,21 +4,21 @@ import voiceCaptureWorkletUrl from "./voiceCaptureProcessor?worker&url";
 export interface Microphone {
   /** 128 bins from 0 to 255 */
   frequencies(): Uint8Array;
-  /** false once its device is gone */
+  /** false once the device is unplugged */
   isLive(): boolean;
   close(): void;
 }
 
 interface MicrophoneOptions {
-  /** gets 4096 samples of the context at a time, as base64 of 16-bit PCM at 24 kHz */
+  /** gets 4096 samples of the audio context at a time, as base64 of 16-bit PCM at 24 kHz */
   onChunk(chunk: string): void;
-  /** its device was unplugged, or the permission taken back; also while the microphone is still being set up */
+  /** called when the device is unplugged or the permission is revoked, even while the microphone is being opened */
   onLost?(): void;
-  /** of the audio context, which sets how long a chunk is; the device's own unless given */
+  /** the sample rate of the audio context, which determines the length of a chunk; by default the device's own */
   sampleRate?: number;
 }
 
-/** When it fails, nothing stays open. */
+/** Opens the microphone. If this fails, everything is closed again. */
 export async function openMicrophone({
   onChunk,
   onLost,
@@ -54,7 +54,7 @@ export async function openMicrophone({
   try {
     const opened = new AudioContext({ sampleRate });
     context = opened;
-    // Side by side, because the user is speaking already.
+    // Done at the same time, because the user is already speaking.
     const [stream] = await Promise.all([asked, loadWorklet(opened)]);
     opened.onstatechange = () => resume(opened);
     resume(opened);
@@ -85,7 +85,7 @@ function stopTracks(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** By its own address: the window's policy lets no script come from memory. */
+/** Loaded from its own address, because the content security policy forbids scripts from memory. */
 async function loadWorklet(context: AudioContext): Promise<void> {
   try {
     await context.audioWorklet.addModule(voiceCaptureWorkletUrl);

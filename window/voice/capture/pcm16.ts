@@ -5,7 +5,7 @@ export function bytesOfBase64(text: string): Uint8Array {
   return bytes;
 }
 
-/** The samples of a chunk. Throws on what isn't base64. */
+/** Returns the samples of a chunk. Throws if it isn't base64. */
 export function decodePcm16(chunk: string): Int16Array {
   const bytes = bytesOfBase64(chunk);
   return new Int16Array(bytes.buffer, 0, bytes.length >> 1);

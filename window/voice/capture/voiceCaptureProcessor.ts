@@ -1,6 +1,7 @@
-// Runs on the audio thread, so that capture keeps its pace while the window is busy. The build makes a file of it.
+// Runs on the audio thread, so that recording continues while the window is busy. The build writes it to a separate
+// file.
 
-/** the contract's `SPEECH_SAMPLE_RATE` */
+/** the same as `SPEECH_SAMPLE_RATE` in the contract */
 const TARGET_SAMPLE_RATE = 24_000;
 const TARGET_INPUT_CHUNK_SIZE = 4096;
 const BASE64_ALPHABET = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
@@ -11,7 +12,7 @@ declare class AudioWorkletProcessor {
 }
 declare function registerProcessor(name: string, processor: typeof AudioWorkletProcessor): void;
 
-/** The audio thread has no `btoa`. */
+/** Needed because `btoa` doesn't exist on the audio thread. */
 export function bytesToBase64(bytes: Uint8Array): string {
   const characters = new Array<string>(Math.ceil(bytes.length / 3) * 4);
   for (let at = 0, out = 0; at < bytes.length; at += 3) {
@@ -45,7 +46,7 @@ if (typeof AudioWorkletProcessor !== "undefined")
       private readonly buffer = new Float32Array(TARGET_INPUT_CHUNK_SIZE);
       private filled = 0;
 
-      /** Stays alive without input, so that capture goes on when the microphone is back. */
+      /** Returns true even without input, so that recording continues when the microphone is back. */
       process(inputs: Float32Array[][]): boolean {
         const quantum = inputs[0]?.[0];
         if (quantum) this.accumulateAndFlush(quantum);

@@ -2,9 +2,9 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 
 const MAX_BUFFER_SIZE = 100;
 
-/** Holds a session's audio while the session opens, and hands it to the host in the order of capture. */
+/** Collects audio while a session is opening, and then sends it to the host in the right order. */
 export class AudioBufferManager {
-  /** nothing once chunks go straight to the session */
+  /** null once chunks are sent directly */
   private buffer: { data: string; timestamp: number }[] | null = [];
 
   constructor(private readonly sessionId: string) {}
@@ -25,7 +25,7 @@ export class AudioBufferManager {
     );
   }
 
-  /** In one step, so that no chunk and no commit can come in between: the host takes requests in order. */
+  /** Synchronous, so that no chunk and no commit can get in between. The host handles requests in order. */
   switchToDirectStreaming(): void {
     for (const { data } of this.buffer ?? []) this.send(data);
     this.buffer = null;

@@ -9,7 +9,7 @@ import { GLOBAL_DICTATION_OWNER_ID, IDLE, useDictationStore } from "./dictationS
 import { clearFeedback, microphoneFeedback, sessionFeedback, showFeedback } from "./feedback";
 import { LiveSession } from "./LiveSession";
 
-/** A microphone that was closed needs a while until it hears. */
+/** A microphone needs some time after opening until it records. */
 const MINIMUM_HOLD_MS = 1000;
 const WARM_MS = 45_000;
 const FINAL_WAIT_MS = { chat: 500, global: 3000 };
@@ -19,7 +19,7 @@ export interface DictationClaimArgs {
   chatSessionId: string;
 }
 
-/** From the key's press to its release. A step that finds another hold in its own one's place stops. */
+/** The time from pressing the key to releasing it. Steps of an older hold stop when a new one has started. */
 interface Hold {
   owner: string;
   segment?: DictationSegment;
@@ -32,12 +32,12 @@ type Payload<Channel extends keyof Events> = Parameters<Events[Channel]>[0];
 
 const { setState } = useDictationStore;
 
-/** Owns the microphone for dictation, and brings what is said to whoever claimed it. */
+/** Controls the microphone for dictation, and delivers the text to the chat or page that requested it. */
 export class DictationOrchestrator {
   private hold: Hold | undefined;
-  /** the owner's session: listening, or awaited after the release */
+  /** the current owner's session: listening, or waiting for its last text */
   private current: LiveSession | undefined;
-  /** with those of earlier owners, whose last words are still to come */
+  /** all sessions, including those of earlier owners whose last text hasn't arrived yet */
   private readonly sessions = new Map<string, LiveSession>();
   private microphone: Microphone | undefined;
   private warmTimer: ReturnType<typeof setTimeout> | undefined;
@@ -72,27 +72,29 @@ export class DictationOrchestrator {
     else if (!this.stopWaiting(args.chatSessionId)) this.release();
   }
 
-  /** Frees a composer that waits for its last dictated words. Answers false if it doesn't wait for any. */
+  /**
+   * Stops waiting for the last dictated words, so that the composer can be used. Returns false if it wasn't waiting.
+   */
   stopWaiting(chatSessionId: string): boolean {
     if (this.hold || chatSessionId !== this.getOwner()) return false;
     this.discardWordsFor(chatSessionId);
     return true;
   }
 
-  /** Nothing that was said so far is written into the chat's composer any more. */
+  /** Drops all text that hasn't been written into the chat's composer yet. */
   discardWordsFor(chatSessionId: string): void {
     for (const session of this.sessions.values())
       if (session.route.text?.chatId === chatSessionId) this.endSession(session);
     if (chatSessionId === this.getOwner()) this.releaseAndDiscardPending();
   }
 
-  /** Starts a hold. An earlier one ends first, and still gets its words. */
+  /** Starts a hold. An earlier one ends first, but its text is still delivered. */
   async claim({ chatSessionId: owner }: DictationClaimArgs): Promise<void> {
-    // The host asks for system-wide dictation only when it can listen.
+    // The host requests system-wide dictation only if speech recognition is available.
     const isGlobal = owner === GLOBAL_DICTATION_OWNER_ID;
     if (!isGlobal && !useSpeechStatus.getState().canListen) return;
     const isLost = this.microphone?.isLive() === false;
-    // A hold lasts a little longer than its key, and goes on when that is pressed again.
+    // A hold ends shortly after its key is released, and continues if the key is pressed again before that.
     if (!isGlobal && !isLost && owner === this.hold?.owner) return clearTimeout(this.hold.releaseTimer);
     const wasWarm = this.hold?.wasWarm;
     this.endHold();
@@ -121,7 +123,7 @@ export class DictationOrchestrator {
           onChunk: (chunk) => this.takeChunk(chunk),
           onLost: () => this.loseMicrophone(),
         }));
-      // The hold may be over by now: the user lets go of the key to answer the browser's question for permission.
+      // The hold may have ended, because the user releases the key to answer the browser's permission prompt.
       if (this.hold !== hold) return microphone.close();
       this.microphone = microphone;
       this.openSession(hold);
@@ -149,13 +151,13 @@ export class DictationOrchestrator {
 
   private hasHeardNothing = (): boolean => !this.current?.isOpen && !this.current?.audio.bufferSize;
 
-  /** What was said until then still arrives. */
+  /** Text spoken until then is still delivered. */
   private loseMicrophone(): void {
     if (this.hold && this.hasHeardNothing()) this.fail(i18n.t("common:companion.onboarding.noMicrophone"));
     else this.release();
   }
 
-  /** Earlier owners still get their words. */
+  /** Text for earlier owners is still delivered. */
   releaseAndDiscardPending(): void {
     (this.hold ?? this.current?.route)?.segment?.discard();
     this.reset();
@@ -214,14 +216,15 @@ export class DictationOrchestrator {
       this.conclude(session, transcript.trim() !== "");
       return route.segment?.sendFinals();
     }
-    // The user speaks on: a segment's session stays, and a chat's next one writes behind this text.
+    // The user may still be speaking. A segment keeps its session; a chat gets a new one, which continues after this
+    // text.
     setState({ partialTranscript: "" });
     if (route.segment) return;
     this.endSession(session);
     this.openSession(this.hold);
   }
 
-  /** A segment without its text is transcribed by the host, so only a chat hears of that. */
+  /** The host transcribes a segment that has no text, so only chats report a failure. */
   private conclude(session: LiveSession, hasText: boolean): void {
     const isAwaited = session === this.current;
     this.endSession(session);

@@ -1,6 +1,9 @@
 import { decodePcm16 } from "../capture/pcm16";
 
-/** A system-wide hold as the host records it, to transcribe it later if the live session doesn't. */
+/**
+ * One hold of system-wide dictation. The host records it, so that it can be transcribed later if the live session
+ * fails.
+ */
 export class DictationSegment {
   private readonly id = `seg_${crypto.randomUUID()}`;
   private readonly startedAt = Date.now();
@@ -27,7 +30,7 @@ export class DictationSegment {
     this.host.segmentDiscard(this.id);
   }
 
-  /** What was captured before a failure is kept. */
+  /** Ends the segment after a failure, but keeps what was recorded. */
   breakOff(): void {
     if (this.hasAudio) this.end();
     else this.discard();

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { dictationController } from "./DictationOrchestrator";
 import { GLOBAL_DICTATION_OWNER_ID } from "./dictationStore";
 
-/** All of the unseen dictation page: it records while the host says that the shortcut is held. */
+/** The hidden page for system-wide dictation. It records while the host reports that the shortcut is held. */
 export function GlobalDictationHost(): null {
   useEffect(() => {
     const { onStart, onStop, onDiscard, signalHostReady } = window.hostAPI.globalDictation;

@@ -18,7 +18,7 @@ interface SessionListener {
 
 let lastStart = 0;
 
-/** One speech session of the host. It takes audio and its commit at once, also while it is still opening. */
+/** A speech session of the host. Audio and the commit can be sent while it's still opening. */
 export class LiveSession {
   readonly id: string;
   readonly audio: AudioBufferManager;
@@ -46,7 +46,7 @@ export class LiveSession {
     });
   }
 
-  /** `waitMs` is how long the final may take when the host has nothing left to transcribe. */
+  /** `waitMs` limits the wait for the final text if the host has nothing left to transcribe. */
   commit(waitMs?: number): void {
     this.isCommitted = true;
     this.waitMs = waitMs;
@@ -54,13 +54,13 @@ export class LiveSession {
     if (!this.isOpen) return;
     this.guard(async () => {
       const { pending } = await window.hostAPI.realtimeCommitAudio(this.id);
-      // A recogniser that works on a finished recording needs seconds.
+      // Recognition that starts only after the recording needs several seconds.
       if (pending) this.waitMs = undefined;
       this.keepWaiting();
     });
   }
 
-  /** A service that still sends text is slow, not gone. */
+  /** Waits longer whenever text arrives, because the service is slow but still working. */
   keepWaiting(): void {
     if (this.isCommitted && !this.hasEnded) this.patience.renew(this.waitMs);
   }

@@ -5,7 +5,7 @@ import { useShortcut } from "../../keyboard";
 import { useSpeechStatus } from "../speechStatus";
 import { dictationController } from "./DictationOrchestrator";
 
-/** Another key within this time makes the press part of a shortcut. Later, it's a slip of the hand. */
+/** If another key is pressed within this time, the user wanted a shortcut. Later, it counts as an accident. */
 const SHORTCUT_MS = 1000;
 
 function chatInFront(tabStore: TabStore): string | undefined {
@@ -13,7 +13,7 @@ function chatInFront(tabStore: TabStore): string | undefined {
   return tabs.find(({ id, type }) => id === activeTabId && type === "chat")?.id;
 }
 
-/** Dictates into the chat in front while the right Ctrl key is held, or on macOS the right Option key. */
+/** Starts dictation in the active chat while the right Ctrl key is held, or the right Option key on macOS. */
 export function MainWindowDictationHotkey(): null {
   const tabStore = useTabStoreContext();
   useEffect(() => {
@@ -21,7 +21,8 @@ export function MainWindowDictationHotkey(): null {
     return () => dictationController.cancel();
   }, []);
 
-  // A chat that is closed, or whose project is left, has no button that shows the open microphone, or closes it.
+  // Stops dictation when its chat is closed or the project changes, because the button that shows and ends it
+  // disappears.
   useEffect(() => {
     const isOwner = ({ id }: { id: string }) => id === dictationController.getOwner();
     const stopFollowing = tabStore.subscribe((now, before) => {
@@ -38,7 +39,7 @@ export function MainWindowDictationHotkey(): null {
     const chatSessionId = chatInFront(tabStore);
     if (!chatSessionId || !useSpeechStatus.getState().canListen) return false;
     const isListening = dictationController.isListening() && dictationController.getOwner() === chatSessionId;
-    // What was begun with the button is ended, but never discarded.
+    // Dictation that was started with the button can be ended by the key, but isn't discarded.
     held.current = { code, since: isListening ? Number.NEGATIVE_INFINITY : timeStamp };
     void dictationController.claim({ chatSessionId });
   });
@@ -52,7 +53,7 @@ export function MainWindowDictationHotkey(): null {
     const press = ({ code, timeStamp, repeat }: KeyboardEvent) => {
       const { current } = held;
       if (!current || repeat || code === current.code || timeStamp - current.since >= SHORTCUT_MS) return;
-      // At once, so that the composer is writable again when the shortcut reaches it.
+      // Synchronous, so that the composer can be edited when the shortcut reaches it.
       flushSync(() => dictationController.releaseAndDiscardPending());
     };
     const listening = new AbortController();
@@ -62,7 +63,7 @@ export function MainWindowDictationHotkey(): null {
       signal,
       capture: true,
     });
-    // If the user turns to another window, this one never hears the key go up.
+    // If another window becomes active, this one doesn't receive the key's release.
     window.addEventListener("blur", release, { signal });
     return () => listening.abort();
   }, []);

@@ -5,7 +5,10 @@ const appendWithSpace = (text: string, addition: string): string =>
 
 export type DictatedText = ReturnType<typeof createDictatedText>;
 
-/** What is dictated behind the text of a chat's composer. Sessions that overlap write it in the order they began. */
+/**
+ * Writes dictated text after the text in a chat's composer. Overlapping sessions are written in the order in which they
+ * started.
+ */
 export function createDictatedText(chatId: string) {
   const read = () => promptInputStore.getState().openInput(chatId).text;
   let baseline = read();
@@ -13,12 +16,13 @@ export function createDictatedText(chatId: string) {
   const parts: { words: string[]; inBaseline: number }[] = [];
   return {
     chatId,
-    /** Writes for one session. Each call gets all of its text so far. */
+    /** Returns a writer for one session. Each call must pass the session's whole text so far. */
     addWriter(): (transcript: string) => void {
       const own = { words: [] as string[], inBaseline: 0 };
       parts.push(own);
       return (transcript) => {
-        // A composer is writable again once another chat has the microphone, and what was typed there since stays.
+        // The user may have edited the composer, which is possible once another chat has the microphone. The edits are
+        // kept.
         if (read() !== written) {
           baseline = written = read();
           for (const part of parts) part.inBaseline = part.words.length;

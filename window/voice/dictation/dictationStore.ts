@@ -5,9 +5,9 @@ export const GLOBAL_DICTATION_OWNER_ID = "__vantre_global_dictation__";
 export interface DictationState {
   ownerChatSessionId: string | null;
   isListening: boolean;
-  /** the microphone or a session is being set up */
+  /** the microphone or a session is being opened */
   isProcessing: boolean;
-  /** text is expected for the owner */
+  /** text for the owner is still expected */
   isTranscribing: boolean;
   partialTranscript: string;
   voiceFeedback: string | null;
@@ -23,5 +23,5 @@ export const IDLE = {
 };
 export const NO_FEEDBACK = { voiceFeedback: null, feedbackChatSessionId: null };
 
-/** Only the orchestrator writes it. */
+/** Only `DictationOrchestrator` changes this store. */
 export const useDictationStore = create<DictationState>()(() => ({ ...IDLE, ...NO_FEEDBACK }));

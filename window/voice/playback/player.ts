@@ -10,7 +10,7 @@ let analyser: AnalyserNode | undefined;
 let active: Sound | undefined;
 let fading: { sound: Sound; timer: ReturnType<typeof setTimeout> } | undefined;
 
-/** The window's one context for playback. */
+/** The audio context that all playback in the window shares. */
 export function getAudioContext(): AudioContext {
   context ??= new AudioContext();
   return context;
@@ -22,7 +22,7 @@ function silence({ source, gain }: Sound): void {
   gain.disconnect();
 }
 
-/** Answers how many seconds it takes. */
+/** Returns the duration in seconds. */
 export function playPcm16Chunks(
   chunks: readonly Uint8Array[],
   totalBytes: number,
@@ -76,7 +76,7 @@ export function fadeOut(): void {
 
 const levelBytes = new Uint8Array(256);
 
-/** How loud the voice is just now, from 0 to 1. */
+/** The current loudness of the voice, from 0 to 1. */
 export function getSpeechLevel(): number {
   if (!analyser || !active) return 0;
   analyser.getByteTimeDomainData(levelBytes);

@@ -3,14 +3,14 @@ import { resume } from "../capture/openMicrophone";
 import { bytesOfBase64 } from "../capture/pcm16";
 import { fadeOut, getAudioContext, playerState, playPcm16Chunks } from "./player";
 
-/** unless the host names another */
+/** used if the host reports no sample rate */
 const DEFAULT_RATE = 22_050;
 
 export interface SpeakOptions {
   voiceName?: string;
   instructions?: string;
   speed?: number;
-  /** hears why, before the result is false */
+  /** called with the reason before the result is false */
   onError?(message: string): void;
 }
 
@@ -23,7 +23,10 @@ interface Utterance {
 
 let pending: Utterance | undefined;
 
-/** Says a text in place of what is being said. Only a failure is false: one that was stopped or replaced is true. */
+/**
+ * Speaks a text, and stops the one that is being spoken. Returns false only after a failure, not if it was stopped or
+ * replaced.
+ */
 export async function speakText(text: string, options: SpeakOptions = {}): Promise<boolean> {
   if (!text.trim()) return true;
   const { ttsAPI } = window;
@@ -92,7 +95,7 @@ export function stopSpeech(): void {
   pending?.finish(true);
 }
 
-/** For a look from the browser's console. */
+/** For debugging in the browser's console. */
 export const speechDebug = {
   getState: () => ({
     ...playerState(),

@@ -18,7 +18,7 @@ import { DictationRow } from "./DictationRow";
 import { formatShortcut, IS_MAC } from "./shortcutLabels";
 
 const TEXTS = "settings:voice.dictationHistory";
-/** in place of an entry's id, for the button that copies the selection */
+/** used instead of an entry's id for the button that copies the selection */
 const SELECTION = "";
 
 /** newest first */

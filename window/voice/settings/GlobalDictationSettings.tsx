@@ -85,7 +85,7 @@ function ShortcutRecorder({ isEnabled }: { isEnabled: boolean }) {
   useEffect(() => {
     if (!isRecording) return;
     const unsubscribe = host.onRecordProgress(setPressed);
-    // The keys are meant for the recorder: Escape would close the settings too, and F5 reload the window.
+    // While a shortcut is recorded, Escape mustn't close the settings and F5 mustn't reload the window.
     const swallow = (event: KeyboardEvent) => {
       if (event.key !== "Escape" && !/^F\d+$/.test(event.key)) return;
       event.preventDefault();

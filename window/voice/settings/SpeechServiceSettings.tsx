@@ -29,7 +29,7 @@ import { useSpeechStatus } from "../speechStatus";
 import styles from "./SpeechServiceSettings.module.css";
 
 const TEXTS = "settings:voice.speechService";
-/** in the list of services, beside the providers' ids */
+/** the option for an own address, listed with the providers' ids */
 const OWN_ADDRESS = "@address";
 
 export function SpeechServiceSettings() {
@@ -173,7 +173,7 @@ interface FieldProps extends Pick<ComponentProps<"input">, "type" | "placeholder
   onCommit(text: string): void;
 }
 
-/** Stored when it's left, not at each key: half an address is somebody else's server. */
+/** Saved when the field loses the focus. Saving at each key press would send data to a half-typed address. */
 function Field({ label, stored = "", onCommit, children, ...input }: FieldProps) {
   const id = useId();
   const [draft, setDraft] = useState<string>();

@@ -16,7 +16,7 @@ const TABS_MS = 60_000;
 const MODELS_MS = 10_000;
 const POLL_MS = 200;
 
-/** By chat, until its workflow's end is reported. */
+/** By chat, until the end of its workflow has been reported. */
 const trackedSweBenchSessions = new Map<string, { instanceId: string; workDir: string; startTime: number }>();
 
 const log = (level: "info" | "error", message: string, ...values: unknown[]) =>
@@ -37,7 +37,7 @@ function reportFailure(chatId: string, instanceId: string, error: string): void 
   window.hostAPI.send("swe-bench:workflow-failed", { chatId, instanceId, error });
 }
 
-// This code is loaded only in a session's window.
+// Applies to all chats here, because this code is loaded only in the window of a session.
 orchestrationService.on("workflow_completed", ({ sessionId: chatId }) => {
   const tracked = trackedSweBenchSessions.get(chatId);
   if (!tracked) return;
@@ -60,7 +60,7 @@ orchestrationService.on("workflow_failed", ({ sessionId, error }) => {
   if (tracked) reportFailure(sessionId, tracked.instanceId, error);
 });
 
-/** Opens a chat on the instance's checkout and gives it the issue. */
+/** Opens a chat in the checkout of an instance and sends it the issue. */
 export async function handleSweBenchSessionStarted(start: SweBenchSessionStart): Promise<void> {
   const { sessionId, instanceId, problemStatement, modelName, reasoningEffort, workDir } = start;
   log(
@@ -72,7 +72,7 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
   );
   const readyTabs = () => {
     const tabs = getMountedTabStoreActions();
-    // When the window makes its own first chat, it drops all that it doesn't know: so this waits for that one.
+    // Waits for the window's own first chat, because creating it removes all chats that the window doesn't know.
     return tabs?.getState().tabsRestored &&
       tabs.getState().tabs.length &&
       isSameProjectPath(tabs.getState().currentPath, workDir)
@@ -103,7 +103,7 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     getChatRegistryStore(workDir)
       .getState()
       .upsertChats([{ id: chatId, title, createdAt: Date.now(), updatedAt: Date.now() }]);
-    // New chats may begin read-only, and such a one could solve nothing.
+    // New chats may be read-only by default, which would make the task impossible.
     await updateChatPermissionMode({ chatId, projectPath: workDir, mode: PermissionMode.EditFreely });
     await chats.setSessionModelPresets(chatId, {
       ...preset,
@@ -128,7 +128,7 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     log("info", "Problem statement sent successfully (benchmark mode active)");
   } catch (error) {
     log("error", "Failed to handle session started: {}", getHostErrorMessage(error));
-    // The host frees the session's place only when it hears of this.
+    // The host starts the next session only after this report.
     reportFailure(chatId, instanceId, getHostErrorMessage(error));
   }
 }

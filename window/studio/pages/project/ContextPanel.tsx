@@ -18,7 +18,7 @@ const EMPTY: StudioContextListing = { documents: [], fromChats: [], madeHere: []
 
 interface ContextPanelProps {
   path: string;
-  /** another one whenever chats have changed or moved here */
+  /** changes whenever the project's chats change */
   chatsState: string;
 }
 
@@ -117,7 +117,7 @@ const DOCUMENT_KINDS = [
   [/\.(?:pdf|docx?|rtf|odt)$/i, DocumentIcon],
 ] as const;
 
-/** What always shows of a long name: often it differs only there. */
+/** The last characters of a long name are always visible, because similar names often differ only there. */
 const NAME_END = 12;
 
 interface EntryRowProps {

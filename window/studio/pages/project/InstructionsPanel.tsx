@@ -6,7 +6,9 @@ import page from "../pages.module.css";
 import { Panel } from "./panelParts";
 import styles from "./project.module.css";
 
-/** What was typed and isn't stored yet, by project. It outlives the page, so a failed save loses nothing. */
+/**
+ * Typed text that isn't saved yet, by project. It's kept outside the component, so that a failed save loses nothing.
+ */
 const unsaved = new Map<string, string>();
 
 export function InstructionsPanel({ path }: { path: string }) {
@@ -24,7 +26,7 @@ export function InstructionsPanel({ path }: { path: string }) {
     setFailed(!ok);
   }, [path]);
 
-  // Again whenever the user is about to write: another window or an editor may have changed it since.
+  // Reloads the text when the user is about to edit it, because it may have been changed elsewhere.
   const read = useCallback(async () => {
     const stored = await window.hostAPI.studioReadInstructions(path).catch(() => null);
     if (stored) setForeign(!stored.isOwn);
@@ -32,9 +34,9 @@ export function InstructionsPanel({ path }: { path: string }) {
   }, [path]);
 
   useEffect(() => {
-    // What a failed save left over is tried again.
+    // Retries a save that failed earlier.
     void save().then(read);
-    // A field that is taken away loses the focus without saying so.
+    // An element that is removed gets no blur event, so the text is saved here.
     window.addEventListener("pagehide", save);
     return () => {
       window.removeEventListener("pagehide", save);

@@ -20,17 +20,17 @@ import styles from "./project.module.css";
 
 const MODE_KEY = "studioOverviewMode";
 
-/** What is written here is kept like a chat's draft. */
+/** The text of this field is stored like the draft of a chat, under this id. */
 const draftIdOf = ({ path, madeAt }: StudioProject) => `project ${path}${madeAt ? ` ${madeAt}` : ""}`;
 
 function writeDraft(id: string, text: string): void {
   const { setInput, persistEditorState } = promptInputStore.getState();
   setInput(id, { text });
-  // A plain field has no more state than its text.
+  // The field has only plain text, so there is no other editor state to store.
   persistEditorState(id, text ? "" : null, text);
 }
 
-/** The host keeps the message for this page until the new chat has the text, so that it can't get lost between them. */
+/** The host keeps the message until the new chat has it, so that it can't be lost in between. */
 function sendInNewChat(id: string, path: string, studioMode: StudioMode): void {
   const { getInput, discard, giveBack } = promptInputStore.getState();
   const draft = getInput(id);

@@ -3,7 +3,7 @@ import type { StudioProject } from "../../../../contract";
 const areDistinct = (labels: string[]) =>
   new Set(labels.map((label) => label.toLowerCase())).size === labels.length;
 
-/** For projects that share a name: as little of their paths as tells them apart, by path. */
+/** For projects with the same name: the shortest part of the path that distinguishes them. */
 export function projectNameQualifiers(projects: Pick<StudioProject, "name" | "path">[]): Map<string, string> {
   const qualifiers = new Map<string, string>();
   const keyOf = (name: string) => name.trim().toLowerCase();
