@@ -48,7 +48,8 @@ export function createRunLoop(shared: {
         ...loop,
         tools: async () => {
           const { actor, preset, signal, messages } = loop;
-          // The loop asks for its tools before each request, so this counts requests.
+          // The loop asks for its tools before each request, so this can limit the requests to which one message of the
+          // user leads.
           if (actor) shared.errands.countRequest(actor);
           return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
         },

@@ -2,6 +2,9 @@
  * Before a chat writes a file, the file's bytes are stored, so that the review can revert every change that isn't
  * accepted (`accepted.ts`). Others' changes (`noteWork.ts`) and the user's commits (`takeUpCommits.ts`) go into the
  * stored bytes too, so that a revert keeps them.
+ *
+ * A chat mostly has two reviews: one of all its changes, and one of its last reply's (`whichReview.ts`). A "chat" in
+ * this folder's functions, as in `ReviewedChat`, is one such review.
  */
 
 import { randomUUID } from "node:crypto";
@@ -53,7 +56,8 @@ export interface FileChanges {
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
    * Like `review`, for work that writes files. Its changes don't count as the work of commands that other chats run
-   * meanwhile. With `isUntold`, the model isn't told of changes from the review of a reply.
+   * meanwhile. With `isUntold`, the model isn't told of changes from the review of a reply, as when the chat
+   * goes on without that reply.
    */
   decide<Result>(
     chatId: string,
@@ -128,6 +132,7 @@ export function createFileChanges(options: Options): FileChanges {
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
+  /** the hash of each file's last change by others that the windows were told of */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();

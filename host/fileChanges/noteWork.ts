@@ -42,8 +42,8 @@ const MOST_LOOKS = 5;
 
 /**
  * Moves the changes since the chat last wrote the file into its baseline, so that the review neither shows nor reverts
- * them. If they can't be separated from the chat's own lines, the file counts as mixed. Call it only for changes that
- * are certainly somebody else's.
+ * them. If they can't be separated from the chat's own lines, the file counts as mixed: a revert would take back both.
+ * Call it only for changes that are certainly somebody else's.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
@@ -55,6 +55,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const [baseline, written] = await Promise.all(
     (["baseline", "written"] as const).map((part) => readContent(snapshots.pathOf(row.snapshotId, part))),
   );
+  // `git stash` takes the chat's changes away, and `git stash pop` brings them back. Neither is new work.
   const isAway = hash === hashOf(baseline);
   const isKnown = isAway || hash === row.away;
   const merged =

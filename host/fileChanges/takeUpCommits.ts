@@ -61,6 +61,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   const moved = new Map<string, { row: Snapshot; head: string }[]>();
   for (const row of openRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
+    // A line break in a path would end the name that Git is given.
     if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;
     const root = await findRoot(row.filePath);
     const head = root && (await readHeadOf(root).catch(() => null));

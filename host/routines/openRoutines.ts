@@ -63,7 +63,10 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
-  /** also stops the routine's current run, and removes its earlier runs and their chats */
+  /**
+   * also stops the routine's current run, and removes its earlier runs and their chats; a routine that belongs to an
+   * installed app can only be removed by the app
+   */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
   /** calls `listener` when a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;

@@ -17,7 +17,10 @@ export interface HistoryPlaces {
   project: Project;
   /** the projects that were opened recently */
   projects: Project[];
-  /** the chat that searches; unless its own model is local, it can't read chats with a local model */
+  /**
+   * the chat that searches; what was said to a local model stays on this machine, so only a chat whose own model is
+   * local can read it
+   */
   reader?: string;
 }
 

@@ -15,6 +15,7 @@ export class Answer {
   text = "";
   reasoning = "";
   calls: AnswerCall[] = [];
+  /** why the model stopped, such as "stop" or "length"; undefined while it writes, and if it was interrupted */
   reason: string | undefined;
   explanation: string | undefined;
   usage: ModelUsage = {};
@@ -75,7 +76,10 @@ export class Answer {
     );
   }
 
-  /** Removes what matches `end` from the text, or of the reasoning if there's no text. Returns whether it was there. */
+  /**
+   * Removes what matches `end`, such as a corrupted call, from the text, or from the reasoning if there's no text.
+   * Returns whether it was there.
+   */
   takeBack(end: RegExp): boolean {
     const words = this.text || this.reasoning;
     const [found] = end.exec(words) ?? [];

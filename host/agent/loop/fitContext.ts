@@ -32,6 +32,7 @@ const LEAST_SUMMARISED = 1000;
 
 export interface FitServices {
   callModel: CallModel;
+  /** the user's model for small work, such as summaries */
   helper?: ModelPreset | null;
   usage: UsageTotals;
   emit: Emit;

@@ -43,7 +43,9 @@ export interface CallServices {
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
   emit: Emit;
+  /** returns what has happened outside the run since the model was last told */
   news?(): Promise<string>;
+  /** aborted when the user writes, to end tools that only wait */
   userWrote?: AbortSignal;
 }
 
@@ -68,7 +70,7 @@ interface Outcome {
   ran?: boolean;
 }
 
-/** The data that all calls of one answer share. */
+/** The data that all calls of one answer of the model share. */
 interface Siblings {
   answerId: string;
   /** whether the user has denied one of them; later ones that need the user's consent are then denied too */
@@ -76,8 +78,8 @@ interface Siblings {
 }
 
 /**
- * Runs the calls of one answer in order. Neighbouring calls that only read run in parallel. When the signal aborts,
- * running calls fail and later ones never begin.
+ * Runs the calls of one answer of the model in order. Neighbouring calls that only read run in parallel. When the
+ * signal aborts, running calls fail and later ones never begin.
  */
 export async function runCalls(
   calls: AnswerCall[],
@@ -249,6 +251,7 @@ async function runCall(
         });
       case "answered":
         return finish({ raw: decision.result }, decision.result);
+      // The window has already written the change, or the part of it that the user chose.
       case "settled":
         return finish(
           { raw: decision.result },

@@ -24,6 +24,7 @@ export interface ToolLoop {
   callModel: CallModel;
   /** the model's settings; its limits may change during the run, so they are read again in each round */
   preset: ModelPreset;
+  /** the user's model for small work, such as summaries */
   helper?: ModelPreset | null;
   messages: ModelMessage[];
   /** the agent that the tools run for; without one, the model only answers in text */
@@ -54,6 +55,7 @@ export interface LoopEnd {
   /** the model's last text */
   text: string;
   calls: number;
+  /** whether the loop ended because of `mostCalls` */
   ranOut: boolean;
 }
 

@@ -10,7 +10,7 @@ export interface Grants {
   project: ProjectPermissions;
   /** first words of commands that the chat may run */
   commands: string[];
-  /** everything else that the user allowed for the rest of the chat */
+  /** everything else that the user allowed for the rest of the chat, such as whole command lines */
   chat: ChatGrant[];
 }
 
@@ -44,6 +44,7 @@ export async function isGranted(
     case "screenshot":
       return project.screenshotAllowed;
     case "browser_script":
+      // "siteActs" allows clicks and scripts on a site's pages, "site" only reading them.
       return (
         info.site !== undefined &&
         (has("siteActs", info.site) || (info.acts !== true && has("site", info.site)))

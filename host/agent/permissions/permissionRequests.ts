@@ -52,8 +52,8 @@ export interface PermissionRequests {
    */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null>;
   /**
-   * Denies and reports everything that the chat and its agents ask, since nobody is there. The returned function ends
-   * this.
+   * Denies and reports everything that the chat and its agents ask, since nobody is there, as in a routine's run. The
+   * returned function ends this.
    */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   isLeftAlone(chatId: string): boolean;
@@ -97,6 +97,7 @@ export async function openPermissionRequests(
   const store = () => void save().catch((error: Error) => reportDamage(error.message));
   const clocks = createQuestionClocks(windows, settings, modes, store);
   const open = new Map<string, Open>();
+  /** by chat, settles when its questions so far are settled, so that the next one can be asked */
   const turns = new Map<string, Promise<unknown>>();
   const leftAlone = new Map<string, (asked: Asked) => void>();
 

@@ -123,7 +123,7 @@ export function createRuns({
         steering,
         signal: abort.signal,
         emit: send,
-        // A small text beside the chats is better done without than written at any length.
+        // Only a chat's reply is continued after the output limit. Small tasks such as a title should stay short.
         finishesAnswers: assistantMsgId !== undefined,
         isUnattended: windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId),
       });

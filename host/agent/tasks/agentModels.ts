@@ -9,6 +9,7 @@ import {
 export interface AgentModels {
   /** the turn's own model */
   main: ModelPreset;
+  /** which one they run on: the helper model, the user's model for agents, or one that the turn's model chooses */
   mode: "helper" | "custom" | "llm";
   helper?: ModelPreset | null;
   custom?: ModelPreset | null;

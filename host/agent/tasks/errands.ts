@@ -22,7 +22,7 @@ export interface Errands {
   isFromModel(chatId: string): boolean;
   /**
    * Counts a chat or agent before it's started, and throws if there have been too many. Call this in a tool's
-   * `prepare`. A call that only fails in `run` counts as progress, so a model could repeat it without end.
+   * `prepare`: a model whose calls all fail there is soon stopped, but one whose calls fail in `run` isn't.
    */
   count(chatId: string, what: "chats" | "agents"): void;
   /** Adds `startedChat` to the errand of the chat that started it, since a model wrote its first message. */

@@ -36,8 +36,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // The user is asked before the file is read, since the later question about the change shows the file's text and is
-  // stored with the chat, even if the user says no.
+  // For a file outside the project, the user is asked before it's read, since the later question about the change shows
+  // the file's text and is stored with the chat, even if the user says no.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;

@@ -14,6 +14,7 @@ export const createWebFetch = (threads: Threads): Tool => ({
   async prepare({ url }, { signal, askFirst }) {
     const address = readWebAddress(url);
     const { href, origin } = address;
+    // Asks before `leadsToThisMachine` looks the name up, since the owner of the name can see that.
     if (!namesThisMachine(address))
       await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
     return {

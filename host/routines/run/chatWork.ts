@@ -39,6 +39,7 @@ export interface ChatWork {
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** why the last reply failed; null if it didn't */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
+  /** whether the model has written anything in this chat */
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
   /**
    * Ends the chat's commands and agents, and gives its page a moment to store the reply. A chat without messages is

@@ -27,8 +27,8 @@ const isTime = (value: unknown): value is number =>
   typeof value === "number" && !Number.isNaN(new Date(value).getTime());
 
 /**
- * Turns a row into a trigger to store; throws if it would never fire. An unchanged row keeps its next time, so that
- * renaming the routine neither loses a due run nor repeats a run that was planned only once.
+ * Turns a trigger from the editor into one to store; throws if it would never fire. An unchanged one keeps its next
+ * time, so that renaming the routine neither loses a due run nor repeats a run that was planned only once.
  */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";
