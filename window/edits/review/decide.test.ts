@@ -84,6 +84,22 @@ test("reverting the rest of a file keeps what was accepted, and finishes it only
   expect(shown("a")).toEqual([{ 0: false, 1: true, 2: false }, true, true]);
 });
 
+test("a file with no change left is reverted, and not shown as accepted", async () => {
+  await review("a", "b");
+  host.answer("fcs:revertFile", ({ filePath }: { filePath: string }) => {
+    files = files.filter((file) => file.filePath !== filePath);
+    return { reverted: true, filePath, previousOnDiskContent: null };
+  });
+  for (const index of [0, 1, 2]) {
+    const [present] = reviewOf(chatId).entries;
+    await decideChange(chatId, present, { ...present.decisions, [index]: false });
+  }
+  await decideChange(chatId, files[0], { 1: false });
+  await revertFile(chatId, "b");
+  await loadReview(chatId);
+  expect([shown("a"), shown("b")]).toEqual([undefined, undefined]);
+});
+
 test("an undo that fails can be tried again", async () => {
   await review("a", "b");
   await acceptAll(chatId);

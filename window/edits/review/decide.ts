@@ -71,6 +71,8 @@ const decideRest =
     completed: true,
   });
 
+const isAnyAccepted = (decisions: AcceptedMap) => Object.values(decisions).includes(true);
+
 /** Decides on one change of a file. The last decision finishes the file. */
 export async function decideChange(
   chatId: string,
@@ -78,6 +80,7 @@ export async function decideChange(
   decisions: AcceptedMap,
 ): Promise<void> {
   const completed = !undecidedChanges(diffOf(entry), decisions).length;
+  if (completed && !isAnyAccepted(decisions)) return revertFile(chatId, entry.filePath);
   await decide(chatId, [{ entry, decisions, completed }]);
 }
 
@@ -98,10 +101,10 @@ export async function acceptAll(chatId: string): Promise<void> {
   changeReview(chatId, { selectedPath: null });
 }
 
-/** Reverts the changes that the user hasn't accepted, or the whole file if no change is decided. */
+/** Reverts the changes that the user hasn't accepted, or the whole file if none is accepted. */
 export async function revertFile(chatId: string, filePath: string): Promise<void> {
-  const decided = entriesOf(chatId, filePath).filter(({ decisions }) => Object.keys(decisions).length);
-  if (decided.length) return fold(chatId, await decide(chatId, decided.map(decideRest(false))), true);
+  const accepted = entriesOf(chatId, filePath).filter(({ decisions }) => isAnyAccepted(decisions));
+  if (accepted.length) return fold(chatId, await decide(chatId, accepted.map(decideRest(false))), true);
   await snapshotHost()
     .revertFile({ chatId, filePath })
     .catch((error) => tellFailures([{ filePath, reason: String(error) }]));
