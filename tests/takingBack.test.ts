@@ -110,6 +110,9 @@ const STEPS = {
   commit: async () => {
     git("add", "-A", "--", "a.txt", "b.txt");
     git("commit", "-q", "-m", "Work");
+    // The row goes by itself, and not just when the user reaches for its buttons.
+    await page.mouse.move(0, 0);
+    await row().waitFor({ state: "detached" });
   },
   "revert 1 file": () => revert("Revert 1 file"),
   "revert 2 files": () => revert("Revert 2 files"),

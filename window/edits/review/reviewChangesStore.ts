@@ -138,7 +138,7 @@ export const loadReview = (chatId: string): Promise<void> =>
     }
   });
 
-export const loadStats = (chatId: string): Promise<void> =>
+const loadStats = (chatId: string): Promise<void> =>
   share(totals, chatId, async () => {
     logReview("info", `store loadStatsForChat chat=${chatId}`);
     try {
@@ -163,14 +163,26 @@ const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly str
   };
 };
 
+/** Has the host tell of every change in the chat's files, and of commits, until the returned function is called. */
+function watchFiles(chatId: string): () => void {
+  const ignore = () => {};
+  snapshotHost().startWatch({ chatId }).catch(ignore);
+  return () => void snapshotHost().stopWatch({ chatId }).catch(ignore);
+}
+
+/** Keeps the totals up to date until the returned function is called. */
+export function watchStats(chatId: string): () => void {
+  void loadStats(chatId);
+  return watchFiles(chatId);
+}
+
 /** Keeps the texts of the chat's files up to date until the returned function is called. */
 export function watchReview(chatId: string): () => void {
   watches.set(chatId, (watches.get(chatId) ?? 0) + 1);
-  const ignore = () => {};
-  snapshotHost().startWatch({ chatId }).catch(ignore);
+  const stopWatch = watchFiles(chatId);
   void loadReview(chatId);
   return () => {
-    snapshotHost().stopWatch({ chatId }).catch(ignore);
+    stopWatch();
     const left = (watches.get(chatId) ?? 0) - 1;
     if (left > 0) return void watches.set(chatId, left);
     watches.delete(chatId);

@@ -9,7 +9,7 @@ import { areProposedTogether } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import { acceptAll, revertAll, undoLastAction } from "../review/decide";
 import { lastAction, namesOfReverts, opensAccepted } from "../review/lastAction";
-import { loadReview, loadStats, useReview } from "../review/reviewChangesStore";
+import { loadReview, useReview, watchStats } from "../review/reviewChangesStore";
 import { logReview } from "../review/snapshotHost";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
@@ -58,7 +58,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
     <div
       className={styles.row}
       data-testid="review-changes"
-      // A commit in a terminal isn't reported, so the changes are loaded again.
+      // The buttons' titles name the files.
       onMouseEnter={() => {
         for (const id of [chatId, lastReplyOf(chatId)]) void loadReview(id);
       }}
@@ -115,7 +115,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
 }
 
 function useStats(id: string) {
-  useEffect(() => void loadStats(id), [id]);
+  useEffect(() => watchStats(id), [id]);
   return useReview(id, ({ stats }) => stats);
 }
 
