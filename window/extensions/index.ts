@@ -1,7 +1,6 @@
 /**
- * What a user adds to the agent: skills, MCP servers and hooks. The host runs them all; here are the stores
- * that mirror it and the three pages of the settings. The room stands low, so that prompts, the composer and
- * the transcript can read the stores. `parts/` holds what the three pages share.
+ * What users add to the agent: skills, MCP servers and hooks. The host runs them; this folder has the stores that
+ * mirror them and their three settings pages. `parts/` holds what these pages share.
  */
 export { fetchServers, useMCPStore } from "./mcp/mcpStore";
 export { buildAvailableSkillsSection, canModelLoadSkill, isSkillSearchMode } from "./skills/promptSection";

@@ -1,7 +1,7 @@
 /**
- * The keys that work wherever the focus is. `shortcuts.ts` is the table of all shortcuts, from which the user's
- * lists are drawn too, and `gate.ts` the one listener that hears them. A view takes a key with `useShortcut`,
- * and whatever lies over the window holds the keyboard with `holdKeyboard`, which the kit's dialogs and menus do.
+ * Keyboard shortcuts that work wherever the focus is. `shortcuts.ts` lists all of them, also for display, and `gate.ts`
+ * has the one listener for them. Views handle a shortcut with `useShortcut`. Dialogs and menus block shortcuts behind
+ * them with `holdKeyboard`.
  */
 
 export {

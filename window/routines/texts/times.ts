@@ -44,7 +44,7 @@ export function formatTimeAgo(time: number, now = Date.now()): string {
   return span ? i18n.t(`routines:time.${span.ago}`, { count: span.count }) : formatShortDateTime(time);
 }
 
-/** When the run began, and how long it took. Of one that went down with the host, nobody knows how long. */
+/** When the run started, and how long it took. The duration is unknown if the host crashed during the run. */
 export function formatRunTimes({ started_at, finished_at, note }: RoutineRun, now = Date.now()): string {
   const age = formatTimeAgo(started_at, now);
   if (note === ROUTINE_FAILURE_MESSAGES.interruptedRestart) return age;
