@@ -6,6 +6,7 @@ import { createBridge } from "../bridge";
 import { createFakeTransport } from "../bridge/fakeTransport";
 import { ProjectProvider } from "../core";
 import { LastRunResult } from "./detail/LastRunResult";
+import { RoutineDetail } from "./detail/RoutineDetail";
 import { useWatchedChat } from "./detail/useWatchedChat";
 import { RoutineEditor } from "./editor/RoutineEditor";
 import { useRoutinesStore } from "./stores/routinesStore";
@@ -75,6 +76,19 @@ test("a routine keeps its worktree when it's saved before its branches are known
   expect(preview).toHaveBeenCalledWith(
     expect.objectContaining({ cron: "30 7 * * *", tz: "Pacific/Chatham" }),
   );
+});
+
+test("a routine's page says whether it works in the user's own checkout", async () => {
+  host.answer("routines:listRuns", () => ({ runs: [] }));
+  const routine = { id: "w", name: "Digest", instructions: "", use_worktree: 1 } as Routine;
+  await act(async () =>
+    render(
+      <ProjectProvider projectPath={null}>
+        <RoutineDetail routine={routine} triggers={[]} onBack={() => {}} onEdit={() => {}} />
+      </ProjectProvider>,
+    ),
+  );
+  expect(screen.getByText("Current branch · Run in an isolated worktree")).toBeTruthy();
 });
 
 test("one failed read doesn't hide a live transcript for good", async () => {

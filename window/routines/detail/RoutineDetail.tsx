@@ -194,9 +194,11 @@ function FailureBanner({ routine: { enabled, consecutive_failures: count } }: { 
 
 function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: string | null }) {
   const { t } = useTranslation();
-  const { target_project, target_branch, permission_mode, instructions } = routine;
+  const { target_project, target_branch, use_worktree, permission_mode, instructions } = routine;
   const isReadOnly = permission_mode === "readonly";
   const isStudio = useIsStudioMode();
+  const branch = target_branch ?? (isStudio ? null : t("routines:detail.currentBranch"));
+  const worktree = use_worktree === 1 && t("routines:editor.worktreeOption");
   const facts = [
     { label: "scheduleLabel", icon: ClockIcon, text: summarizeTriggers(triggers), title: undefined },
     {
@@ -208,7 +210,7 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
     {
       label: "branchLabel",
       icon: BranchIcon,
-      text: target_branch ?? (isStudio ? null : t("routines:detail.currentBranch")),
+      text: [branch, worktree].filter(Boolean).join(" · "),
       title: undefined,
     },
     { label: "modelLabel", icon: ModelIcon, text: model, title: t("routines:detail.modelTitle", { model }) },
