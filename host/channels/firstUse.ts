@@ -32,9 +32,9 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
   Object.hasOwn(family[kind], channel) ? Reflect.get(family[kind], channel) : undefined;
 
 /**
- * A family for all channels that begin with one of the prefixes. The first call loads it, and later calls keep their
- * order. `atHand` has handlers for the calls that every window makes at its start, so that these don't load the family.
- * Once the family is loaded, its own handlers replace them.
+ * A family for all channels that begin with one of the prefixes. The first call loads it, and later calls wait for that
+ * too, so that all run in order. `atHand` has handlers for the calls that every window makes at its start: these don't
+ * load the family. Once it's loaded, its own handlers replace them.
  */
 export function familyOnFirstUse<
   Prefix extends string,

@@ -19,7 +19,7 @@ export class Ready<Value> {
 /** What the host may send when a window expects a `Value`. */
 export type Sendable<Value> = Value | Ready<Value> | { [Key in keyof Value]: Sendable<Value[Key]> };
 
-/** Marks the place in the packed frame where the bytes belong. */
+/** Marks the place in the packed frame where the bytes belong. MessagePack writes a head of two bytes before it. */
 const MARK = randomBytes(16);
 const MARK_HEAD_BYTES = 2;
 let met: Ready<unknown>[] = [];
@@ -39,6 +39,7 @@ export function packParts(frame: HostFrame): Uint8Array[] {
   const packed = packFrame(frame);
   let rest = Buffer.from(packed.buffer, packed.byteOffset, packed.length);
   const before = met.flatMap(({ parts, arriveAs }) => {
+    // The head that MessagePack expects before the bytes: a sign, their length, and what they arrive as.
     const head = Buffer.alloc(6);
     head[0] = 0xc9;
     head.writeUInt32BE(
@@ -54,7 +55,7 @@ export function packParts(frame: HostFrame): Uint8Array[] {
   return [...before, rest];
 }
 
-/** Joins lines that lie side by side in memory, as those of one file do. */
+/** Sends fewer parts by joining lines that lie side by side in memory, as those of one file do. */
 export function joinAdjacent(lines: Uint8Array[]): Uint8Array[] {
   const parts: Uint8Array[] = [];
   for (let next = 0; next < lines.length; ) {

@@ -49,7 +49,7 @@ export class Connection {
   private isWantedByUser = false;
   /** whether the server failed while it was ready, and no attempt has failed since */
   isLost = false;
-  /** how long turns may still wait for the server; each successful call resets it */
+  /** how much longer chats may wait for the server to connect; each successful call resets it */
   private patience = PATIENCE_MS;
   private lastListing = 0;
   private shownListing = 0;

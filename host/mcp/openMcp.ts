@@ -137,7 +137,7 @@ export async function openMcp(needs: McpNeeds) {
       );
       return of(project);
     },
-    /** the scripts of the servers that start automatically when the project is opened */
+    /** the scripts of the servers that start with the project; changing them needs consent, like a command */
     async filesThatRun(project: Project): Promise<string[]> {
       const entries = store.entries(project, await readProjectFile(project.folder).catch(() => ({})));
       return entries

@@ -91,7 +91,7 @@ export function createCallModel(
 
   /**
    * Finds the tool because of which the server refuses every request. The refusal doesn't name the tool, so half of the
-   * tools are tried at a time. A server that accepts them may take long to read them, so no answer counts as accepted.
+   * tools are tried at a time. A server that accepts them may take long to read them, so silence counts as a yes.
    */
   async function findRefusedTool(
     call: ModelCall,

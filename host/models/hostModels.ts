@@ -7,7 +7,7 @@ import type { Windows } from "../windows/windows";
 
 /** The models for work that the host starts on its own. Kept in memory only, since they hold keys. */
 export interface HostModels {
-  /** the model for small tasks that a window of the project chose, otherwise the one that any window chose last */
+  /** the model for small tasks, such as titles: the last one chosen in a window of the project, otherwise in any */
   helper(project?: Project): ModelPreset | undefined;
   setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
   /** whether a window has reported its model for small tasks yet, or that it has none */

@@ -25,18 +25,18 @@ export type LocalServers = ReturnType<typeof createLocalServers>;
  * a server that runs under another account than before gets nothing until the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
-  /** The ports that the program's own engine has used, each with the reason why it ended; undefined while it runs. */
+  /** The ports on which Vantre has run a local model, each with the reason why that ended; undefined while it runs. */
   engines: new Map<number, string | undefined>(),
   runsEngine(endpoint: string | undefined): boolean {
     const port = localPortOf(endpoint) ?? 0;
     return this.engines.has(port) && this.engines.get(port) === undefined;
   },
-  /** Why the program's own engine at this endpoint has ended. Undefined while it runs, and for any other server. */
+  /** Why the local model at this endpoint has ended. Undefined while it runs, and for any other server. */
   whyEnded(endpoint: string | undefined): Error | undefined {
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);
   },
-  /** Returns the server as checked. Throws if another account took its port, or if the engine there has ended. */
+  /** Returns the server as checked. Throws if another account took its port, or if the local model there has ended. */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;
@@ -47,6 +47,7 @@ export const createLocalServers = (notes: ModelNotes) => ({
     else if (await isTakenFrom(known, port)) throw new Error(hostText("portOfOther", { port }));
     return server as Checked<Server>;
   },
+  /** Notes the account that runs the server now. From then on, `check` accepts it. */
   async connect(endpoint: string | undefined): Promise<void> {
     const port = localPortOf(endpoint);
     const owner = port === undefined ? undefined : await ownerOf(port);

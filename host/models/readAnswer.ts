@@ -11,6 +11,7 @@ import { newWireId } from "./prompt/wireId";
 import { readUsage } from "./readUsage";
 
 export interface AnswerSource {
+  /** identifies the model; only the same model gets the answer's signed or encrypted reasoning back */
   stateOwner: string;
   /** from each tool's name in the request to its real name */
   toolNames: Map<string, string>;

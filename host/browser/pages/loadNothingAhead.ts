@@ -6,7 +6,7 @@ import { replaceFile } from "../../storage/replaceFile";
 const NEVER = 2;
 
 /**
- * Turns off the browser's preloading, because its requests can't be checked one by one. The browser reads this setting
+ * Turns off the browser's preloading, because `guardDocuments` can't check its requests. The browser reads this setting
  * from its profile when it starts.
  */
 export async function loadNothingAhead(profile: string): Promise<void> {

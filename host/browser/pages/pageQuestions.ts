@@ -44,7 +44,8 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser reports sign-ins only for requests that it pauses: here documents, since there are few.
+      // The browser reports sign-ins only for requests that it pauses. Here these are the few documents, and
+      // `guardDocuments` lets them continue.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);

@@ -27,6 +27,7 @@ const FLAGS = [
 
 interface Needs {
   profileDir: string;
+  /** removes the secret keys that the addresses of local files contain */
   withoutKeys(text: string): string;
   theme(): Theme;
   /** Called when a download begins; `page` is absent if an inner frame began it. Returns a callback for its end. */

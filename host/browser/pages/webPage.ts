@@ -30,6 +30,7 @@ export interface SharedParts {
   userAgent: string;
   /** a folder for uploads and unfinished downloads */
   transfers: string;
+  /** removes the secret keys that the addresses of local files contain */
   withoutKeys(text: string): string;
   theme(): Theme;
   signIns: SignIns;

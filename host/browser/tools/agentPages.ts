@@ -17,7 +17,7 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 
 const WINDOW_ANSWERS_MS = 10_000;
 
-/** Whether `WebPage.actsFreely` is on from the start in pages that the chat opens. */
+/** Whether the pages that a chat opens may do everything from the start, such as saving downloads. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
 /** Finds the page for a chat's tools: the one in its tab, or one without a tab if no window shows the chat. */

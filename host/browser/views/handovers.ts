@@ -37,7 +37,7 @@ export function createHandovers() {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** `WebPage.actsFreely` for this load. Undefined without an id, since the host didn't request the load then. */
+    /** Whether the page may do everything, such as saving downloads. Undefined if no agent requested the load. */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

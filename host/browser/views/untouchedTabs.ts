@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** How many tabs the file keeps. Closed tabs stay in it, since they look like those of a closed project. */
+/** How many tabs the file keeps. Closed tabs stay in it: they look like those of a closed project, which come back. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;

@@ -19,7 +19,7 @@ export type Views = ReturnType<typeof createViews>;
 /** The web views of all windows. A view ends when its window closes or reloads. */
 export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
-  /** A tab's viewport outlives its view, which is created anew when the tab is docked. */
+  /** The sizes that tabs were given. When a tab moves beside a chat, it gets a new view, but keeps its size. */
   const viewports = new Map<string, Viewport>();
   /** The pages of reloading windows, by tab. They stay open for the tab's next view, with what was typed there. */
   const leftPages = new Map<string, WebPage>();

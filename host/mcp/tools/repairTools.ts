@@ -28,8 +28,9 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * Shows how a server is started or reached. Values of variables and headers are hidden, except those in `shown`, since
- * a variable can decide what runs. In `shown`, only secrets that the command line doesn't use are hidden.
+ * Shows how a server is started or reached. Values of variables and headers are hidden. `shown` holds variables whose
+ * values the user should see, since they can decide what runs. Of these, only secrets that the command line doesn't use
+ * are hidden.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;

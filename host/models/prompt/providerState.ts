@@ -11,6 +11,7 @@ import type { Reader } from "./reader";
  * on tool calls.
  */
 export interface ProviderState {
+  /** identifies the model that wrote the answer; no other model gets this */
   owner: string;
   /** by call id */
   calls: Record<string, CallState>;

@@ -14,7 +14,7 @@ export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
-  /** for "unasked" calls: the folder whose settings could start programs, if git runs in another one */
+  /** for "unasked" calls that run elsewhere, such as `git worktree remove`: the folder whose settings count */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */
   accepts?: number[];
