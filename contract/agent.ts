@@ -26,7 +26,7 @@ export interface LLMRequestPayload {
   subagentModelMode?: "helper" | "custom" | "llm";
   subagentModelPreset?: ModelPreset | null;
   helperModelPreset?: ModelPreset | null;
-  /** the chat's own model, which does side work if the provider no longer has `modelPreset` */
+  /** for a small task: the chat's own model, in case the provider no longer has the one in `modelPreset` */
   standInPreset?: ModelPreset | null;
   vantreMediumPreset?: ModelPreset | null;
   availableProviders?: AvailableProvider[];

@@ -1,4 +1,7 @@
-/** Snapshots of the files that a chat changed, so that every change can be reviewed and reverted. */
+/**
+ * Snapshots of the files that a chat changed, so that every change can be reviewed and reverted. A chat's list of them
+ * has one row for each file.
+ */
 
 import type { AcceptedMap } from "./fileDiffs";
 import type { DecidedFiles } from "./mergeFileDiffs";

@@ -1,4 +1,7 @@
-/** The task graph of an orchestrator chat (`sessionId`); child agents are chats of their own. */
+/**
+ * Task graphs: plans of tasks that depend on each other. Each task is carried out by agents with chats of their own
+ * (child chats). `sessionId` is the chat that made the plan.
+ */
 
 /** A task's place in the plan, which the host keeps in memory. */
 export type DagStatus = "pending" | "blocked" | "ready" | "in_progress" | "completed" | "skipped" | "failed";
@@ -205,6 +208,7 @@ export interface DagPausedAction {
   type: "retry" | "skip";
 }
 
+/** Why a task can't go on, and what the user can decide, as a text for the chat that made the plan. */
 export interface EscalationBriefSnapshot {
   taskId: string;
   xml: string;

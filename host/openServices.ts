@@ -57,7 +57,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const agent = await openAgent({
     ...ground,
     hooks,
-    // The agent's instructions send it to the documentation.
+    // The agent may read the documentation without asking, since its instructions refer to it.
     isOpenToRead: async (place, project) =>
       (await staysInside(place, ground.docsDir)) || skills.isOpenToRead(place, project),
     shellVariables: await appBuildingVariables(dataDir),

@@ -34,7 +34,7 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   const inChatOrder = createQueues();
 
   fileChanges.followWrites({
-    // Waits until the commit of the chat's last turn is made.
+    // The commit of the chat's last turn comes first, so that it doesn't contain what the next turn writes.
     mayWrite: (chatId) => inChatOrder(chatId, async () => {}),
     written: ({ chatId, filePath }) => {
       // Files that a model writes for a benchmark aren't part of the project.

@@ -21,6 +21,7 @@ export class AppServer {
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;
+  /** the process of that start, which can be stopped even before it answers */
   private launched?: Promise<AppProcess>;
   private exits: number[] = [];
   private users = 0;
