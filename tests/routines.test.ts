@@ -97,6 +97,16 @@ test.each([
   expect(existsSync(join(project.path, "forbidden.txt"))).toBe(false);
 });
 
+test("a routine is paused when the model has given up three times in a row", async () => {
+  const { client, provider } = bed;
+  const id = await add();
+  for (let count = 0; count < 3; count++) {
+    provider.nextRound({ call: "FailRun", input: { lacks: "the tracker" } });
+    await runToEnd(client, id);
+  }
+  expect(accepted(await client.request("routines:get", id)).routine.enabled).toBe(0);
+});
+
 test("a read-only run goes on without a file outside the project", async () => {
   const { client, provider } = bed;
   provider.nextRound({ call: "Read", input: { file_path: "/etc/hosts" } });

@@ -89,10 +89,10 @@ export class ActiveRun {
     return this.page?.pageId === pageId;
   }
 
-  end({ status, note }: Outcome): void {
+  end(outcome: Outcome): void {
     this.ending.abort();
     this.silence?.stop();
-    this.decide({ status, note });
+    this.decide(outcome);
   }
 
   stop(): Promise<void> {

@@ -3,6 +3,8 @@ import { hostText, ROUTINE_FAILURE_MESSAGES, type RunFailureReason, type RunStat
 export interface Outcome {
   status: Exclude<RunStatus, "running">;
   note: string | null;
+  /** A tool call of the model ended the run. Its reply may not be in the chat yet. */
+  isByModel?: true;
 }
 
 export const failed = (reason: RunFailureReason): Outcome => ({
@@ -22,12 +24,14 @@ function inOneLine(text: string): string {
 export const hadToAsk = (question: string): Outcome => ({
   status: "failed",
   note: hostText("runHadToAsk", { question: inOneLine(question) }),
+  isByModel: true,
 });
 
 /** The outcome of a run that needed something it doesn't have or may not do. */
 export const lacked = (what: string): Outcome => ({
   status: "failed",
   note: hostText("runLacked", { what: inOneLine(what) }),
+  isByModel: true,
 });
 
 /** An error that ends a run: its message becomes the run's note, and its cause goes to the log. */

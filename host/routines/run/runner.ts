@@ -81,7 +81,7 @@ export function createRunner(needs: RunnerNeeds) {
   async function storeOutcome(
     stored: StoredRoutine,
     record: RoutineRun,
-    { status, note }: Outcome,
+    { status, note, isByModel }: Outcome,
   ): Promise<void> {
     const hidden = needs
       .secrets()
@@ -92,7 +92,8 @@ export function createRunner(needs: RunnerNeeds) {
     if (status === "failed" && note !== ROUTINE_FAILURE_MESSAGES.interruptedRestart) {
       routine.consecutive_failures++;
       const { failedTries, failedAt = 0 } = stored;
-      const isCounted = failedTries === 0 || Date.now() - failedAt >= OUTAGE_MS || (await hasAnswer(record));
+      const isCounted =
+        failedTries === 0 || Date.now() - failedAt >= OUTAGE_MS || isByModel || (await hasAnswer(record));
       if (isCounted) {
         stored.failedTries++;
         stored.failedAt = Date.now();
