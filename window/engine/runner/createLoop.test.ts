@@ -1,6 +1,11 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import {
+  ANSWER_MISSING,
+  type LLMResponseEvent,
+  type ModelPreset,
+  type ProviderMessage,
+} from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
 import { sentMessages, steerQueuedIntoTurn } from "../../context";
 import { useNotificationQueueStore } from "../../notices";
@@ -50,6 +55,22 @@ async function run(model: Partial<ModelPreset> = {}, messages = [system, questio
   await vi.runAllTimersAsync();
   return result;
 }
+
+/** Sends a message into the turn as soon as that is possible. Then `rest` follows. */
+function writeMeanwhile(text: string, ...rest: Omit<LLMResponseEvent, "id">[]): void {
+  turn.transport.answer("llm:inject-user-message", (_text, id: string) => {
+    const receipt = { userInjectionApplied: true, appliedInjectionIds: ["i"] };
+    setTimeout(() => {
+      for (const event of [receipt, ...rest]) turn.transport.emit("llm:response", { id, ...event });
+    }, 500);
+  });
+  sentMessages.set("i", { chatId: turn.chatId, steerable: { text, images: [], attachments: [] } });
+  const stop = streamRegistry.onEvent(({ entry }) => {
+    if (entry.meta?.acceptsUserInjections) void steerQueuedIntoTurn(turn.chatId, ["i"]);
+  });
+  onTestFinished(stop);
+}
+
 const texts = () => turn.segments().flatMap(({ content }) => (typeof content === "string" ? content : []));
 
 const thought = { delta: { type: "reasoning" as const, text: "Hm." } };
@@ -118,6 +139,13 @@ describe("a lost connection", () => {
     expect(requests).toHaveLength(1);
     expect(turn.replyData()).toMatchObject({ stopReason: "error", errorMessage: "read ECONNRESET" });
   });
+
+  it("isn't when the model has taken a new message, which the request doesn't hold", async () => {
+    const requests = playModel(turn.transport, [{ contextCompacting: false }], ["Again"]);
+    writeMeanwhile("Also this", LOST);
+    expect(await run()).toEqual(new Error("read ECONNRESET"));
+    expect(requests).toHaveLength(1);
+  });
 });
 
 it("sends the message again without its pictures when the model refuses them", async () => {
@@ -152,22 +180,8 @@ it("goes on in a new reply below a message that the model took meanwhile", async
   const requests = playModel(turn.transport, [...called("a"), "First part.", { contextCompacting: false }]);
   const own = "<system-reminder>\nQuoted\n</system-reminder>\n\nAlso this";
   turn.transport.answer("memory:getReminderState", () => "<system-reminder>\nNews.\n</system-reminder>");
-  turn.transport.answer("llm:inject-user-message", (_text, id: string) => {
-    const receipt = { userInjectionApplied: true, appliedInjectionIds: ["i"] };
-    const rest = [receipt, { delta: { type: "content", text: "Second part." } }, ended()];
-    setTimeout(() => {
-      for (const event of rest) turn.transport.emit("llm:response", { id, ...event });
-    }, 500);
-  });
-  sentMessages.set("i", {
-    chatId: turn.chatId,
-    steerable: { text: own, images: [], attachments: [] },
-  });
-  const stopSteering = streamRegistry.onEvent(({ entry }) => {
-    if (entry.meta?.acceptsUserInjections) void steerQueuedIntoTurn(turn.chatId, ["i"]);
-  });
+  writeMeanwhile(own, { delta: { type: "content", text: "Second part." } }, ended());
   expect(await run()).toContain("Second part.");
-  stopSteering();
   expect(requests).toHaveLength(1);
   const branch = chatStore.getState().getBranchMessages(turn.chatId);
   expect(branch.map(({ isUser }) => isUser)).toEqual([true, false, true, false]);

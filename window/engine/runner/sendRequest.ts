@@ -103,7 +103,9 @@ function follow(call: TurnCall, handle: LLMStreamHandle): () => void {
   });
   handle.onUserInjectionApplied((injectionIds) => {
     const taken = takeAppliedInjections(requestId, injectionIds);
-    if (taken.length > 0) delivery.push(() => splitReply(call, taken));
+    if (taken.length === 0) return;
+    call.hasActed = true;
+    delivery.push(() => splitReply(call, taken));
   });
   handle.onContextSummarised((summary) =>
     delivery.push(async () => {

@@ -23,7 +23,7 @@ export class TurnCall {
   /** all replies of the turn; a message that the user sends into it ends one reply and begins another */
   readonly replyIds: string[];
   processor: BaseStreamProcessor;
-  /** whether the model has said or done something, so that the request can't be sent again */
+  /** whether the model has said or done something, or has taken a new message: the request can't be sent again then */
   hasActed = false;
   readonly usage = new UsageTotals();
   readonly delivery = createDeliveryQueue((error) =>
