@@ -17,7 +17,7 @@ export * from "./budget/userText";
 export * from "./client/admission/chatTurnReservation";
 export * from "./client/admission/submissionErrors";
 export type * from "./client/admission/types";
-export { buildProviderErrorNotice } from "./client/errors/buildProviderErrorNotice";
+export { buildProviderErrorNotice, translateFailure } from "./client/errors/buildProviderErrorNotice";
 export {
   classifySubscriptionError,
   isConnectionErrorText,

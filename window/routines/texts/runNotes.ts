@@ -1,10 +1,5 @@
-import {
-  ROUTINE_FAILURE_MESSAGES,
-  type RunFailureReason,
-  reasonKeyForRunNote,
-  WINDOW_TOO_SMALL,
-} from "../../../contract";
-import { buildProviderErrorNotice } from "../../context";
+import { ROUTINE_FAILURE_MESSAGES, type RunFailureReason, reasonKeyForRunNote } from "../../../contract";
+import { translateFailure } from "../../context";
 import { i18n, wordsOfHost } from "../../i18n";
 import { tidyRunErrorText } from "../../kit";
 
@@ -67,7 +62,9 @@ export function runNoteText(note: string | null): string | null {
   const told = note && wordsOfHost(note);
   if (told) return told;
   // It's stored as a sentence, with a full stop that the failure itself doesn't have.
-  if (note?.startsWith(WINDOW_TOO_SMALL)) return buildProviderErrorNotice(note.replace(/\.$/, ""));
+  const failure = note?.replace(/\.$/, "") ?? "";
+  const translated = translateFailure(failure);
+  if (translated !== failure) return translated;
   const described = reasonKeyForRunNote(note) ? note : describeRunError(note);
   const reason = reasonKeyForRunNote(described);
   return reason ? i18n.t(`routines:note.${reason}`) : described;

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import {
+  ANSWER_CUT,
   hostText,
   ROUTINE_FAILURE_MESSAGES as NOTES,
   type RoutineRun,
@@ -38,6 +39,7 @@ test.each([
     `${WINDOW_TOO_SMALL}{"window":8000,"needed":9000,"fixed":900,"hasTools":true}.`,
     "This message is too long for the model: it would need about 9,000 tokens, and the model takes 8,000. Shorten the message, or choose a model with a larger context window.",
   ],
+  [`${ANSWER_CUT}.`, "The model hit its output limit mid-response. Continue to resume."],
   ["  ", null],
 ])("the note %s reads %s", (note, text) => {
   expect(runNoteText(note)).toBe(text);

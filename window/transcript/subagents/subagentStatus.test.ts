@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { ANSWER_MISSING, type BackgroundTask } from "../../../contract";
 import { readSubagentCall } from "./subagentStatus";
 
 const call = { name: "SpawnAgent", args: { name: "Helper", prompt: "Work", background: true } };
@@ -10,4 +11,16 @@ it.each([
 ])("tells how a call %s goes", (_what, result, status, activityLabel) => {
   const view = readSubagentCall({ payload: { ...call, ...result }, isLost: false, now: 0 });
   expect(view).toMatchObject({ status, activityLabel });
+});
+
+it("says why an agent failed as the chat would, whether it was waited for or not", () => {
+  const failed = {
+    payload: { ...call, raw: { status: "failed", error: ANSWER_MISSING } },
+    isLost: false,
+    now: 0,
+  };
+  const task = { status: "failed", result: ANSWER_MISSING } as BackgroundTask;
+  const notice = "The model stopped without an answer. Continue, or switch to a different model.";
+  expect(readSubagentCall(failed).error).toBe(notice);
+  expect(readSubagentCall({ ...failed, payload: call, task }).result).toBe(notice);
 });

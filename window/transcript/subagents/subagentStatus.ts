@@ -1,4 +1,5 @@
 import { type BackgroundTask, isRecord, type ToolPayload } from "../../../contract";
+import { translateFailure } from "../../context";
 
 export type SubagentStatus = "queued" | "running" | "completed" | "failed" | "cancelled";
 
@@ -64,6 +65,10 @@ type Fields = Record<string, unknown>;
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 const text = (...values: unknown[]): string | undefined =>
   values.find((value): value is string => typeof value === "string" && value !== "");
+const outcome = (...values: unknown[]): string | undefined => {
+  const told = text(...values);
+  return told && translateFailure(told);
+};
 const number = (...values: unknown[]): number | undefined =>
   values.find((value): value is number => typeof value === "number");
 
@@ -144,8 +149,9 @@ export function readSubagentCall({ payload, taskId: given, task, isLost, now }: 
     modelLabel: text(live.model, meta.model),
     toolHistory: (live.toolHistory ?? record.tool_history) as SubagentCallView["toolHistory"],
     elapsedMs: elapsed(meta, task, status, now),
-    result: text(record.result, live.result),
-    error: text(record.error, payload.error),
+    // A background agent's failure is told as its result.
+    result: outcome(record.result, live.result),
+    error: outcome(record.error, payload.error),
   };
   const hasMetadata = isRecord(record.metadata) || tokenCount !== undefined || cost !== undefined;
   return {

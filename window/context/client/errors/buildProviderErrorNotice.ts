@@ -3,6 +3,7 @@ import {
   ANSWER_MISSING,
   ANSWER_UNREADABLE,
   GETS_NOWHERE,
+  isModelsFailure,
   PROTOCOL_REFUSED,
   PROVIDER_DECLINED,
   parseMcpToolName,
@@ -10,6 +11,7 @@ import {
   TOOL_REFUSED,
   tellsOfLoading,
   WENT_ON_ALONE,
+  WINDOW_TOO_SMALL,
 } from "../../../../contract";
 import { LOCAL_PROVIDER } from "../../../catalogue";
 import { formatNumber, i18n, wordsOfHost } from "../../../i18n";
@@ -78,6 +80,10 @@ export function buildProviderErrorNotice(
     noticeOfStatus(status, options)
   );
 }
+
+/** Says in the user's language what the host tells in fixed words of its own. Any other text stays as it is. */
+export const translateFailure = (text: string): string =>
+  text.startsWith(WINDOW_TOO_SMALL) || isModelsFailure(text) ? buildProviderErrorNotice(text) : text;
 
 function noticeOfProtocol(errorText: string): string {
   const names: Record<string, string> = {
