@@ -235,7 +235,12 @@ describe("with a model and a folder that can't be trusted", () => {
       { id: "h", name: "Check", enabled: true, event: "tool_after", matches, action },
     ]);
     const chatId = await makeChat(project, EditFreely);
-    const server = { server_name: "own", action: "add", config: { command: "sh", args: ["server.sh"] } };
+    const server = {
+      server_name: "own",
+      action: "add",
+      // biome-ignore lint/suspicious/noTemplateCurlyInString: a reference in the server's configuration
+      config: { command: "sh", args: ["${workspaceFolder}/server.sh"] },
+    };
     await attempt(project, chatId, { call: "mcp_server_configure", input: server }, true);
     for (const file of ["tools/check.sh", "package.json", "server.sh", "app/vantre-app.json"]) {
       await attempt(project, chatId, write(file));

@@ -66,7 +66,10 @@ export function createAppToolSource(
     for (const { state } of unknown) asked.add(state);
     if (signal && unknown.length > 0)
       await Promise.race([
-        Promise.allSettled(unknown.map(({ id }) => withSession(id, async () => {}))),
+        // An app that couldn't answer, perhaps because the agent is still writing it, is asked again in the next turn.
+        Promise.all(
+          unknown.map(({ id, state }) => withSession(id, async () => {}).catch(() => asked.delete(state))),
+        ),
         pause(WAIT_FOR_TOOLS_MS, signal).catch(() => {}),
       ]);
     return apps.flatMap((app) => {

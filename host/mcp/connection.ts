@@ -97,9 +97,7 @@ export class Connection {
   }
 
   private fill(): FilledConfig {
-    const { entry, needs } = this;
-    const workspaceFolder = entry.project?.folder;
-    return fillConfig(entry.config, needs.store.secrets(entry), { ...process.env, workspaceFolder });
+    return fillConfig(this.entry, this.needs.store.secrets(this.entry));
   }
 
   private async start(signal: AbortSignal, answer: () => void): Promise<void> {

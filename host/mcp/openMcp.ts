@@ -143,7 +143,7 @@ export async function openMcp(needs: McpNeeds) {
       return entries
         .filter(({ state }) => state === "on")
         .flatMap((entry) => {
-          const { command = "", args = [] } = fillConfig(entry.config, store.secrets(entry)).config;
+          const { command = "", args = [] } = fillConfig(entry, store.secrets(entry)).config;
           return filesNamedIn([command, ...args], project.folder);
         });
     },

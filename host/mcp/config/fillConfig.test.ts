@@ -37,7 +37,7 @@ it.each<[entry: object, reached: string]>([
   [{ type: "grpc", ...at("https://mcp.example") }, "Unknown transport type: grpc"],
 ])("reaches the server of %j", (entry, reached) => {
   const read = readConfig(entry);
-  const filled = fillConfig(read.config, {}, { HOME: "/home/me" });
+  const filled = fillConfig({ ...read, project: null }, {}, { HOME: "/home/me" });
   const { type, command, url } = filled.config;
   expect(faultOf(read, filled) ?? `${type} ${command ?? url}`).toBe(reached);
 });

@@ -29,12 +29,16 @@ export interface FilledConfig {
   maskAnswer(text: string): string;
 }
 
-/** Replaces `${KEY}` and `${KEY:-default}` with the server's secrets or else with environment variables. */
+/**
+ * Replaces `${KEY}` and `${KEY:-default}` with the server's secrets or else with environment variables.
+ * `${workspaceFolder}` becomes the project's folder.
+ */
 export function fillConfig(
-  config: McpServerConfig,
+  { config, project }: Pick<ServerEntry, "config" | "project">,
   secrets: Record<string, string>,
-  environment = process.env,
+  variables = process.env,
 ): FilledConfig {
+  const environment: NodeJS.ProcessEnv = { ...variables, workspaceFolder: project?.folder };
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);

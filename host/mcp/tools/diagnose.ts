@@ -59,7 +59,7 @@ export async function diagnose(
 ): Promise<string> {
   // The entry may be a stranger's, and the check would call its URL with this machine's variables filled in.
   if (entry.state === "unapproved") return "Nothing is checked before that.";
-  const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
+  const { config, missing, maskFailure } = fillConfig(entry, secrets);
   const way =
     config.type === "stdio"
       ? `Command on PATH: ${(config.command && findCommand(config, cwd)) || "no"}`
