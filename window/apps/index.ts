@@ -1,11 +1,11 @@
 /**
- * The tab of local apps. The host installs and serves them (`host/apps/`); their list lies in `window/routines`.
+ * The apps tab. The host installs and serves the apps (`host/apps/`). Their list is in `window/routines/apps/`.
  *
- * - `gallery/`: finding, installing and managing apps.
- * - `shell/`: one open app. It runs in a frame on an origin of its own, which `AppWebviewHealth` keeps alive.
- *   `showApp.ts` and the host's policies limit where the frame can go, and `guardKeyboard.ts` keeps it from taking the
- *   keyboard.
- * - `notifications/`: what apps tell the user, and what is still unread.
+ * - `gallery/` is where the user finds, installs and manages apps.
+ * - `shell/` shows one open app, in a frame with an origin of its own. `AppWebviewHealth` decides when to reload it.
+ *   `showApp.ts` and the host's policies limit which addresses the frame can open, and `guardKeyboard.ts` keeps it from
+ *   taking the focus.
+ * - `notifications/` shows the apps' messages to the user, and counts the unread ones.
  */
 export { initAppNotificationListener, useAppUnreadCount } from "./notifications/attentionStore";
 export * from "./views";

@@ -1,10 +1,11 @@
 /**
- * Benchmarks: how good a model is at real work. The host schedules the work and finds the verdicts in
- * containers (`host/benchmarks/`); this room starts and shows runs, and sends their prompts.
+ * Benchmarks measure how well a model does real work. The host schedules the work and tests the results in containers
+ * (`host/benchmarks/`). This folder starts runs, sends their prompts and shows the results.
  *
- * - `polyglot/`: prepares the machine and starts a run of the exercises. `results/` follows it.
- * - `automation/`: does for the host what a user would do in a case's chat.
- * - `swebench/`: picks instances and shows their verdicts; `session/` begins the work in a session's window.
+ * - `polyglot/` prepares the machine and starts a run of programming exercises. `results/` shows the runs.
+ * - `automation/` does in the chat of an exercise what a user would do.
+ * - `swebench/` lets the user select issues of real projects, and shows the results. `session/` starts the work on one
+ *   in a window of its own.
  */
 import { lazyView, type SettingsPageProps } from "../kit";
 

@@ -1,6 +1,11 @@
-// Web pages in tabs, and beside a chat. A page runs in the host's browser (`host/browser/`): `webView/` draws its
-// pictures and sends it what the user does. `tab/` is the toolbar and the state of a load, `device/` the frame
-// for another screen size, `landing/` what covers a blank or failed page, and `layers/` their place in a pane.
+/**
+ * Web pages in tabs and beside chats. The pages run in the host's browser (`host/browser/`).
+ *
+ * - `webView/` shows the picture of a page, and sends the page what the user does.
+ * - `tab/` has the toolbar and the loading state. `device/` shows a page at another screen size.
+ * - `landing/` covers a page that is blank or couldn't be loaded.
+ * - `layers/` places the pages in their pane.
+ */
 export { followBrowser } from "./followBrowser";
 export { hasDockedBrowser } from "./layers/hasDockedBrowser";
 export { BrowserLayers } from "./views";

@@ -7,9 +7,7 @@ import {
 } from "../../contract";
 import { PREDEFINED_PROVIDERS } from "./predefined";
 
-/**
- * The differences between a vendor's current list of models and the catalogue, which doesn't know about later changes.
- */
+/** How a vendor's current list of models differs from the catalogue, which can be out of date. */
 export interface ModelListing {
   /** epoch milliseconds */
   listedAt: number;

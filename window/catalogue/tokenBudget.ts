@@ -9,7 +9,7 @@ export type BudgetCheck =
   | { kind: "clamped"; max_tokens: number; max_completion_tokens: number; clampedFrom?: number }
   | { kind: "unusable"; usableWindow: number };
 
-/** A window beyond this isn't believable. */
+/** Larger numbers can't be right and are ignored. */
 const MAX_TOKEN_COUNT = 20_000_000;
 const SMALLEST_USEFUL_RESERVE = 4096;
 const UNKNOWN_WINDOW = 60_000;

@@ -10,7 +10,7 @@ let firstLoad: Promise<void> | undefined;
 
 const hostCommands = () => window.hostAPI?.slashCommands;
 
-/** A failure leaves the commands that are known. */
+/** If this fails, the known commands stay. */
 async function load(read: "getCommands" | "reloadCommands"): Promise<void> {
   try {
     useHostCommands.setState({ commands: (await hostCommands()?.[read]()) ?? [] });
@@ -46,8 +46,8 @@ const merge = (commands: readonly SlashCommand[], skills: readonly Skill[]): Sla
 const isSkill = ({ type }: SlashCommand) => type === "skill";
 
 /**
- * First the one that was picked from the list, then what the program carries out itself. The user's skills stand
- * before the other commands, which come with the program too.
+ * Sorts all commands by priority, because several can have the same name: the one picked from the list, those that the
+ * program runs itself, the user's skills, then the others.
  */
 export function commandsByRank(
   picked: SlashCommand | null,
@@ -60,7 +60,7 @@ export function commandsByRank(
   return all.toSorted((a, b) => rankOf(a) - rankOf(b));
 }
 
-/** All commands that a message can begin with, followed for as long as the composer is shown. */
+/** All commands that a message can start with, kept up to date while the composer is shown. */
 export function useSlashCommandList(): SlashCommand[] {
   const { commands } = useHostCommands();
   const skills = useSkillsStore((state) => state.skills);

@@ -11,7 +11,7 @@ const MOVED_SIGNS = /^(Key[A-Z][.,]|Comma[;.]|Period[:/])$/;
 
 /** Detects the user's current layout from each typed key. */
 export function noteLayout({ key, code }: KeyboardEvent): void {
-  // Hebrew has a sign instead of a letter at this position, which no Latin layout has.
+  // Hebrew has an apostrophe at this position, where no Latin layout has one.
   if (isForeign(key) || (code === "KeyW" && key === "'")) hasLatinLetters = false;
   else if (/^Key[A-Z]\p{Script=Latin}$/u.test(code + key) || MOVED_SIGNS.test(code + key))
     hasLatinLetters = true;

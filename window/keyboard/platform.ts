@@ -1,4 +1,4 @@
-/** The host runs on the machine that the keyboard belongs to. */
+/** Whether the user has a Mac: the host runs on the same computer. */
 export const isMac = (): boolean =>
   /^(darwin|mac)/i.test(globalThis.window?.hostAPI?.platform || globalThis.navigator?.platform);
 

@@ -8,8 +8,8 @@ interface Shortcut {
   /** alternative keys, which aren't shown to the user */
   otherKeys?: string;
   /**
-   * When the window takes it: "first", before whatever has the focus; or "last", when nothing nearer wanted it.
-   * Without it, the key belongs to the view or the browser that has the focus.
+   * When the window handles the key: "first", before the focused element; "last", if nothing else has used it. Without
+   * `turn`, the key is left to the focused view or the browser.
    */
   turn?: "first" | "last";
   /** also works in a terminal, where other keys with Ctrl go to the running program */
@@ -190,7 +190,7 @@ export const SHORTCUTS = {
   commentLine: { section: "Editor", description: "Toggle Comment", keys: "Mod+/" },
   indentLine: { section: "Editor", description: "Indent Line", keys: "Tab" },
   outdentLine: { section: "Editor", description: "Outdent Line", keys: "Shift+Tab" },
-  /** outside the editor, the last decision of a review */
+  /** outside the editor, it undoes the last decision of a review */
   undo: { section: "Editor", description: "Undo", keys: "Mod+Z", turn: "last" },
   redo: { section: "Editor", description: "Redo", keys: { mac: "Mod+Shift+Z", other: "Mod+Y" } },
   goToLine: { section: "Editor", description: "Go to Line", keys: "Ctrl+G" },

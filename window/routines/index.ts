@@ -1,12 +1,12 @@
 /**
- * Routines: prompts that an agent runs unattended. The host keeps them and knows when one is due
- * (`host/routines/`); this room shows and edits them, and runs a due one in the page that the host chose.
+ * Routines: prompts that an agent runs unattended. The host stores them and decides when one is due (`host/routines/`).
+ * This folder shows and edits them, and runs a due one in the page that the host has chosen.
  *
- * - `stores/`: the only way in which views read or change routines, and what the user hasn't looked at yet.
- * - `executor/`: makes a run's chat, watches its turn and reports the outcome.
- * - `page/`, `list/`, `detail/`, `editor/`: the routines tab. `draft/` makes a routine of one sentence.
- * - `texts/`, `parts/`: words and small views that those share.
- * - `apps/`: the installed apps, since they can bring routines of their own.
+ * - `stores/` holds the routines, and which runs the user hasn't seen yet. Views read and change routines only there.
+ * - `executor/` creates the chat of a run, watches its turn and reports the result.
+ * - `page/`, `list/`, `detail/` and `editor/` are the routines tab. `draft/` drafts a routine from one sentence.
+ * - `texts/` and `parts/` are texts and small components that the views share.
+ * - `apps/` holds the list of installed apps, because apps can create routines.
  */
 export * from "./apps/appsCache";
 export { useAppsTranslation } from "./apps/useAppsTranslation";

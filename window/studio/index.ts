@@ -1,12 +1,13 @@
 /**
- * The studio: projects with instructions, documents and chats, for work that isn't code.
+ * The studio: the layout for work that isn't code, with projects that have instructions, documents and chats.
  *
- * - `store/`: the projects and their chat rows, the page that shows, and the one action that waits for its
- *   project. A view never opens something of another project itself: it queues it (`projectActions.ts`), the
- *   window goes there, and `frame/StudioPendingActionRunner` carries it out.
- * - `sidebar/`, `pages/`, `dialogs/`; `frame/` is what stands around the panes, `parts/` what they all share.
- * - `dispatch/`: phone access, for a host that offers it.
- * - `landing/`: what the window for code shows without a project.
+ * - `store/` holds the projects with their chats, and the page that is shown. To open something in another project, a
+ *   view queues an action (`projectActions.ts`). The window then changes to that project, and
+ *   `frame/StudioPendingActionRunner` runs the action.
+ * - `sidebar/`, `pages/` and `dialogs/` are the views. `frame/` is what surrounds the panes, and `parts/` are small
+ *   components that all of them share.
+ * - `dispatch/` is for phone access, if the host offers it.
+ * - `landing/` is the start page of a window without a project in the code layout.
  */
 export { ProjectLanding } from "./landing/ProjectLanding";
 export { studioForRoomsBelow } from "./store/forRoomsBelow";

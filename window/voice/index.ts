@@ -1,11 +1,12 @@
 /**
- * Speech in the window. The host holds the services and their keys; a window only knows `useSpeechStatus`.
+ * Speech in the window. The host holds the speech services and their keys. The window only knows what they can do
+ * (`useSpeechStatus`).
  *
- * - `capture/` opens the microphone and cuts it into chunks on the audio thread.
- * - `playback/` says a text aloud.
- * - `dictation/` gives the microphone to one owner at a time: a chat, whose text grows while the user speaks,
- *   or the unseen page of system-wide dictation, whose holds the host records and types. A hold ends with its
- *   key, while its session lives on until the last words have come.
+ * - `capture/` opens the microphone, and divides its sound into chunks on the audio thread.
+ * - `playback/` speaks a text.
+ * - `dictation/` gives the microphone to one owner at a time: a chat, or the hidden page for system-wide dictation. For
+ *   that page, the host keeps the audio and types the text. Listening ends when the key is released, but the speech
+ *   session stays open until the last text has arrived.
  * - `settings/` is the settings page "Voice".
  */
 export { type Microphone, openMicrophone } from "./capture/openMicrophone";

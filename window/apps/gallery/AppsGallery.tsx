@@ -22,7 +22,7 @@ import type { AppFlows } from "./useAppFlows";
 interface AppsGalleryProps {
   apps: ListedApp[];
   flows: AppFlows;
-  /** it keeps its search and filters while an app is open */
+  /** hidden while an app is open, so that it keeps its search and filters */
   isHidden: boolean;
   onOpen(appId: string): void;
 }

@@ -15,10 +15,7 @@ const knowsRule = () =>
     ?.features()
     .includes(NO_FOCUS_UNASKED) ?? false;
 
-/**
- * For some seconds after a click or key press, every frame may take the focus. Delegating any permission to a frame
- * ends that.
- */
+/** For some seconds after a click or key press, every frame may take the focus. Delegating any permission ends that. */
 function endActivation(): void {
   if (!navigator.userActivation?.isActive) return;
   const options: WindowPostMessageOptions & { delegate: string } = {

@@ -25,7 +25,10 @@ import { log } from "./log";
 
 const TABS_MS = 30_000;
 
-/** The tabs of the project, or null if the window shows another one. */
+/**
+ * The tabs of the project, or null if the window shows another one. Switching the tabs to the project here would empty
+ * them.
+ */
 function tabsOf(projectPath: string) {
   const tabs = getMountedTabStoreActions();
   return tabs && isSameProjectPath(tabs.getState().currentPath, projectPath) ? tabs : null;
@@ -62,7 +65,7 @@ export async function handleAutomationAddContextFiles(request: AddContextFilesRe
     if (!context) return;
     continueAttempts.delete(chatId);
     if (context.contextFilePaths.length) {
-      // Waits until the project's tree contains the new files.
+      // Gives the project's tree time to notice the new files.
       await sleep(1000);
       holdChat(request);
       await selectFiles(request, context.contextFilePaths).catch((error) =>

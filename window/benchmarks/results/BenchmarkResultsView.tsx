@@ -138,7 +138,7 @@ function Progress({
 }: {
   run: BenchmarkRun;
   results: BenchmarkResults;
-  /** the window's own */
+  /** the project that the window shows */
   project: string;
 }) {
   const { t } = useTranslation();

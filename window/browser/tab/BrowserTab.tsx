@@ -37,8 +37,8 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
   const fieldRef = useRef<HTMLTextAreaElement>(null);
   const showsLanding = state !== "loading" && (state !== "loaded" || isBlankPage(currentUrl));
 
-  // What gets the focus first: the address field in an empty tab, the page after an address was entered, or a pop-up at
-  // once.
+  // What gets the focus once the tab is ready: "address" is set in an empty tab, "page" after an address was entered,
+  // and "popup" for a page that another page has opened.
   const isEmpty = tab.url === BLANK_PAGE && !dockedToChatId;
   const [wantsFocus, setWantsFocus] = useState(
     isEmpty ? (peekTabCorrelationId(tab.id) ? "popup" : "address") : "",

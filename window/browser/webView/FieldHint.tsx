@@ -9,7 +9,7 @@ export type FieldHintEvent = Extract<WebViewEvent, { type: "complaint" | "sugges
 
 interface FieldHintProps {
   event: FieldHintEvent;
-  /** the field, on screen */
+  /** the field's position on the screen */
   anchorRect: DOMRect;
   onPick: (index: number) => void;
   onClose: () => void;

@@ -56,9 +56,10 @@ function Spotlight({ targetId }: { targetId: string }) {
   const handleKeys = useModalFocusTrap(card, dismiss);
   const rect = useTargetRect(targetId);
   const isThere = rect !== undefined;
-  // Settings that open for a step take the focus, and a tour that ends in them leaves it there.
+  // The button takes the focus at each step, also from settings that have opened for it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each step
   useEffect(() => goOn.current?.focus(), [targetId, isThere]);
+  // If the tour ends in the settings, the tab that it has shown there gets the focus.
   useEffect(() => {
     if (targetId.startsWith("settings-tab-")) return () => void focusCompanionTarget(targetId);
   }, [targetId]);

@@ -40,7 +40,8 @@ export function CompanionTalk({ projectPath }: { projectPath: string }) {
     setState({ session: opened, asksAgain: false });
     return () => {
       opened.close();
-      // The conversation ends when the project is closed, unless the user asked the companion to open the next project.
+      // If the panel is hidden, the conversation ends with its project, unless the user asked the companion to open the
+      // next one.
       if (!getState().isInSight && !getCompanionSessionController().isTakenAlong()) hangUp();
     };
   }, [projectPath, attempt]);

@@ -12,8 +12,8 @@ const { getState, setState } = useCompanionSessionStore;
 export type PanelSession = ReturnType<typeof openPanelSession>;
 
 /**
- * Connects microphone, loudspeaker and conversation while the panel shows a project. With `asksAgain`, the companion
- * answers the user's last message.
+ * Connects microphone, loudspeaker and conversation for one project until `close` is called. With `asksAgain`, the
+ * companion answers the user's last message.
  */
 export function openPanelSession(projectRoot: string, onCloseRequested: () => void, asksAgain: boolean) {
   const controller = getCompanionSessionController();

@@ -5,9 +5,7 @@ import type { PanelSession } from "./openPanelSession";
 export type TalkMode = "voice" | "text";
 
 interface TalkState {
-  /**
-   * true from the first time the panel is shown until the user ends the conversation, even while the panel is hidden
-   */
+  /** true from the first time the panel is shown until the conversation ends, even while the panel is hidden */
   isOpen: boolean;
   isInSight: boolean;
   /** The companion itself has covered the panel, so the microphone stays on. The companion's button shows this. */

@@ -116,7 +116,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       hidden: status !== "error",
       onSelect: () => openRepairChat(`Fix MCP: ${name}`, buildMcpFixRequest(server)),
     },
-    // Never disabled, because editing or removing the server is the way out if its start hangs.
+    // Editing and removing are never disabled, because they are the way out if the server's start hangs.
     {
       id: "edit",
       label: t("common:buttons.edit"),

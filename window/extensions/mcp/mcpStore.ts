@@ -80,7 +80,7 @@ export const clearAuthTokens = (name: string) => recording(() => window.mcpAPI.c
 export const removeServer = (name: string, scope: McpOwnScope, project?: string) =>
   recording(() => window.mcpAPI.removeServer(name, scope, project));
 
-// The following functions reject on failure, and the caller shows the error.
+// `addServer`, `updateServer` and `enableServer` reject on failure, and their callers show the error.
 export async function addServer(
   name: string,
   config: McpServerConfig,

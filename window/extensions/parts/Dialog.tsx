@@ -52,7 +52,6 @@ interface ConfirmProps {
   onClose(): void;
 }
 
-/** Asks the user before running an action. */
 export function Confirm({
   title,
   children,

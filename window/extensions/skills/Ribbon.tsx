@@ -16,7 +16,8 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
   const { kind, name, scope, version, trashId } = lastAction;
   const isRemoval = kind === "uninstalled";
   const where = t(`settings:skills.preview.ribbon.${kind === "updated" ? "updatedIn" : "availableIn"}`);
-  // In German it begins with the second half of a compound, "-Bereich", and elsewhere with the end of the sentence.
+  // The hint continues the sentence after the scope. If it starts with "-", which completes a German compound, or with
+  // ".", no space comes before it.
   const hint = t("settings:marketplacePreviewPane.ribbon.scopeTypeHint", { name });
   return (
     <div

@@ -12,7 +12,6 @@ export const scopeWord = (scope: SkillScope): string =>
       : "settings:skills.preview.scope.user",
   );
 
-/** The folders in which skills are installed. */
 export function useSkillInstallPaths() {
   const project = useCurrentProjectPath();
   const isStudio = useIsStudioMode();

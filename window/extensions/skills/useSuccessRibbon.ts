@@ -20,7 +20,7 @@ export const removalKey = (name: string, scope: SkillScope) => `${name}::${scope
 
 export type SuccessRibbon = ReturnType<typeof useSuccessRibbon>;
 
-/** The last install or removal, which can be taken back for a few seconds. After them a removal is final. */
+/** The last install or removal, which can be undone for a few seconds. After that, a removal is final. */
 export function useSuccessRibbon() {
   const { t } = useTranslation();
   const [lastAction, setLastAction] = useState<LastAction | null>(null);

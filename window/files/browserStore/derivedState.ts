@@ -3,7 +3,10 @@ import { useTokenCountStore } from "../tokenCounts/tokenCountStore";
 import { sortDirectoryTree } from "../tree/sortDirectoryTree";
 import { useFileBrowserStore } from "./fileBrowserStore";
 
-/** Updates everything that depends on the tree, the selection or the token counts, once after several quick changes. */
+/**
+ * Keeps everything up to date that depends on the tree, the selection or the token counts. Most updates wait a moment,
+ * so that several quick changes cause only one.
+ */
 
 const AFTER_TREE_OR_SELECTION_MS = 100;
 const AFTER_TOKEN_COUNTS_MS = 150;

@@ -23,8 +23,8 @@ export interface FileBrowserData {
   sortDirection: SortDirection;
   expandedFolders: Set<string>;
   /**
-   * ignored folders that were loaded; the host may not report changes in them, so they are reloaded whenever they are
-   * opened
+   * folders that were loaded only when they were opened, such as ignored ones; the host may not report changes in them,
+   * so they are reloaded whenever they are opened
    */
   loadedFolders: ReadonlySet<string>;
   contextMenu: { node: FileTreeNode; position: { x: number; y: number } } | null;

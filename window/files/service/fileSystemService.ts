@@ -40,8 +40,8 @@ export type FileSystem = Pick<
 >;
 
 /**
- * A page without a host never gets one, and a lost connection doesn't remove it. Otherwise edits would go to memory
- * while the user thinks they are saved.
+ * Decided by `hostAPI`, which stays when the connection is lost: edits must never go to memory while the user thinks
+ * they are saved.
  */
 const operation = <Name extends keyof FileSystem>(name: Name) =>
   (async (...args: unknown[]) => {

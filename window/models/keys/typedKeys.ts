@@ -26,7 +26,7 @@ const findProvider = (providerId: string): ModelProvider | undefined =>
 const setState = (providerId: string, state: ApiKeyValidationState): void =>
   useGlobalStore.getState().updateApiKeyValidationStatus(providerId, state);
 
-/** Checks a provider once the user stops typing. Checks that are already running are ignored. */
+/** Checks a provider once the user stops typing. The results of checks that are already running are ignored. */
 export function debouncedValidateApiKey(providerId: string): void {
   newest.delete(providerId);
   clearTimeout(timers.get(providerId));

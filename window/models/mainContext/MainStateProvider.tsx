@@ -44,7 +44,7 @@ export interface MainContextValue {
   setActiveChatId(chatId: string | null): void;
   apiKeyValidationStatus: KeyValidationStates;
   setApiKeyValidationStatus(states: KeyValidationStates): void;
-  /** long lines of code and changes wrap */
+  /** whether long lines wrap in code and diffs */
   diffWrapMode: boolean;
   setDiffWrapMode(wrap: boolean): void;
 }

@@ -41,7 +41,6 @@ const choicesOf = ({ capabilities }: ProviderModel): Choice[] => {
   }));
 };
 
-/** Shows the model's reasoning effort, with a list to change it. */
 export function ReasoningControl({ model, effort, condensed, onChoose }: ReasoningControlProps) {
   const { t } = useTranslation();
   const trigger = useRef<HTMLButtonElement>(null);

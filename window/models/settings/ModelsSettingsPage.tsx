@@ -8,7 +8,6 @@ import type { SortState } from "./modelTable/sortModels";
 import { addCustomProvider } from "./providerActions";
 import { ProviderCard } from "./providerCard/ProviderCard";
 
-/** The settings page where the user connects providers and their models. */
 export function ModelsSettingsPage() {
   const { t } = useTranslation();
   const isSignInSkipped = useIsSignInSkipped();

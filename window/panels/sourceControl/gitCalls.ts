@@ -39,14 +39,14 @@ type Area = "repo" | "working" | "commits" | "patch" | "repositories" | "busy" |
 
 const tokens = new Map<Area, object>();
 
-/** Starts a load. The returned function is true until a later load of the same area starts. */
+/** Starts a load. The returned function returns true until a later load of the same area starts. */
 export function beginLoad(area: Area): () => boolean {
   const token = {};
   tokens.set(area, token);
   return () => tokens.get(area) === token;
 }
 
-/** After a change of project or repository, makes the results of all running loads out of date, except for `kept`. */
+/** Drops the results of all running loads except `kept`, after a change of project or repository. */
 export function invalidateOtherLoads(kept?: Area): void {
   for (const area of tokens.keys()) if (area !== kept) tokens.delete(area);
 }

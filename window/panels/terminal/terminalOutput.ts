@@ -51,8 +51,8 @@ function drawWaiting(output: Output): void {
 }
 
 /**
- * Passes a chunk to the emulator, and reports it to the host once it's drawn. If the terminal is hidden, it's reported
- * at once.
+ * Passes a chunk to the emulator, and reports it to the host once it's drawn. If the page is hidden or the terminal has
+ * no emulator yet, it's reported at once.
  */
 export function receiveOutput(id: number, data: string): void {
   const output = outputOf(id);

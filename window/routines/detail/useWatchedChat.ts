@@ -18,8 +18,8 @@ const isOwn = (chatId: string): boolean =>
 type Reading = { isEmpty: boolean; error?: undefined } | { error: string } | null;
 
 /**
- * Loads a chat of another page into the chat store, only to show it: nothing is saved. A chat that is open as a tab
- * here is left to its tab. Returns null until the chat has been read.
+ * Loads a chat of another page into the chat store, only to show it: nothing is saved, and the chat's turn isn't ended
+ * in the host. A chat that is open as a tab here is left to its tab. Returns null until the chat has been read.
  */
 export function useWatchedChat(projectPath: string, chatId: string, isLive: boolean): Reading {
   const [reading, setReading] = useState<Reading>(null);

@@ -43,7 +43,7 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
   }
 }
 
-/** Adds the project's instructions, which only the studio's system prompt contains. */
+/** Only the studio's system prompts contain a project's instructions, so other chats get them here. */
 async function preambleOf({ chatId, studioProject }: UnattendedTurn): Promise<string> {
   if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return PREAMBLE;
   return `${await buildProjectInstructionsSection(studioProject)}\n\n${PREAMBLE}`;

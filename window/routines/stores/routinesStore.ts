@@ -22,7 +22,7 @@ export interface RoutinesStore {
   runs: RoutineRun[];
   runsRoutineId: string | undefined;
   view: RoutinesView;
-  /** by routine: when "Run now" last succeeded */
+  /** by routine: when "Run now" was last pressed; removed if the host refuses */
   lastKickedAt: Record<string, number>;
   loading: boolean;
   /** the error of the last failed call */

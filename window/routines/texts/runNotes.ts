@@ -8,7 +8,7 @@ const anyOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i");
 
 const PROVIDER_FAILURES: [RunFailureReason, RegExp][] = [
   ["apiKeyRejected", anyOf(status("401"), "invalid[^.]*api key", "unauthoriz")],
-  // Most refuse with a 429 for an empty account too.
+  // Before "modelBusy", because most providers report an empty account with a 429 too.
   [
     "billingProblem",
     anyOf(status("402"), "insufficient[^.]*(?:balance|credit|quota|funds)", "exceeded your current quota"),
@@ -58,10 +58,10 @@ function describeRunError(error: unknown): string | null {
 
 /** A run's note in the user's language, as far as its reason is known. */
 export function runNoteText(note: string | null): string | null {
-  // A name may hold any word of a provider's failure, such as "dns" or "rate-limit".
+  // Checked first, because a name in the text may contain words of a provider's failure, such as "dns".
   const told = note && wordsOfHost(note);
   if (told) return told;
-  // It's stored as a sentence, with a full stop that the failure itself doesn't have.
+  // The note was stored with a full stop, which the original text doesn't have.
   const failure = note?.replace(/\.$/, "") ?? "";
   const translated = translateFailure(failure);
   if (translated !== failure) return translated;

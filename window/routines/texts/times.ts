@@ -22,7 +22,7 @@ export function formatClockTime(time: string | undefined): string {
   return formatDate(Date.UTC(2000, 0, 1, hours, minutes), { ...CLOCK, timeZone: "UTC" });
 }
 
-/** Null from a week on. Each unit is rounded from the rounded one before it. */
+/** Returns null for a week or more. */
 function roughSpan(ms: number) {
   const minutes = Math.round(ms / 60_000);
   const hours = Math.round(minutes / 60);

@@ -27,7 +27,7 @@ const COMMON = 0.1;
 
 /**
  * Finds the settings whose names and keywords contain all words of a query. If there are none, it searches the texts of
- * their pages. If that fails too, only the query's rarest word counts.
+ * their sections too. If that fails, only the query's rarest word counts.
  */
 export function matchSettings<Entry extends SettingsSearchEntry>(
   query: string,

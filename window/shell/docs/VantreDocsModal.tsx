@@ -18,7 +18,6 @@ const VantreDocsMarkdown = lazyView(async () => (await import("./VantreDocsMarkd
 
 type Page = { status: "loading" | "error" } | { status: "ready"; content: string };
 
-/** Shows the built-in documentation. */
 export function VantreDocsModal() {
   const isOpen = useDocsViewerStore((state) => state.isOpen);
   return isOpen && <OpenDocs />;
@@ -30,7 +29,7 @@ function OpenDocs() {
   const page = useDocsPage(docName);
   const body = useRef<HTMLDivElement>(null);
 
-  // Another page begins at its top; the link that led there, and had the focus, is gone.
+  // Shows a new page from its top, and focuses it, because the clicked link had the focus and is gone.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page
   useEffect(() => {
     void body.current?.scrollTo({ top: 0 });

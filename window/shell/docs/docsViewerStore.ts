@@ -13,7 +13,6 @@ interface DocsViewerState {
   close(): void;
 }
 
-/** State of the built-in documentation's viewer. */
 export const useDocsViewerStore = create<DocsViewerState>()((set) => ({
   isOpen: false,
   docName: FIRST_PAGE,

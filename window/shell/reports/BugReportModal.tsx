@@ -3,7 +3,6 @@ import { useErrorReportStore } from "../../transcript";
 
 const BugReportForm = lazyView(async () => (await import("./BugReportForm")).BugReportForm);
 
-/** The dialog in which the user reports a problem. */
 export function BugReportModal({ projectPath }: { projectPath: string }) {
   const isOpen = useErrorReportStore((state) => state.isOpen);
   return isOpen && <BugReportForm projectPath={projectPath} />;

@@ -34,7 +34,7 @@ export async function submitBugReport(report: BugReport): Promise<{ savedIn?: st
   return { failure: reason };
 }
 
-/** Returns undefined on failure, so that the report is sent without the chat. */
+/** Returns an empty object on failure, so that the report is sent without the chat. */
 async function zipChat(
   projectPath: string,
   chatId: string,

@@ -4,7 +4,6 @@ import { KeyboardIcon } from "../../kit";
 import { ShortcutGroups } from "../../settings";
 import styles from "./CheatSheetOverlay.module.css";
 
-/** Shows all keyboard shortcuts. */
 export function CheatSheetOverlay({ onRequestClose }: { onRequestClose: () => void }) {
   const { t } = useTranslation();
   const sheet = useRef<HTMLElement>(null);

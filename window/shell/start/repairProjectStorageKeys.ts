@@ -5,7 +5,7 @@ import {
   projectStorageKey,
 } from "../../core";
 
-/** If two spellings have a value of the same name, the value that isn't used is kept under this prefix. */
+/** If two spellings of a path have a value of the same name, the value that isn't used is kept under this prefix. */
 const ORPHAN_PREFIX = "project-orphan:";
 
 /**

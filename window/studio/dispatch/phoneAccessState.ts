@@ -2,7 +2,7 @@ import type { RemoteAccessStatus } from "../../../contract";
 
 export type PhoneAccessState = "checking" | "active" | "ready" | "connecting" | "signIn" | "restart" | "off";
 
-/** Depends only on the connection, not on the user's setting: it alone shows whether a phone can connect. */
+/** Depends only on the connection, because the user's setting doesn't tell whether a phone can connect. */
 export function phoneAccessState(status: RemoteAccessStatus | null): PhoneAccessState {
   if (!status) return "checking";
   switch (status.connection) {

@@ -44,7 +44,7 @@ async function startChat(tabs: TabStore, projectPath: string, options: NewChatOp
   const text = prompt ? undefined : initialText;
   const input = promptInputStore.getState();
 
-  /** Before a text goes out: the studio's prompts are only given to a chat that the composer's store knows. */
+  /** Must run before a text is sent, because only chats in the composer's store get the studio's system prompts. */
   const prepare = (chatId: string) => {
     if (text || attachments) {
       input.setInput(chatId, { ...(text && { text }), ...(attachments && { attachments }) });

@@ -21,7 +21,6 @@ interface StudioMenuProps {
   children(trigger: Trigger): ReactNode;
 }
 
-/** A button with its menu. */
 export function StudioMenu({ label, header, items, children }: StudioMenuProps) {
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const toMenuItem = ({ description, ...item }: StudioMenuItem): MenuItem => ({

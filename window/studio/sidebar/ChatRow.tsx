@@ -24,7 +24,7 @@ import { useStudioPage, useStudioProjects } from "../store/studioProjectsStore";
 import styles from "./sidebar.module.css";
 
 interface ChatRowProps {
-  /** of its project */
+  /** the path of the chat's project */
   path: string;
   id: string;
   title: string;

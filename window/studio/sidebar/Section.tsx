@@ -5,7 +5,7 @@ import styles from "./sidebar.module.css";
 interface SectionProps {
   title: string;
   count: number;
-  /** what it says while it holds nothing */
+  /** the text shown while the section is empty */
   empty: string;
   isOpen: boolean;
   onToggle(isOpen: boolean): void;

@@ -2,7 +2,7 @@ import { isSameProjectPath } from "../../chat";
 import { isRoutineUnread, useRoutinesStore, useRoutineUnreadStore } from "../../routines";
 import { useStudioProjects } from "./studioProjectsStore";
 
-/** Which routines have new runs, without those of archived projects. */
+/** The routines outside archived projects, and which of them have new runs. */
 export function useStudioRoutineUnread() {
   const archived = useStudioProjects().filter(({ archivedAt }) => archivedAt);
   const unread = useRoutineUnreadStore();

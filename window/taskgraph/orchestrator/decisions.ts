@@ -26,7 +26,7 @@ export const isSettled = (tasks: DagTasks, entries: Phases): boolean =>
   [...entries.values()].every(({ phase }) => SETTLED.includes(phase)) &&
   [...tasks.values()].every(({ status }) => isTerminalDagStatus(status));
 
-/** Decides after the tests ran for the first time, when all of them must still fail. */
+/** Decides after a test run before the implementation, in which all tests must fail. */
 export function afterRedCheck(result: DagTestResult, earlierRetries: number) {
   if (result.error) return "fail";
   if (result.passed > 0) return earlierRetries < MOST_RED_RETRIES ? "retryDiscovery" : "revise";

@@ -77,7 +77,10 @@ export function parkForLostTests(run: Run, entry: DagTaskEntry, result: DagTestR
   return true;
 }
 
-/** Starts the first attempt in a new chat. The prompt describes earlier attempts if there are any. */
+/**
+ * Starts in a new chat with the first model of the ladder. The prompt describes the attempts that are still listed, and
+ * the list then starts again.
+ */
 export async function spawnImplementationChild(
   run: Run,
   entry: DagTaskEntry,

@@ -6,7 +6,10 @@ import type { Run } from "./run";
 
 const USUAL_WAIT_S = 30;
 const MARGIN_S = 2;
-/** Long enough for an outage of hours, in which nobody may be there to press a button. */
+/**
+ * How often to try again after a lost connection. There is no limit, because an outage can last for hours in which
+ * nobody is there to press a button.
+ */
 const CONNECTION_WAIT_MS = 5 * 60_000;
 
 /**

@@ -4,7 +4,7 @@ export type DagTasks = ReadonlyMap<string, DagTask>;
 
 /** One plan, stored under the id of the chat that made it. */
 export interface DagSession {
-  /** in the plan's order, which decides between equal tasks */
+  /** in the plan's order, in which they are also started */
   tasks: DagTasks;
   counts: DagCounts;
   mainTaskSummary: string;

@@ -4,7 +4,7 @@ import voiceCaptureWorkletUrl from "./voiceCaptureProcessor?worker&url";
 export interface Microphone {
   /** 128 bins from 0 to 255 */
   frequencies(): Uint8Array;
-  /** false once the device is unplugged */
+  /** false once the device was unplugged or the permission revoked */
   isLive(): boolean;
   close(): void;
 }

@@ -94,7 +94,8 @@ export class DictationOrchestrator {
     const isGlobal = owner === GLOBAL_DICTATION_OWNER_ID;
     if (!isGlobal && !useSpeechStatus.getState().canListen) return;
     const isLost = this.microphone?.isLive() === false;
-    // A hold ends shortly after its key is released, and continues if the key is pressed again before that.
+    // A short press keeps the hold until `MINIMUM_HOLD_MS` have passed. If the key is pressed again before that, the
+    // hold continues.
     if (!isGlobal && !isLost && owner === this.hold?.owner) return clearTimeout(this.hold.releaseTimer);
     const wasWarm = this.hold?.wasWarm;
     this.endHold();
@@ -151,13 +152,13 @@ export class DictationOrchestrator {
 
   private hasHeardNothing = (): boolean => !this.current?.isOpen && !this.current?.audio.bufferSize;
 
-  /** Text spoken until then is still delivered. */
+  /** Ends the hold when the microphone is lost. Text spoken until then is still delivered. */
   private loseMicrophone(): void {
     if (this.hold && this.hasHeardNothing()) this.fail(i18n.t("common:companion.onboarding.noMicrophone"));
     else this.release();
   }
 
-  /** Text for earlier owners is still delivered. */
+  /** Ends the current hold and drops its text. Text for earlier owners is still delivered. */
   releaseAndDiscardPending(): void {
     (this.hold ?? this.current?.route)?.segment?.discard();
     this.reset();

@@ -37,7 +37,7 @@ function reportFailure(chatId: string, instanceId: string, error: string): void 
   window.hostAPI.send("swe-bench:workflow-failed", { chatId, instanceId, error });
 }
 
-// Applies to all chats here, because this code is loaded only in the window of a session.
+// Registered when this code is loaded, which happens only in the window of a session.
 orchestrationService.on("workflow_completed", ({ sessionId: chatId }) => {
   const tracked = trackedSweBenchSessions.get(chatId);
   if (!tracked) return;
@@ -128,7 +128,7 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     log("info", "Problem statement sent successfully (benchmark mode active)");
   } catch (error) {
     log("error", "Failed to handle session started: {}", getHostErrorMessage(error));
-    // The host starts the next session only after this report.
+    // Without this report, the session would keep its place, and waiting ones couldn't start.
     reportFailure(chatId, instanceId, getHostErrorMessage(error));
   }
 }

@@ -20,7 +20,6 @@ import {
 } from "./subagentChoices";
 import { TitleWithHint } from "./TitleWithHint";
 
-/** The setting for the sub-agents' model and its reasoning effort. */
 export function SubagentModelSelect() {
   const { t } = useTranslation();
   // Hundreds of models make thousands of options, which would slow down the typing of a key.

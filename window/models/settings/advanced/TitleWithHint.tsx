@@ -1,7 +1,6 @@
 import { InfoIcon, SectionHeader, Tooltip } from "../../../kit";
 import styles from "./TitleWithHint.module.css";
 
-/** The title of a group of settings, with an explanation on demand. */
 export const TitleWithHint = ({ title, hint }: { title: string; hint: string }) => (
   <SectionHeader className={styles.title}>
     {title}

@@ -21,8 +21,8 @@ export const findSubagentModels = (
     .filter(({ models }) => models.length > 0);
 
 /**
- * Leaves out models that sub-agents may not use. If there are none, the same array is returned, which avoids a new
- * render.
+ * Leaves out the hosted service's models that sub-agents may not use. Other providers keep their array, which avoids a
+ * new render.
  */
 const modelsFor = (provider: ModelProvider): ProviderModel[] =>
   provider.isVantreProvider

@@ -4,7 +4,6 @@ import { SettingContainer, SettingSection, SettingTitle, SwitchSetting } from ".
 import { DailyLimitField } from "./DailyLimitField";
 import { NamingModelField } from "./NamingModelField";
 
-/** Settings for how code maps are named and when they are built. */
 export function CodeMapSettings() {
   const { t } = useTranslation();
   const { autoBuild } = useCodeMapSettings();
