@@ -88,6 +88,16 @@ test("a window stands in where no browser starts, and its rail counts the run", 
   await page.getByRole("region", { name: "Final output" }).getByText("Done in the window.").waitFor();
   expect(await page.getByTestId("routines-rail-unread").count()).toBe(0);
 
+  // The rail leads to what has finished, not to the routine that was open last.
+  await page.getByRole("tab").first().click();
+  provider.nextRound("Done again.");
+  const weekly = await addRoutine(client, { name: "Weekly", targetProject: project.path });
+  await runToEnd(client, weekly);
+  await press(page, "Routines, 1 run finished since last viewed");
+  await page.getByRole("button", { name: /^Weekly, Done/ }).waitFor();
+  await client.request("routines:delete", weekly);
+  await page.getByRole("button", { name: /^Digest, Done/ }).click();
+
   const question = page.getByRole("alertdialog");
   await press(page, "Delete");
   await question.getByRole("button", { name: "Cancel" }).click();

@@ -2,7 +2,7 @@ import { useTabActions, useTabStore } from "../../chat";
 import { useFeatureAnnouncementStore } from "../../composer";
 import { useTranslation } from "../../i18n";
 import { RailBadge, RailDot } from "../../kit";
-import { useRoutineUnreadStore } from "../../routines";
+import { useRoutinesStore, useRoutineUnreadStore } from "../../routines";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import type { RailAction } from "./railEntry";
 
@@ -38,6 +38,9 @@ export function useRoutinesAction(): RailAction {
       useFeatureAnnouncementStore.getState().markSeen(ANNOUNCEMENT);
       useRoutineUnreadStore.getState().markViewed();
       useLayoutStore.getState().setTopCollapsed(true);
+      // The finished runs are listed beside the routines. An open editor stays, since it may hold unsaved changes.
+      const { view, setView } = useRoutinesStore.getState();
+      if (count && view.kind === "detail") setView({ kind: "list" });
       openSingletonTab("routines");
     },
   };
