@@ -5,8 +5,8 @@
  *
  * `send/submitChatInput.ts` reads everything that a message needs, reserves its place in the chat's queue,
  * and only then empties the composer. If a message can't be sent, `giveBack` puts it back before any newer
- * text. While a turn is running, new messages join it (`dock/steerWaiting.ts`). Commands and skills wait for
- * the next turn, and all messages keep their order.
+ * text. While a turn is running, new messages can join it (`dock/steerWaiting.ts`). Commands, skills and
+ * selected files wait for the next turn, and all messages keep their order.
  *
  * Attached files are uploaded over HTTP into the chat's folder. They are processed, or refused, when they are
  * attached (`attachments/attachmentList.ts`), so that no accepted file is missing later.

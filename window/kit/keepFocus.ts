@@ -1,8 +1,8 @@
 import { isReachable, REACHABLE } from "./hooks/useModalFocusTrap";
 
 /**
- * When the focus is checked, in ms after a key. At the first check, a view has focused its own element if it
- * does so. The later checks are for controls that the host's response removes.
+ * When the focus is checked, in ms after a key. The first check comes late enough for a view to focus an element
+ * itself. The later ones are for controls that are only removed when the host has responded.
  */
 const CHECKS_MS = [120, 400, 1000, 2500];
 
@@ -41,7 +41,8 @@ const nameOf = (control: Element) => control.getAttribute("aria-label") ?? contr
 
 /**
  * Finds the control that gets the focus after another was removed: the one that took its place, else the one
- * before. In a list of similar rows, it's the button with the same name in the next row.
+ * before. In a row with several controls it's the one with the same name, so that a user who removes row after row presses
+ * nothing else.
  */
 function findHeir(places: readonly Place[], pressed: Element): HTMLElement | undefined {
   const asked = pressed.closest("[data-asks]");

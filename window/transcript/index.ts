@@ -1,8 +1,8 @@
 /**
- * Draws a chat from its stored messages, and keeps no chat data of its own. `messageList/` creates rows only
- * for groups of messages that come near the view, and remembers their heights, so a chat with thousands of
- * messages opens quickly. Other groups only contain the text, for the browser's search. Only
- * `createListScroll.ts` scrolls the list.
+ * Draws a chat from its stored messages, and keeps no copy of them. `messageList/` creates rows only for groups
+ * of messages that come near the view, and remembers their heights, so a chat with thousands of messages opens
+ * quickly. Other groups only contain the text, for the browser's search. `createListScroll.ts` keeps the list at
+ * its end while a reply grows, and opens it where the user left it.
  *
  * A reply is read as one markdown document, even with tool calls between its texts: they share footnotes and
  * link targets (`markdown/definitions.ts`). A growing text is cut into pieces that can be parsed alone
@@ -13,9 +13,10 @@
  * them. Each request shows everything that it would allow (`permissions/WholeAct.tsx`). It takes the focus
  * only while it's fully visible and the user is idle (`answering/useAnswerFocus.tsx`).
  *
- * HTML is shown as text, except for some elements in a shown file (`markdown/drawHtml.ts`). What a link may
- * open depends on where its text belongs (`links/classifyMarkdownLink.ts`, `links/textPlace.ts`). Diagrams are
- * drawn in a worker, and cleaned before they are shown or stored.
+ * Text from a model is never trusted: HTML in it stays text, except for `<br>`. Only for a shown file,
+ * `markdown/drawHtml.ts` draws some elements. What a link may open depends on where its text belongs
+ * (`links/classifyMarkdownLink.ts`, `links/textPlace.ts`). Diagrams are drawn in a worker, and cleaned before
+ * they are shown or stored.
  */
 
 export {

@@ -1,10 +1,9 @@
 /**
  * The panes and their tabs, the file tree, the file search and the editor.
  *
- * `editor/openFiles/` holds the text of every file that has a tab, whether or not an editor shows it. To
- * save, discard or reload a file, use its `OpenFile`. It has the host store unsaved text, and never
- * overwrites changes by other programs unasked. Each pane has one editor, which shows the text model of the
- * current file.
+ * `editor/openFiles/` holds the texts of files that were shown or have unsaved changes. To save, discard or
+ * reload a file, use its `OpenFile`. It has the host store unsaved text, and never overwrites changes by other
+ * programs unasked. Each pane has one editor, which shows the text model of the current file.
  */
 
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";

@@ -25,8 +25,7 @@ export function EditorDropdowns() {
   const partial = isOpen ? getPartialCommandAtCursor(text, caret) : null;
   const isFirstWord = partial !== null && text.slice(0, partial.startIndex).trim() === "";
   const matches = useSlashMatches(partial?.partial, commands, isFirstWord);
-  // A slash at the start of the message begins a command. Otherwise, or with a second slash, it may be a
-  // path.
+  // A slash at the start of the message begins a command. Elsewhere, or with a second slash, it may be a path.
   const isCommand = isFirstWord && !partial.partial.includes("/", 1);
   const isSlashOpen = isCommand ? commands.length > 0 : matches.length > 0;
   const firstIndex = isCommand || matches[0]?.score >= SURE_MATCH ? 0 : -1;

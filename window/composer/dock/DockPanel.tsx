@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import styles from "./Dock.module.css";
 
-/** The list that belongs to one tab of the dock. */
 export const DockPanel = (props: { id: string; labelledBy: string; children: ReactNode }) => (
   <div role="tabpanel" id={props.id} aria-labelledby={props.labelledBy}>
     <ul className={styles.panel}>{props.children}</ul>

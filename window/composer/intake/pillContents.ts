@@ -57,7 +57,7 @@ export const knownFiles = (chatId: string): FileMentionContext[] =>
     list === "fileMentionContexts" ? (item as FileMentionContext) : [],
   );
 
-/** Stores with the message the contents of exactly the mentions in its text. */
+/** Stores with the message the contents of the mentions in its text, and no others. */
 export function holdPillContents(chatId: string, ...added: PillContent[]): void {
   const contents = knownIn(chatId);
   for (const content of added) contents.set(keyOf(content.item), content);

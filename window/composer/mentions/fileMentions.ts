@@ -24,7 +24,7 @@ const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext 
   description: node.is_directory ? "Folder" : "File",
 });
 
-/** The name for a mention. The model only sees that name, so a second file with the same name gets its path. */
+/** The name that stands for a file in the text. It must be unique there, so a second file of that name gets its path. */
 export function nameAmong(file: FileMentionContext, mentioned: readonly FileMentionContext[]): string {
   if (!mentioned.some(({ path }) => pathBaseName(path) === file.displayName)) return file.displayName;
   const path = file.relativePath.replaceAll(pathSep, "/");

@@ -7,7 +7,6 @@ import { PromptSuggestions } from "./PromptSuggestions";
 import { SuggestionTile } from "./SuggestionTile";
 import { useWritePrompt } from "./useWritePrompt";
 
-/** Shown in a chat before its first message. */
 export function EmptyChatView() {
   const isStudio = useIsStudioMode();
   const path = useCurrentProjectPath();

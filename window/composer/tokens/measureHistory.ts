@@ -10,7 +10,7 @@ export interface CacheStats {
 }
 
 export interface HistoryMeasure {
-  /** the size of the last prompt as the provider reported it, or null if there was a summary since */
+  /** the size of the last prompt as the provider reported it, or null if it reported none since the last summary */
   reportedTokens: number | null;
   /** used if nothing was reported: an estimate from the length of the text */
   estimatedTokens: number;

@@ -68,7 +68,7 @@ export function removeChatStorage(projectPath: string, chatId: string): void {
     removeProjectStorageItem(projectPath, key);
 }
 
-/** Moves a project's values to another project, except those that the other project has already. */
+/** Moves a project's values to another project. Where that has a value of its own, the moved one is dropped. */
 export function moveProjectStorage(from: string, to: string, isMoved = (_key: string) => true): void {
   if (projectStorageKey(from, "") === projectStorageKey(to, "")) return;
   try {

@@ -33,8 +33,7 @@ async function load(): Promise<CodeEditorModule> {
   Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
   const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
   const { cssDefaults, lessDefaults, scssDefaults } = monaco.css;
-  // The editor only knows single files, not the project. So its menu doesn't offer to find or rename a name
-  // elsewhere.
+  // The editor only knows single files, so its menu doesn't offer to find or rename a name in the project.
   const elsewhere = { definitions: false, references: false, rename: false };
   for (const defaults of [cssDefaults, lessDefaults, scssDefaults])
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere });

@@ -26,7 +26,6 @@ export interface CodeBlockBodyProps {
 /** False in a chat that may belong to another project: "Run" uses the open project's terminal. */
 export const OffersRunContext = createContext(true);
 
-/** A block of code with its language and its buttons. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   const { innerCode, language, finalized, commands, onReplaceCode } = props;
   const hasTerminal = !useIsStudioMode();
@@ -44,7 +43,7 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
       </div>
       <div className="code-body">
         {finalized ? (
-          // Code that can be run is wrapped and shows hidden characters, so that the user sees all of it.
+          // Code that can be run wraps and shows hidden characters, so that the user sees everything that would run.
           <FinishedCode
             code={canRun ? showHidden(innerCode) : innerCode}
             extension={extensionFor(language)}

@@ -2,7 +2,7 @@ interface DurationOptions {
   rounding?: "floor" | "round";
   /** with "minutes", an hour and a half is "90m 0s" */
   largestUnit?: "hours" | "minutes";
-  /** for durations below a second */
+  /** shows less than a second as "350ms" */
   showMilliseconds?: boolean;
 }
 
@@ -25,7 +25,7 @@ export const formatElapsed = (milliseconds: number | null | undefined): string |
     ? formatDuration(milliseconds, { rounding: "round", largestUnit: "minutes", showMilliseconds: true })
     : undefined;
 
-/** A duration as on a clock, such as 4:05. A started second counts as a whole one. */
+/** A duration as on a clock, such as 04:05. A started second counts as a whole one. */
 export function formatCountdown(milliseconds: number): string {
   const seconds = Math.ceil(Math.max(0, milliseconds) / 1000);
   const hours = Math.floor(seconds / 3600);

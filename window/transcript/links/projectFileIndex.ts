@@ -44,8 +44,8 @@ const NONE: readonly string[] = [];
 
 /**
  * The possible paths of a project file that a text names, the likeliest first; empty if no such file is
- * known. Inline code often names a file without its folder: then exactly one file may have that name. For a
- * link the path is tried first.
+ * known. Inline code often names a file without its folder, which only counts if no other file has that name.
+ * For a link, the path is tried first.
  */
 export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();

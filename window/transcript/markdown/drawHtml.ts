@@ -56,7 +56,7 @@ function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
       } else if (DRAWN.has(name) || UNSEEN.includes(name)) {
         const properties = attributesOf(name, attributes);
         const element: TreeNode = { type: "element", tagName: name, properties, children: [] };
-        // An element without a drawable form, such as a script, is left out with its content.
+        // A script or the like is left out together with its content.
         if (DRAWN.has(name)) add(element);
         if (!WITHOUT_CONTENT.includes(name)) open.push(element);
       }

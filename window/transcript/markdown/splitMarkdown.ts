@@ -37,7 +37,10 @@ function findStarts(text: string): Start[] {
   return starts;
 }
 
-/** Cuts a text into pieces that can be parsed alone. When the text grows, only the last piece is parsed again. */
+/**
+ * Cuts a text into pieces that can be parsed alone. When the text grows, only the last piece is parsed again. To
+ * keep that short, a growing text gets a `pieceLength` of 1, and is cut wherever possible.
+ */
 export class MarkdownSplitter {
   private settled = "";
   private pieces: string[] = [];

@@ -41,7 +41,7 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   );
 }
 
-/** The window loads nothing over http, since the address could be a device on the local network. */
+/** The window loads nothing over http, since the address could be a device at home. Most sites have https too. */
 const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
 
 /** The address of a picture. A path leads to a file of the project. */

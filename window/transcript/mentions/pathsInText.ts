@@ -1,6 +1,5 @@
 import { slashBaseName } from "./fileMentionContext";
 
-/** A path that was found in plain text. */
 export interface DetectedPath {
   path: string;
   name: string;

@@ -25,8 +25,8 @@ const MOST_AHEAD = 30;
 const SETTLED_MS = 1500;
 
 /**
- * Draws the last messages one by one while the window is idle and no reply is running. The returned function
- * stops that.
+ * Draws the last messages one by one while the window is idle and no reply is running, until the returned
+ * function is called.
  */
 export function drawAhead(ids: readonly string[], isBusy: () => boolean): () => void {
   const left = ids.slice(-MOST_AHEAD);

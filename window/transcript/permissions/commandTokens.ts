@@ -24,7 +24,7 @@ export function tokenizeCommandForPermission(command: string): CommandTokens {
   };
 }
 
-/** The characters that lose a backslash before them, by the quotes around. In Windows paths it stays. */
+/** The characters before which a backslash is removed, by the quote around them. In "C:\dir" it stays. */
 const ESCAPED: Record<string, RegExp> = { "": /./s, '"': /["\\$`]/, "'": /(?!)/ };
 
 /** Splits a command at blanks outside of quotes. If a quote isn't closed, the rest belongs to the last word. */

@@ -60,7 +60,7 @@ export function holdRequest(request: PermissionRequest, { isRestored = false, as
   }));
 }
 
-/** Marks a request as answered. */
+/** Marks a request as answered, by the user or by the host. */
 export function settleRequest(chatId: string, key: string): void {
   pendingPermissions.remove(chatId, key);
   changePermissions(chatId, ({ requests, responded, restored }) => ({

@@ -5,9 +5,9 @@ import { isDangerous, isOutsideProject } from "./PermissionWarnings";
 const IS_PLAIN_TEXT = /\.(md|txt|csv)$/i;
 
 /**
- * The purpose that the agent gave for a script that makes a document, or in the studio for an edit of code.
- * It's shown in place of the code, which is folded. An edit without a purpose has an empty one. If the code
- * must be shown, the result is undefined.
+ * The purpose that the agent gave for a script that makes a document, or in the studio for editing any file that
+ * isn't plain text. It's shown in place of the code, which is folded. It's empty for an edit without a purpose,
+ * and undefined if the code must be shown.
  */
 export function purposeOf(info: PermissionInfo, args: unknown, isStudio: boolean): string | undefined {
   if (isDangerous(info) || isOutsideProject(info)) return undefined;

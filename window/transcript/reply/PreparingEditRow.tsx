@@ -9,7 +9,6 @@ interface PreparingEditRowProps {
   filepath?: string;
 }
 
-/** The row of a file that is being written or changed. */
 export function PreparingEditRow({ toolName, filepath }: PreparingEditRowProps) {
   const { t } = useTranslation();
   const { projectPath } = useReply();

@@ -9,6 +9,5 @@ export type ModelSize = keyof typeof MODEL_SIZE_COLORS;
 export const toModelSize = (modelType: string | undefined): ModelSize =>
   modelType === "small" ? "small" : "large";
 
-/** The text colour for a model of this size. */
 export const modelTextColor = (size: ModelSize): string =>
   `var(--vantre-unifiedUi-${size === "small" ? "modelSmallText" : "modelLargeText"})`;

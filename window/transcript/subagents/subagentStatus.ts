@@ -149,7 +149,7 @@ export function readSubagentCall({ payload, taskId: given, task, isLost, now }: 
     modelLabel: text(live.model, meta.model),
     toolHistory: (live.toolHistory ?? record.tool_history) as SubagentCallView["toolHistory"],
     elapsedMs: elapsed(meta, task, status, now),
-    // A background agent's failure is told as its result.
+    // The text of a failure may be in either: a background agent's is in its result.
     result: outcome(record.result, live.result),
     error: outcome(record.error, payload.error),
   };

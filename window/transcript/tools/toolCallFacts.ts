@@ -91,7 +91,7 @@ function readAct({ state, output = "", permissionInfo: asked }: ToolViewModel): 
   return done ?? (asked?.type === "browser_script" ? asked.scriptPreview : undefined);
 }
 
-/** The paths in a call's summary. The summary of a call on one file is its path as a whole. */
+/** The paths in a call's summary. On one file, the whole summary is the path. A browser tab may show a file too. */
 function readSummaryPaths(
   toolName: string,
   given: Record<string, unknown> | undefined,

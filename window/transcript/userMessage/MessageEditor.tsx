@@ -11,7 +11,6 @@ interface MessageEditorProps {
   onCancel(): void;
 }
 
-/** The text field in which a sent message is edited. */
 export function MessageEditor({ text, takesKeyboard, isSaving, ...on }: MessageEditorProps) {
   const { t } = useTranslation();
   const editor = useRef<HTMLTextAreaElement>(null);

@@ -30,7 +30,10 @@ function hasModel(chatId: string): boolean {
 const isGenerating = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false;
 
-/** Returns nothing without a project or model. Files whose contents were sent before are sent again. */
+/**
+ * The options with which a new reply starts, or nothing without a project or model. Files whose contents were
+ * sent with the message are sent again.
+ */
 function turnFor(chatId: string, sentText: string) {
   const { currentPath } = chatStore.getState();
   if (!currentPath || !hasModel(chatId)) return undefined;

@@ -6,7 +6,7 @@ import { pathOfEditor } from "./shownEditors";
 
 const HAS_CHAT = "vantreHasParentChat";
 
-/** The chat that opened the file, else the active chat, else the newest. */
+/** The chat that opened the file, else the active chat, else the one that changed last. */
 export function chatForLinesOf(path: string, tabs: Tab[], usersChatId: string | null): Tab | undefined {
   const chats = tabs.filter(({ type }) => type === "chat");
   const withSlashes = (text = "") => text.replaceAll("\\", "/");

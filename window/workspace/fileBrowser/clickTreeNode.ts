@@ -3,7 +3,7 @@ import { handOverFile } from "../../composer";
 import { useFileBrowserStore } from "../../files";
 import { openTreeFile } from "./openTreeFile";
 
-/** In manual mode a click selects the entry for the model. Otherwise it attaches a file to the chat, or opens it. */
+/** In manual mode, selects the entry for the model. Otherwise attaches a file to the active chat, or opens it. */
 export function clickTreeNode({ path, is_directory }: FileTreeNode, depth: number, isManual: boolean): void {
   const { toggleRootSelection, toggleDirectorySelection, toggleFileSelection, toggleFolder } =
     useFileBrowserStore.getState();

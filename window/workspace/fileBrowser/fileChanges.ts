@@ -9,7 +9,7 @@ export interface PendingFileChange {
   root: string;
 }
 
-/** Removes changes that a later change has undone, and those inside a deleted folder. */
+/** Leaves out additions that a later change has undone, and deletions inside a deleted folder. */
 export function effectiveChanges(changes: readonly PendingFileChange[]): PendingFileChange[] {
   const lastOfPath = new Map(changes.map((change) => [change.path, change]));
   const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
@@ -33,7 +33,6 @@ export function applyToTree(tree: FileTreeNode[], changes: readonly PendingFileC
   return changed;
 }
 
-/** The selected paths without the deleted ones. */
 export function withoutDeleted(paths: ReadonlySet<string>, changes: readonly PendingFileChange[]): string[] {
   const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
   return [...paths].filter(

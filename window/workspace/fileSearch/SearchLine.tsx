@@ -22,7 +22,6 @@ const PLACEHOLDERS = {
 const modeAfter = (mode: SearchMode): SearchMode =>
   SEARCH_MODES[(SEARCH_MODES.indexOf(mode) + 1) % SEARCH_MODES.length];
 
-/** The search term and its options. */
 export function SearchLine({ ref, request, onChange, onFocusInput }: SearchLineProps) {
   const { t } = useTranslation();
   const { term, mode, isCaseSensitive, isRegex } = request;

@@ -12,7 +12,6 @@ export interface SearchOccurrence {
   length: number;
 }
 
-/** The matches in one file. */
 export interface SearchResultGroup {
   filePath: string;
   /** the file's name or path contains the term */

@@ -23,7 +23,7 @@ export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
   },
 }));
 
-/** The status of each tab. A chat that asks the user something stays marked until they have answered. */
+/** The status of each tab. A chat whose question no pane shows stays marked until the user has answered. */
 export function useTabStatuses(): TabStatusStore["statuses"] {
   const statuses = useTabStatusStore(({ statuses }) => statuses);
   const open = new Set(useTabs().map(({ id }) => id));

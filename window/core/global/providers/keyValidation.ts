@@ -53,8 +53,8 @@ const readVerdict = (stored: unknown): Verdict =>
     : null;
 
 /**
- * Stores the results that have changed. Running checks and unchanged states are skipped, since a key that
- * another window knows to be invalid may be "idle" here.
+ * Stores the results that have changed. Running checks have none yet. Unchanged states are skipped too, since a
+ * key that another window knows to be invalid may be "idle" here.
  */
 export function persistApiKeyValidationStatus(
   states: KeyValidationStates,

@@ -63,7 +63,7 @@ export class OpenFile {
   model: editor.ITextModel | null = null;
   private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
-  /** the file's text without the user's changes, normalized */
+  /** the file's text from which the edits started, normalized */
   private diskText = "";
   private editedAt = 0;
   /** unsaved text that is older than the file's last change */
@@ -128,7 +128,8 @@ export class OpenFile {
   };
 
   readonly noteDeletion = (): void => {
-    // A report of the deletion can arrive after a save has failed because of it. The failure stays in view.
+    // This can be called after a save has failed because of the deletion. The notice of the failure then stays,
+    // since that of the deletion promises that saving works.
     if (this.model && this.state.notice?.kind !== "saveFailed") this.set({ notice: { kind: "deleted" } });
   };
 

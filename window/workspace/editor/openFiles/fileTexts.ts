@@ -34,8 +34,9 @@ export function spareLargeText(model: editor.ITextModel): void {
 export const textOf = (model: editor.ITextModel): string => model.getValue(undefined, true);
 
 /**
- * Whether the file isn't valid UTF-8. Its invalid bytes are read as replacement characters, and saving would
- * write those into the file. They also change the size, unless the file really contains such characters.
+ * Whether the file has bytes that aren't UTF-8, which saving would destroy: they were read as replacement
+ * characters, so the text has another size than the file. If the file's type isn't text, one such character is
+ * proof enough.
  */
 export const hasLostBytes = (path: string, text: string, fileSize: number | null): boolean =>
   text.includes("\uFFFD") &&

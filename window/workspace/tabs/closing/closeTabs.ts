@@ -15,7 +15,7 @@ export type ClosingQuestion =
 export type ClosingAnswer = "save" | "go on" | "cancel";
 export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
 
-/** The running chats of the tabs, without those of a plan: a plan's agents don't need their tabs. */
+/** The running chats of the tabs. A plan isn't among them, since it's stopped as a whole; its agents need no tabs. */
 function chatsAtWork(tabs: readonly Tab[]): string[] {
   const { generatingSessionIds } = chatStore.getState();
   return tabs
