@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ProjectBranches, Routine, RoutineRun, RoutineTrigger } from "../../contract";
 import { createBridge } from "../bridge";
@@ -9,6 +9,7 @@ import { LastRunResult } from "./detail/LastRunResult";
 import { RoutineDetail } from "./detail/RoutineDetail";
 import { useWatchedChat } from "./detail/useWatchedChat";
 import { RoutineEditor } from "./editor/RoutineEditor";
+import { RoutineListView } from "./list/RoutineListView";
 import { useRoutinesStore } from "./stores/routinesStore";
 import { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
 
@@ -89,6 +90,20 @@ test("a routine's page says whether it works in the user's own checkout", async 
     ),
   );
   expect(screen.getByText("Current branch · Run in an isolated worktree")).toBeTruthy();
+});
+
+test("a routine without further runs is done once its last run has ended, and stays in sight", async () => {
+  const routines = [..."abcdefg"].map((id) => ({ id, name: id, instructions: "", enabled: 1 }) as Routine);
+  const triggers = [{ kind: "once", enabled: 0 } as RoutineTrigger];
+  host.answer("routines:list", () => ({ routines }));
+  host.answer("routines:get", (id) => ({ routine: routines.find((routine) => routine.id === id), triggers }));
+  host.answer("routines:listRuns", () => ({ runs: [{ routine_id: "a", status: "running" }] }));
+  render(<RoutineListView onNew={() => {}} onOpenDetail={() => {}} />);
+  const statusOf = async (name: string) =>
+    within(await screen.findByRole("group", { name }))
+      .getByRole("img")
+      .getAttribute("aria-label");
+  expect([await statusOf("a"), await statusOf("b")]).toEqual(["Active", "Done"]);
 });
 
 test("one failed read doesn't hide a live transcript for good", async () => {

@@ -128,7 +128,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
           </Row>
         </div>
         <Row>
-          <RunStatusPill status={routineStatus(routine, triggers)} showLabel />
+          <RunStatusPill status={routineStatus(routine, triggers, runs)} showLabel />
           {app && <AppChip {...app} />}
           {description && <Muted>{description}</Muted>}
         </Row>

@@ -17,7 +17,7 @@ import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, type FactsOf } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { summarizeTriggers } from "../texts/cadence";
-import { projectDisplayName, routineStatus } from "../texts/labels";
+import { projectDisplayName, type RoutineStatus } from "../texts/labels";
 import { formatTimeUntil } from "../texts/times";
 import styles from "./list.module.css";
 
@@ -32,6 +32,7 @@ function cardText({ description, instructions }: Routine): string {
 
 interface RoutineCardProps {
   routine: Routine;
+  status: RoutineStatus;
   /** undefined while loading */
   triggers: RoutineTrigger[] | undefined;
   now: number;
@@ -42,7 +43,7 @@ interface RoutineCardProps {
 }
 
 export const RoutineCard = memo(
-  ({ routine, triggers, now, factsOf, isPending, onRun, onOpenDetail }: RoutineCardProps) => {
+  ({ routine, status, triggers, now, factsOf, isPending, onRun, onOpenDetail }: RoutineCardProps) => {
     const { t } = useTranslation();
     const { id, name, enabled, consecutive_failures: failures, target_project, target_branch } = routine;
     const { model, app } = factsOf(routine);
@@ -52,7 +53,7 @@ export const RoutineCard = memo(
       <Card className={styles.card} role="group" aria-label={name}>
         <div className={styles.line}>
           <RunStatusPill
-            status={routineStatus(routine, triggers)}
+            status={status}
             label={failures ? t("routines:list.statusFailing", { failures }) : undefined}
           />
           <button type="button" className={styles.name} title={name} onClick={() => onOpenDetail(id)}>

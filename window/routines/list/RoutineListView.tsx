@@ -1,5 +1,5 @@
 import { type ReactNode, startTransition, useDeferredValue, useEffect, useState } from "react";
-import type { Routine, RoutineTrigger } from "../../../contract";
+import type { Routine, RoutineRun, RoutineTrigger } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import {
   Badge,
@@ -15,7 +15,7 @@ import { Card, InfoLine, SectionLabel, Skeleton } from "../parts/parts";
 import { useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
-import { projectDisplayName, type RoutineStatus, routineStatus } from "../texts/labels";
+import { projectDisplayName, routineStatus } from "../texts/labels";
 import { DraftBox } from "./DraftBox";
 import styles from "./list.module.css";
 import { RoutineCard } from "./RoutineCard";
@@ -27,9 +27,9 @@ import { useCardRun } from "./useCardRun";
 const FEW = 6;
 
 const GROUPS = [
-  { status: "failing", holds: ["failing"], title: "routines:list.sectionAttention" },
-  { status: "active", holds: ["active"], title: "routines:list.sectionActive" },
-  { status: "paused", holds: ["paused", "done"], title: "routines:list.sectionPaused" },
+  { status: "failing", title: "routines:list.sectionAttention" },
+  { status: "active", title: "routines:list.sectionActive" },
+  { status: "paused", title: "routines:list.sectionPaused" },
 ] as const;
 
 interface RoutineListViewProps {
@@ -94,21 +94,26 @@ export function RoutineListView({ onNew, onOpenDetail }: RoutineListViewProps) {
   );
 }
 
-function useTriggerMap(routines: Routine[]) {
-  const [map, setMap] = useState({ triggers: new Map<string, RoutineTrigger[]>(), readAt: 0 });
+function useTimesAndRuns(routines: Routine[]) {
+  const [read, setRead] = useState({
+    triggers: new Map<string, RoutineTrigger[]>(),
+    runs: [] as RoutineRun[],
+    readAt: 0,
+  });
   useEffect(() => {
     let isCurrent = true;
-    void Promise.all(routines.map(({ id }) => useRoutinesStore.getState().getDetail(id))).then((details) => {
+    const { getDetail, peekRuns } = useRoutinesStore.getState();
+    void Promise.all([peekRuns(), ...routines.map(({ id }) => getDetail(id))]).then(([runs, ...details]) => {
       const triggers = new Map(
         details.flatMap((detail) => (detail ? [[detail.routine.id, detail.triggers]] : [])),
       );
-      if (isCurrent) startTransition(() => setMap({ triggers, readAt: Date.now() }));
+      if (isCurrent) startTransition(() => setRead({ triggers, runs, readAt: Date.now() }));
     });
     return () => {
       isCurrent = false;
     };
   }, [routines]);
-  return map;
+  return read;
 }
 
 const NONE: Routine[] = [];
@@ -118,7 +123,7 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const listed = useRoutinesStore((state) => state.routines);
   const isMany = listed.length > FEW;
   const [search, setSearch] = useState("");
-  const { triggers, readAt } = useTriggerMap(listed);
+  const { triggers, runs, readAt } = useTimesAndRuns(listed);
   // Renders a long list with low priority, and only after the times are loaded, so that the window doesn't freeze.
   const deferred = useDeferredValue(listed);
   const many = readAt ? deferred : NONE;
@@ -134,13 +139,12 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const groups = GROUPS.map((group) => ({
     ...group,
     cards: matching
-      .filter((routine) =>
-        (group.holds as readonly RoutineStatus[]).includes(routineStatus(routine, triggers.get(routine.id))),
-      )
+      .filter((routine) => routineStatus(routine) === group.status)
       .map((routine) => (
         <RoutineCard
           key={routine.id}
           routine={routine}
+          status={routineStatus(routine, triggers.get(routine.id), runs)}
           triggers={triggers.get(routine.id)}
           now={Math.max(now, readAt)}
           factsOf={factsOf}

@@ -3,6 +3,7 @@ import {
   type ModelProvider,
   parseJsonRecord,
   type Routine,
+  type RoutineRun,
   type RoutineTrigger,
 } from "../../../contract";
 import { isLocalModelId } from "../../catalogue";
@@ -10,14 +11,17 @@ import { i18n } from "../../i18n";
 
 export type RoutineStatus = "active" | "paused" | "failing" | "done";
 
-/** "done" means that the routine has no further runs. */
+/** "done" means that the routine has no further runs, and that its last one isn't still running. */
 export function routineStatus(
-  { consecutive_failures, enabled }: Routine,
+  { id, consecutive_failures, enabled }: Routine,
   triggers: readonly RoutineTrigger[] = [],
+  runs: readonly RoutineRun[] = [],
 ): RoutineStatus {
   if (consecutive_failures > 0) return "failing";
   if (!enabled) return "paused";
-  return triggers.length > 0 && triggers.every((trigger) => !trigger.enabled) ? "done" : "active";
+  const isSpent = triggers.length > 0 && triggers.every((trigger) => !trigger.enabled);
+  const isRunning = runs.some(({ routine_id, status }) => routine_id === id && status === "running");
+  return isSpent && !isRunning ? "done" : "active";
 }
 
 export const projectDisplayName = (path: string | null | undefined): string =>
