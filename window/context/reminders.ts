@@ -66,7 +66,7 @@ const rulesOf = (mode: PermissionMode): string =>
   describeMode(mode === PermissionMode.ReadOnly, i18n.t("common:permissionMode.labels.0"));
 
 /**
- * Tells the model the time, the time zone and the git status when the chat began. It needs the date for requests such
+ * Tells the model the date, the time zone and the git status when the chat began. It needs the date for requests such
  * as "tomorrow at nine", and the git status to tell the user's changes from its own. This isn't in the system prompt,
  * since a changed prompt would invalidate the provider's cache for every chat.
  */

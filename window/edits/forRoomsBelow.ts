@@ -6,10 +6,7 @@ import { fileStateStore } from "./fileDiffs/fileStateStore";
 import { forgetReview } from "./review/reviewChangesStore";
 import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 
-/**
- * What lower folders of `window` need from this one. They can't import it, so `window/shell/connect.ts` passes it to
- * them.
- */
+/** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
 
 export const editsForChat = {
   ensureFileDiffSync: (...chats) => fileStateStore.getState().ensureFileDiffSync(...chats),

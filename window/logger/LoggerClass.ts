@@ -9,8 +9,8 @@ export interface LogTransport {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 
 /**
- * Has a level for each category and ignores less severe messages. The others are sent to the host, which stores the
- * log. Ignored messages cost almost no time.
+ * Has a level for each category and ignores less severe messages, which costs almost no time. The host stores the
+ * others, except debug and trace messages.
  */
 export class LoggerClass {
   private readonly categoryLogLevels = new Map<string, LogLevel>();

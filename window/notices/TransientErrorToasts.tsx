@@ -5,7 +5,7 @@ import styles from "./TransientErrorToasts.module.css";
 import { TRANSIENT_TOAST_DURATION_MS } from "./transientToasts";
 
 const STACK_HEIGHT = "--transient-toast-stack-h";
-/** The toasts begin 48 px above the usual place of other elements in this corner, plus a gap of 8 px. */
+/** Other elements in this corner usually begin 48 px below the toasts. They move above them, with a gap of 8 px. */
 const RAISE_PX = 48 + 8;
 
 /** Short notices at the bottom right. Elements above them read the notices' height from a CSS variable. */

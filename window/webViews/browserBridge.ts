@@ -12,7 +12,7 @@ interface ListedTab {
 
 let listTabs: () => readonly ListedTab[] = () => [];
 
-/** Returns the chat's newest browser tab, or else the active one, or else the one that was opened last. */
+/** Of the tabs that have a page, returns the chat's newest, or else the active one, or else the last one registered. */
 function resolveActiveTab(chatId: unknown): string | null {
   const views = [...webviewRegistry.getAll()];
   const own = listTabs()

@@ -4,7 +4,7 @@ export const HistoryError = {
   Conflict: "CHAT_HISTORY_MUTATION_CONFLICT",
   /** only adding or deleting messages may change the message tree */
   Structural: "CHAT_HISTORY_STRUCTURAL_MUTATION_REQUIRED",
-  /** a host with revision numbers accepts only changes, not whole lists */
+  /** with revision numbers, only a change of the host's own history may be stored, not the window's list */
   MutationRequired: "CHAT_HISTORY_MUTATION_REQUIRED",
   Unavailable: "CHAT_HISTORY_MUTATION_API_UNAVAILABLE",
   AppendMissing: "CHAT_HISTORY_APPEND_MISSING",

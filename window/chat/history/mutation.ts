@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 
-/** A change of stored messages, field by field. It's only used within the window and never sent to the host. */
+/** A change of stored messages, field by field. The window applies it to the host's history and stores the result. */
 export interface ConversationMutation {
   updates: MessageUpdate[];
   deletes?: MessageDelete[];

@@ -66,7 +66,7 @@ export interface PromptInputStore {
   /** Sets the chat's workspace mode, code or studio, unless it already has one. */
   settleIn(sessionId: string, workspaceMode: WorkspaceMode): void;
 
-  // The next actions change the active chat, if there is one.
+  // Without a `sessionId`, the next actions change the active chat, if there is one.
   setText(text: string): void;
   setWorkflowMode(mode: WorkflowMode, sessionId?: string): void;
   cycleWorkflowMode(): void;

@@ -28,7 +28,7 @@ function upgradeAttachment(file: FileAttachment): FileAttachment {
   };
 }
 
-/** Texts that show that a reply's file edits were stored as plain text. */
+/** Texts in replies whose file edits may have been stored as plain text. */
 const EDIT_TAGS = [
   "<file",
   "<Architecture Overview>",

@@ -5,7 +5,7 @@ import { isUserMessage } from "./messageKinds";
 /** The key of the text that the user typed. All other keys in a user message's variants are ids of replies. */
 export const ORIGINAL_VARIANT = "original";
 
-/** The text that the model received for a reply, including what was added to the user's words. */
+/** The text that a reply answers, or the original one, including what was added to it for the model. */
 export function getSentText(message: ChatMessage, variantKey?: string): string {
   if (!isUserMessage(message)) return "";
   const { variants } = message.messageData;

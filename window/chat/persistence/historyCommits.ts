@@ -18,8 +18,8 @@ export interface InFlightMutation {
 const ATTEMPTS = 3;
 
 /**
- * Whether the host stores histories with revision numbers. Such a host receives only changes, since a whole list
- * could overwrite messages that this window hasn't seen.
+ * Whether the host stores histories with revision numbers. Changes are then applied to the host's current history,
+ * since the window's own list could overwrite messages that this window hasn't seen.
  */
 export const hasHistoryApi = (): boolean =>
   Boolean(hostAPI().getConversationHistory ?? hostAPI().commitConversationHistory);

@@ -11,8 +11,8 @@ import type { MessageWrites, OnCommitted } from "./types";
 import { createWriteChains } from "./writeChains";
 
 /**
- * Stores messages. A host with revision numbers receives changes, one after another. An older host receives whole
- * messages and lists.
+ * Stores messages. With revision numbers, changes are applied to the host's history one after another. An older host
+ * receives the window's own messages and lists.
  */
 export function createMessageWrites() {
   const chains = createWriteChains();

@@ -17,7 +17,7 @@ import { payloadToolCallId } from "../messages/toolNames";
 import { changeReply, type ReplyEdit } from "./changeReply";
 import type { StoreParts } from "./parts";
 
-/** Changes replies. The promises resolve before the host has stored the change; the end of the turn waits for that. */
+/** Changes replies. Most promises resolve before the host has stored the change. The end of the turn waits for that. */
 export interface AssistantActions {
   updateMessageMainResponse(
     chatId: string,

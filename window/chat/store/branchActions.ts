@@ -23,7 +23,7 @@ export interface BranchActions {
   updateActiveBranchPath(sessionId: string, path: string[]): void;
   navigateToBranch(sessionId: string, parentId: string, childId: string): Promise<void>;
   cycleBranch(sessionId: string, parentId: string, direction: "next" | "prev"): Promise<void>;
-  /** removes selections of messages that aren't in the tree */
+  /** removes selections that don't match the message tree */
   validateAndApplyBranchSelections(sessionId: string): void;
 }
 

@@ -17,7 +17,7 @@ export interface HistoryActions {
     messageId: string,
     segments: ResponseContentItem[],
   ): Promise<void>;
-  /** deletes the message and all that are stored after it; returns false if the message isn't found */
+  /** deletes the message and all that are stored after it; returns false if it isn't found or can't be deleted */
   clearHistorySinceMessage(sessionId: string, messageId: string): Promise<boolean>;
 }
 

@@ -25,7 +25,7 @@ export interface HistoryLink {
   acknowledger(projectPath: string, chatId: string): OnCommitted;
   forget(projectPath: string | null, chatId: string): void;
   /**
-   * Call this before changing messages. Returns undefined if the host receives whole lists, and throws if the chat
+   * Call this before changing messages. Returns undefined if the host has no revisions, and throws if the chat
    * hasn't been loaded. With `messageIds`, only those messages may change.
    */
   mutationBuilder(sessionId: string, messageIds?: readonly string[]): SessionMutationBuilder | undefined;

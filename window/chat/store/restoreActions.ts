@@ -14,9 +14,9 @@ import { endAbandonedReplies, liveSubagentId } from "./endAbandonedReplies";
 import type { StoreParts } from "./parts";
 
 export interface RestoreActions {
-  /** loads the messages once, even if called several times; rejects if the host fails */
+  /** loads the messages, or waits for the load that is already running; rejects if the host fails */
   _restoreChatMessages(sessionId: string): Promise<void>;
-  /** restores the state once, even if called several times; never rejects */
+  /** restores the state, or waits for the restore that is already running; never rejects */
   _restoreChatState(sessionId: string): Promise<void>;
 }
 
@@ -184,7 +184,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     for (const run of steps) if (!(await run())) return;
   }
 
-  /** The stored path if its messages exist, or else the path that the stored selections give. */
+  /** The stored path without lost messages, or else the path that the stored selections give. */
   async function loadPath(projectPath: string, sessionId: string): Promise<string[]> {
     const stored = await chatPersistence.loadActiveBranchPathForPath(projectPath, sessionId);
     const messages = chats.messagesOf(sessionId) ?? [];

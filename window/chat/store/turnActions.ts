@@ -7,7 +7,7 @@ export interface TurnActions {
   /** marks the chat as generating, and returns the turn's token, which is new unless one was reserved */
   beginTurn(sessionId: string, extra?: Partial<ChatSessionState>, reservedToken?: string): string;
   /**
-   * Ends the turn, and informs the host once everything is stored. Returns false if another turn has begun meanwhile.
+   * Ends the turn, and informs the host once everything is stored. Returns false if it isn't the chat's current turn.
    * null as the token ends any turn without informing the host.
    */
   endTurn(sessionId: string, token: string | null, extra?: Partial<ChatSessionState>): boolean;

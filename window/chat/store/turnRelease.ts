@@ -8,7 +8,7 @@ const HOLD_LIMIT_MS = 15_000;
 /** Work that still belongs to a turn after its end, by the turn's token. */
 const holds = new Map<string, Set<Promise<void>>>();
 
-/** The turn is only released once the promise has settled. */
+/** Delays the turn's release until the promise has settled, but not longer than `HOLD_LIMIT_MS`. */
 export function registerTurnReleaseHold(turnToken: string, promise: Promise<unknown>): void {
   const held = holds.get(turnToken) ?? new Set();
   holds.set(turnToken, held);

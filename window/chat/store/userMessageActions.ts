@@ -48,7 +48,7 @@ export interface UserMessageActions {
   /** keeps the versions of the text that the existing replies answer */
   updateUserMessage(chatId: string, messageId: string, change: UserMessageChange): Promise<void>;
   addUserMessageVariant(chatId: string, messageId: string, variantKey: string, text: string): Promise<void>;
-  /** returns whether the text was stored */
+  /** returns false if the chat has no such message */
   setUserMessageLlmTextOverride(chatId: string, messageId: string, text: string): Promise<boolean>;
 }
 

@@ -1,4 +1,4 @@
-/** The host's request that opened each browser tab. The tab's page reports this id once it's ready. */
+/** The id of the host's request that opened each browser tab. The tab's page reports it once it's ready. */
 const correlationIds = new Map<string, string>();
 
 export const setTabCorrelationId = (tabId: string, correlationId: string): void =>

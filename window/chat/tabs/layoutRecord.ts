@@ -68,8 +68,8 @@ export function readSavedTabState(saved: Partial<SavedTabState>) {
 }
 
 /**
- * Finds chats that a pane showed but that have no saved tab. This happens if the window was closed right after the
- * user began to write in a new chat.
+ * Finds chats that a pane showed and that were too new for a saved tab. The user may have begun to write in one right
+ * before the window was closed.
  */
 export const listNewChatsShown = ({
   tabs,
@@ -90,7 +90,10 @@ function readClosedTabs(stack: unknown[]): ClosedTabEntry[] {
   });
 }
 
-/** Shows each chat's newest browser tab beside it. Without a chat, the tab joins the first chat of its group. */
+/**
+ * Shows each chat's newest browser tab beside it. A browser tab without a chat joins the first chat of its group, if
+ * that chat has none.
+ */
 function rebuildDocking(tabs: Tab[]): { tabs: Tab[]; dockedBrowserTabs: Record<string, string> } {
   const docked = new Map<string, Tab>();
   const joined = tabs.map((tab) => {

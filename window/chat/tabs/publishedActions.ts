@@ -38,5 +38,5 @@ export function publishTabActions(actions: PublishedTabActions): () => void {
 export const getCurrentTabStoreActions = (): PublishedTabActions | null =>
   window.__currentTabStoreActions ?? null;
 
-/** The actions of the shown tab store, or null if no project is shown. */
+/** The actions of the shown tab store, or null while no `TabProvider` is mounted. */
 export const getMountedTabStoreActions = (): PublishedTabActions | null => mounted;

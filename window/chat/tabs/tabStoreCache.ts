@@ -52,7 +52,7 @@ export function acquireTabStore(projectPath: string | null, mode: WorkspaceMode 
   return store;
 }
 
-/** Removes stores that aren't in use. Their content is saved, and loaded again when needed. */
+/** Removes unused stores while there are too many. Their content is saved, and loaded again when needed. */
 function dropUnused(newKey: TabStoreKey): void {
   const busy = busyKeys();
   for (const key of [...stores.keys()]) {

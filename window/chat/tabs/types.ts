@@ -10,7 +10,7 @@ import type {
 
 export type { ClosedTabEntry, Tab, TabGroup, TabType } from "../../../contract";
 
-/** Kinds of tabs of which a window has at most one. The tab's id is the kind's name. */
+/** Kinds of tabs of which a window has at most one. */
 export type SingletonTabType = "routines" | "graph" | "apps" | "sourceControl";
 
 export interface AddChatOptions {
@@ -79,13 +79,9 @@ export interface TabStoreFields {
   tabsRestored: boolean;
 }
 
-/** Actions save the layout unless their comment says otherwise. */
 export interface TabActions {
-  /** doesn't save the layout */
   setCurrentPath(path: string | null): void;
-  /** doesn't save the layout */
   setTabs(tabs: Tab[]): void;
-  /** doesn't save the layout */
   setActiveTabId(tabId: string | null): void;
   addTab(tab: Tab): void;
   updateTab(tabId: string, patch: Partial<Tab>): void;
@@ -121,7 +117,7 @@ export interface TabActions {
   addTabToGroup(tabId: string, groupId: string): void;
   removeTabFromGroup(tabId: string): void;
   _maybeAutoCollapseGroup(groupId: string): void;
-  /** `index` is the position among the pane's tabs, before the tab is moved */
+  /** `index` is the position in the pane's tab strip, before the tab is moved */
   moveTab(tabId: string, index: number, groupId?: string | null): void;
   moveGroup(groupId: string, index: number): void;
   getTabsInGroup(groupId: string): Tab[];

@@ -48,7 +48,7 @@ export function InfoCard({ path, projection, node, anchor, description }: Props)
   );
 }
 
-/** The labels from the top level down to the node. The node's parent is always in the breadcrumb. */
+/** The labels from the top level down to the node. The parent of each shown node is in the breadcrumb. */
 function labelsDownTo({ parentId, label }: CodeMapNode, { breadcrumb }: CodeMapProjection): string[] {
   const above = breadcrumb.slice(0, breadcrumb.findIndex(({ id }) => id === parentId) + 1);
   return [...above.map((entry) => entry.label), label];

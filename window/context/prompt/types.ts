@@ -6,7 +6,7 @@ import type { AttachmentInput } from "./attachments/types";
 export type BranchSelections = Readonly<Record<string, string>>;
 
 export interface HistoryOptions {
-  /** leaves out all full tool results */
+  /** replaces all long tool results with short notes */
   stripToolResults?: boolean;
   /** the id of the reply that the running turn writes */
   activeAssistantMessageId?: string;

@@ -40,7 +40,7 @@ const ACTION_TOOL_NAMES = new Set([
 
 type Selections = Readonly<Record<string, string>>;
 
-/** The messages of the shown branch: from the first one on, the selected next message, or else the first one. */
+/** The messages of the shown branch. Each is followed by its selected child, or else by its first one. */
 function filterToActiveBranch(messages: readonly ChatMessage[], selections: Selections): ChatMessage[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const visited = new Set<ChatMessage>();

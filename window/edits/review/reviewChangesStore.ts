@@ -163,7 +163,7 @@ const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly str
   };
 };
 
-/** Has the host tell of every change in the chat's files, and of commits, until the returned function is called. */
+/** Makes the host report changes of the chat's files, and commits, until the returned function is called. */
 function watchFiles(chatId: string): () => void {
   const ignore = () => {};
   snapshotHost().startWatch({ chatId }).catch(ignore);

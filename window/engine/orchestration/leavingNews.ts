@@ -4,7 +4,7 @@ import { eventsOf, newsIn, newsOfCall } from "../../context";
 
 /**
  * Returns the news, such as task notifications, that must be repeated when a message is answered again. The host
- * sends news only once, and the old replies leave the branch with it. News of tasks that those replies started isn't
+ * sends news only once, and it leaves the branch with the old replies. News of tasks that those replies started isn't
  * needed.
  */
 export function newsLeaving(branch: readonly ChatMessage[], place: number): string[] {

@@ -106,7 +106,7 @@ async function gitStatusOf({ projectPath }: PromptContext): Promise<ProjectGitSt
     return isSameProjectPath(project?.currentProjectPath, projectPath) ? project : null;
   };
   const known = shown()?.gitStatus;
-  // The stored status may be older than the project's repository, so it's read again if it knows none.
+  // The repository may have been created after the stored status was read.
   if (!known || (!known.hasGitFolder && (await hasRepository(projectPath)))) await shown()?.fetchGitStatus();
   return shown()?.gitStatus;
 }

@@ -3,7 +3,7 @@ import { chatStore } from "../../chat";
 
 /**
  * Stores the result of a tool call that was answered after its turn had ended, and ends the reply that waited for it.
- * Returns false if there is no such reply.
+ * Returns false if the chat has no reply.
  */
 export async function applyToolOutputToMessage(
   chatId: string,

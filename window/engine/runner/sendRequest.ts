@@ -74,7 +74,7 @@ function payloadOf(call: TurnCall) {
   };
 }
 
-/** Returns a function that removes the listeners which would outlive the request. */
+/** Handles the request's events. Returns a function that marks the chat as no longer being shortened. */
 function follow(call: TurnCall, handle: LLMStreamHandle): () => void {
   const { chatId, replyId, requestId, delivery } = call;
   const store = chatStore.getState();

@@ -2,7 +2,7 @@ import type { CacheMetrics, MessageUsage } from "../../../contract";
 
 /** Identifies the model request and the reply into which its events are written. */
 export interface StreamProcessorContext {
-  /** the request's id, which the host needs to end it */
+  /** the request's id in the stream registry */
   streamJobId: string;
   chatId: string;
   assistantMsgId: string;

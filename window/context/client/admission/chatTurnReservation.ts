@@ -2,7 +2,7 @@ import type { ConversationSnapshot, TurnReservation } from "../../../../contract
 import { DesktopSubmissionError } from "./submissionErrors";
 import type { AdmissionBridge, ChatTurnReservation } from "./types";
 
-/** Waits for the chat's turn. Throws a `DesktopSubmissionError` if the user takes the message back meanwhile. */
+/** Waits for the chat's turn. Throws a `DesktopSubmissionError` if the message is withdrawn meanwhile. */
 export async function prepareChatTurnChecked(
   bridge: Pick<AdmissionBridge, "prepareChatTurn">,
   reservation: TurnReservation,

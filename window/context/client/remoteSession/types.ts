@@ -37,7 +37,7 @@ export interface RemoteSessionState {
   lastError: unknown;
   /** whether this window runs the turn and shows it from its own request */
   isOwnTurn: boolean;
-  /** when the other device switched to another branch than this window shows, in epoch milliseconds */
+  /** when another window or device switched the chat to another branch, in epoch milliseconds */
   branchMovedAt: number | null;
 }
 

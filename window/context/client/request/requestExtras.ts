@@ -50,7 +50,10 @@ export function buildRequestLLMExtras(
   };
 }
 
-/** Whether the service hosts the model. Its own stored key may be another account's, so it isn't used. */
+/**
+ * Whether Vantre's own service hosts the model. Such a model gets the account's key, since the one stored with it may
+ * be another account's.
+ */
 const isHosted = ({ isVantreProvider, provider_id }: ModelPreset): boolean =>
   isVantreProvider === true || provider_id?.toLowerCase() === "vantre";
 

@@ -81,7 +81,7 @@ export interface LLMStreamHandle {
   onContextSummarised(handler: (summary: RunSummary) => void): void;
   /** receives whether the next text continues the last one, which was cut off, or begins a new one */
   onTextGoesOn(handler: (isSameText: boolean) => void): void;
-  /** receives the end of the last text, which must be removed because it has no meaning */
+  /** receives the end of the last text, which must be removed, since it's a tool call that the model garbled */
   onTextTakenBack(handler: (end: string) => void): void;
   onToolResultsEvicted(handler: (evicted: { toolCallIds: string[] }) => void): void;
   onToolCallDiscard(handler: (discarded: { toolCallIds: string[] }) => void): void;

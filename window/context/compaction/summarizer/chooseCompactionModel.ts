@@ -12,7 +12,7 @@ type Preset = ModelPreset | null | undefined;
 
 const usableWindow = (preset: Preset): number => (preset ? getUsableInputWindow(preset) : 0);
 
-/** The helper model writes summaries, unless the main model has a larger window or runs on this machine. */
+/** The helper model writes summaries, unless the main model has a larger window or only the main model is local. */
 export function chooseCompactionModel(
   helper: Preset,
   main: Preset,

@@ -79,7 +79,7 @@ export function assertSummarizerFit(
   return verdict;
 }
 
-/** The limit for the text to summarise, which the chat's own model must be able to read too. 0 if unknown. */
+/** The limit for the text to summarise: what both the summarising and the chat's own model can read. 0 if unknown. */
 export function summarizerInputBudget(
   compactionPreset: ModelPreset,
   mainPreset?: ModelPreset | null,

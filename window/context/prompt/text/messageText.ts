@@ -14,7 +14,7 @@ import { cleanAssistantText } from "./cleanText";
 
 /** Converts stored messages into text for prompts and estimates. */
 
-/** The version of a user's message that the shown reply answers. Its images are selected by another rule. */
+/** The version of a user's message that the shown reply answers. Stored chats rely on another rule for its images. */
 export function selectUserVariant(
   message: ChatMessage,
   selections?: BranchSelections | null,

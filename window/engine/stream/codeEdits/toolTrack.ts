@@ -33,7 +33,7 @@ export class ToolTrack {
     else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
-  /** Arguments are stored apart from the call's own fields, since an argument can also be called "name". */
+  /** An argument can also be called "name", and must not replace that field of the call. */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
     const block = this.find(id);
     if (block) {
