@@ -68,6 +68,7 @@ export async function readFile(
   return { kept: lines.text, shown: [asText(lines)] };
 }
 
+/** Opens a file to read. The chat shows a readable text for errors such as `not_a_file`. */
 async function openFile(path: string, label: string): Promise<FileHandle> {
   try {
     return await openToRead(path);
