@@ -24,7 +24,8 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // At most one process has started after the command's first: the one that the shell keeps for the next command.
+  // Nothing is left if no process is newer than the command's first, except the one that the shell keeps ready for the
+  // next command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {

@@ -84,8 +84,8 @@ const LONGEST = 3;
 const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
 
 /**
- * Whether a word is one of these long options, or begins like one. Many programs take the beginning of a name for the whole, such as
- * `--f=list` for `--files0-from=list`.
+ * Whether a word is one of these long options, or begins like one. Many programs take the beginning of a name for the
+ * whole, such as `--f=list` for `--files0-from=list`.
  */
 function isLongOption(word: string, options?: string): boolean {
   const name = /^--[\w-]+/.exec(word)?.[0];
