@@ -36,6 +36,7 @@ it.each([
   ["rm -rf .", true],
   ["sudo apt install x", true],
   ["git push -f origin main", true],
+  ["git -C app -c a=b push --force", true],
   ["git push origin main", false],
   ["git reset --hard", true],
   ["git checkout -- notes.md tests", true],

@@ -14,7 +14,8 @@ export function findDanger(command: string, projectDir: string): string | undefi
     const program = words.findIndex((word) => !/^(\w+=|\d+[smh]?$)/.test(word) && !LAUNCHERS.has(word));
     if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")
       return "Runs with the rights of the system's administrator.";
-    const [name = "", ...rest] = words.slice(program);
+    const [name = "", ...given] = words.slice(program);
+    const rest = /(^|\/)git$/.test(name) ? withoutOwnOptions(given) : given;
     const options = rest.filter((word) => word.startsWith("-"));
     const targets = rest.filter((word) => !word.startsWith("-"));
     const reason = dangerOf(name.split("/").pop() as string, options, targets, projectDir);
@@ -24,6 +25,14 @@ export function findDanger(command: string, projectDir: string): string | undefi
       return "Runs a script straight from the internet.";
   }
   return undefined;
+}
+
+/** Git's arguments from the subcommand on, as in `git -C folder push`. */
+function withoutOwnOptions(given: string[]): string[] {
+  let at = 0;
+  while (given[at]?.startsWith("-"))
+    at += /^(-[cC]|--(git-dir|work-tree|namespace|config-env))$/.test(given[at]) ? 2 : 1;
+  return given.slice(at);
 }
 
 const LAUNCHERS = new Set(["env", "nohup", "time", "command", "exec", "sudo", "timeout"]);

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, stat } from "node:fs/promises";
+import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -30,4 +30,14 @@ it("begins the output of a command anew before it fills the disk, and goes on fr
   const { text } = await readOutput(outputFile, whereItHadCome);
   expect(text).toMatch(/^\[What was printed before is gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
   expect((await stat(outputFile)).size).toBe(text.length);
+});
+
+it("reads a long output in parts that cut no character", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "background-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const path = join(folder, "out.txt");
+  const output = `a${"é".repeat(20_000)}`;
+  await writeFile(path, output);
+  const first = await readOutput(path);
+  expect(first.text + (await readOutput(path, first.next)).text).toBe(output);
 });

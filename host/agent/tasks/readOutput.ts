@@ -21,7 +21,10 @@ export async function readOutput(path: string, offset = 0): Promise<OutputPart> 
     const from = offset < 0 ? Math.max(0, size + offset) : offset > size ? 0 : offset;
     const buffer = Buffer.alloc(Math.min(MOST_BYTES, size - from));
     const { bytesRead } = await file.read(buffer, 0, buffer.length, from);
-    return { text: buffer.toString("utf8", 0, bytesRead), next: from + bytesRead, size };
+    let end = bytesRead;
+    // If more follows, the last character is left to the next part, since it may be cut off.
+    if (from + end < size) while (end > 1 && (buffer[--end] & 0xc0) === 0x80);
+    return { text: buffer.toString("utf8", 0, end), next: from + end, size };
   } finally {
     await file.close();
   }

@@ -35,7 +35,7 @@ function choosePages(text: string, pages: string, count: number): string {
   const wanted = new Set<number>();
   for (const part of pages.split(",")) {
     const [, from, to = from] = part.trim().match(/^(\d+)(?:\s*-\s*(\d+))?$/) ?? [];
-    if (!from || Number(from) < 1 || Number(to) > count)
+    if (!from || Number(from) < 1 || Number(from) > Number(to) || Number(to) > count)
       throw new ToolError(`"${pages}" names no pages of this document; it has ${count}. Write "3" or "2-5".`);
     for (let page = Number(from); page <= Number(to); page++) wanted.add(page);
   }
