@@ -8,9 +8,13 @@ it("keeps an answer in one piece that broke off and went on after new thoughts",
   say("content", "I found");
   transcript.take({ textGoesOn: true });
   say("reasoning", "Where was I?");
-  say("content", " it.");
+  say("content", " it");
+  say("content", ".");
   say("reasoning", "Is that all?");
-  say("content", "Yes.");
+  say("content", "Yes.<call");
+  transcript.take({ textTakenBack: "<call" });
+  transcript.take({ textGoesOn: false });
+  say("content", "Done.");
   const texts = transcript.segments.flatMap(({ type, content }) => (type === "raw_text" ? content : []));
-  expect(texts).toEqual(["I found it.", "Yes."]);
+  expect(texts).toEqual(["I found it.", "Yes.", "Done."]);
 });

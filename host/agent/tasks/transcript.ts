@@ -1,16 +1,22 @@
 import type { ResponseContentItem, ToolEventContent, ToolPayload } from "../../../contract";
 import type { LoopEvent } from "../loop/events";
 
+const withoutEnd = (text: string, end: string) => (text.endsWith(end) ? text.slice(0, -end.length) : text);
+
 /** An agent's work, in the form in which chats store their replies. */
 export class Transcript {
   readonly segments: ResponseContentItem[] = [];
   private readonly tools = new Map<string, ToolEventContent>();
   private thinkingSince = 0;
-  /** The next text continues the last one, even if thoughts come between. */
-  private isWithinText = false;
+  /** the text that the next words of the answer belong to */
+  private text?: { content: string };
+  /** whether `text` was cut off and still waits for its next words; thoughts can come before them */
+  private isCutOff = false;
 
-  take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, textGoesOn }: LoopEvent): void {
-    if (textGoesOn) this.isWithinText = true;
+  take(event: LoopEvent): void {
+    const { delta, toolCallStart, toolCall, toolResult, toolCallDiscard, textGoesOn, textTakenBack } = event;
+    if (textGoesOn !== undefined) this.goOn(textGoesOn);
+    if (textTakenBack) this.takeBack(textTakenBack);
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
     if (toolCallStart) this.addTool("start", toolCallStart);
@@ -23,17 +29,37 @@ export class Transcript {
     }
   }
 
+  private goOn(isSameText: boolean): void {
+    const last = this.segments.findLast(({ type }) => type !== "reasoning_block");
+    this.text = isSameText && last?.type === "raw_text" ? last : undefined;
+    this.isCutOff = this.text !== undefined;
+  }
+
+  /** Removes what the loop has taken back from the end of the last text, or of the last thoughts. */
+  private takeBack(end: string): void {
+    const last = this.segments.at(-1);
+    if (last?.type === "raw_text") last.content = withoutEnd(last.content, end);
+    if (last?.type === "reasoning_block") {
+      const [thoughts] = last.content.reasoningText;
+      thoughts.body = withoutEnd(thoughts.body, end);
+    }
+  }
+
   private addText(text: string): void {
-    const last = this.isWithinText
-      ? this.segments.findLast(({ type }) => type !== "reasoning_block")
-      : this.segments.at(-1);
-    this.isWithinText = false;
+    if (!text) return;
     this.endReasoning();
-    if (last?.type === "raw_text") last.content += text;
-    else if (text) this.segments.push({ type: "raw_text", content: text });
+    this.isCutOff = false;
+    if (this.text) {
+      this.text.content += text;
+      return;
+    }
+    const segment = { type: "raw_text" as const, content: text };
+    this.text = segment;
+    this.segments.push(segment);
   }
 
   private addReasoning(text: string): void {
+    if (!this.isCutOff) this.text = undefined;
     const last = this.segments.at(-1);
     if (last?.type === "reasoning_block" && last.content.isStreaming) {
       last.content.reasoningText[0].body += text;
@@ -55,6 +81,7 @@ export class Transcript {
 
   private addTool(eventType: ToolEventContent["eventType"], payload: ToolPayload): void {
     this.endReasoning();
+    this.text = undefined;
     const id = payload.toolCallId ?? "";
     const known = this.tools.get(id);
     if (known) {
