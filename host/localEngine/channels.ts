@@ -41,11 +41,13 @@ export function localEngineChannels({
   ending,
   localServers,
 }: LocalEngineServices) {
+  const working = () => agent.working().filter(({ preset }) => localServers.runsEngine(preset.apiEndpoint));
   const warming = createWarming({
     tools: agent.tools,
     chats,
     known,
     callModel,
+    isWorking: () => working().length > 0,
     onChange: (state) => windows.broadcast("local-llm:prewarm-state", state),
   });
   const engine = createEngine({
@@ -62,8 +64,7 @@ export function localEngineChannels({
 
   /** The titles of the working chats whose model would be gone if the engine stopped. */
   async function workingChats(): Promise<string[]> {
-    const working = agent.working().filter(({ preset }) => localServers.runsEngine(preset.apiEndpoint));
-    const projects = new Map(working.map(({ chatId, project }) => [chatId, project]));
+    const projects = new Map(working().map(({ chatId, project }) => [chatId, project]));
     const records = await Promise.all([...projects].map(([id, project]) => chats.record(project, id)));
     return [...new Set(records.map((record) => record?.title ?? ""))];
   }

@@ -11,6 +11,8 @@ interface WarmingServices {
   chats: Chats;
   known: Pick<KnownProjects, "at">;
   callModel: CallModel;
+  /** whether a chat is working with the engine's model */
+  isWorking(): boolean;
   onChange(state: LocalPrewarmState): void;
 }
 
@@ -26,7 +28,7 @@ const IN_USE_MS = 60_000;
  * Makes the engine read the system prompt and the tools in advance, so that the first message is answered sooner. The
  * request is built like a chat's, since the engine's cache only helps with requests that begin with the same text.
  */
-export function createWarming({ tools, chats, known, callModel, onChange }: WarmingServices) {
+export function createWarming({ tools, chats, known, callModel, isWorking, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };
   let warmPrompt: WarmPrompt | undefined;
   let served: Served | undefined;
@@ -93,7 +95,7 @@ export function createWarming({ tools, chats, known, callModel, onChange }: Warm
     warm,
     setPrompt(next: WarmPrompt): void {
       warmPrompt = next;
-      if (Date.now() >= inUseUntil) void warm();
+      if (!isWorking() && Date.now() >= inUseUntil) void warm();
     },
     setServed(next: Served | undefined): void {
       served = next;

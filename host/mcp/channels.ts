@@ -103,8 +103,9 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
 
     "mcp:get-permissions": () => rules.list(),
     "mcp:set-permission": (_caller, pattern, action) => {
-      // Only a refusal is stored by name. Another server may have that name later, and would get what was allowed.
-      if (action !== "deny") throw new Error("A tool is allowed by the answer to its question.");
+      // Tools can be switched off here, but not allowed: a pattern holds only the server's name, and another server could
+      // take that name later.
+      if (action !== "deny") throw new Error("A tool can only be allowed when the agent asks to use it.");
       return rules.switchOff(pattern);
     },
     "mcp:remove-permission": (_caller, pattern) => rules.remove(pattern),

@@ -118,7 +118,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // Streamed, since a file read whole would stay in memory, and each run of a routine loads the window again.
+    // Streamed, since the memory of a file read whole is freed late, and each run of a routine loads the window again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );
@@ -156,7 +156,10 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  /** Sends what a page reads at its start, also API keys. Only a POST request gets it, so no browser shows it. */
+  /**
+   * Sends what a page reads at its start, also API keys. Only a POST request gets it, so that opening the address in a
+   * browser doesn't show the keys.
+   */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
     // The page that moves old settings needs no data.

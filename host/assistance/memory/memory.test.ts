@@ -28,19 +28,19 @@ it("tells where the index goes before there is one, and then what it holds", asy
 it("lists, rewords and forgets memories, also one that the index has lost", async () => {
   const folder = join(project, ".vantre", "memory");
   await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, "ports.md"), "3000");
+  await writeFile(join(folder, "ports (old).md"), "3000");
   await writeFile(join(folder, "style.md"), "tabs");
   await writeFile(
     join(folder, "memory.md"),
-    "# Memory\n- [Ports](ports.md) — servers\n- [Gone](gone.md): lost\n",
+    "# Memory\n- [Ports](ports (old).md) — servers\n- [Gone](gone.md): lost\n",
   );
   expect(await listMemories(project)).toEqual([
-    { file: "ports.md", title: "Ports", description: "servers", orphaned: false },
+    { file: "ports (old).md", title: "Ports", description: "servers", orphaned: false },
     { file: "style.md", title: "style", description: "", orphaned: true },
   ]);
   expect(await editMemory(project, "style.md", "how we\nwrite")).toBe(true);
-  expect(await forgetMemory(project, "ports.md")).toBe(true);
-  expect(await editMemory(project, "ports.md", "x")).toBe(false);
+  expect(await forgetMemory(project, "ports (old).md")).toBe(true);
+  expect(await editMemory(project, "ports (old).md", "x")).toBe(false);
   expect(await forgetMemory(project, "../../secret.md")).toBe(false);
   expect(await listMemories(project)).toEqual([
     { file: "style.md", title: "style", description: "how we write", orphaned: false },

@@ -1,9 +1,10 @@
-import { readdir, readFile, rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { basename, isAbsolute, join } from "node:path";
 import { type ProjectMemoryEntry, quoteReminderTags } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import { makeFolder } from "../../chats/makeFolder";
 import { followLinks } from "../../disk/followLinks";
+import { readText } from "../../disk/readFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const INDEX = "memory.md";
@@ -16,13 +17,13 @@ const LONGEST_INDEX = 12_000;
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
 /**
- * The text that shows the agent the index. It doesn't change as long as the index doesn't, so that a chat gets it
- * only once.
+ * Returns the text that shows the agent the index. It stays the same until the index changes, since a chat only gets a
+ * reminder that it doesn't contain yet.
  */
 export async function memoryReminder(project: string): Promise<string> {
   if (!project) return "";
   const path = join(memoryFolder(project), INDEX);
-  const index = (await readIndex(project)).trim();
+  const index = (await readIndex(project).catch(() => "")).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
   // In a downloaded project, somebody else may have written the memory. So it's quoted as data.
@@ -43,7 +44,9 @@ export async function listMemories(project: string): Promise<ProjectMemoryEntry[
   const files = (await readdir(memoryFolder(project)).catch(() => [] as string[])).filter(
     (file) => file.endsWith(".md") && file !== INDEX,
   );
-  const indexed = (await readIndex(project)).split("\n").flatMap((line) => readLine(line) ?? []);
+  const indexed = (await readIndex(project).catch(() => ""))
+    .split("\n")
+    .flatMap((line) => readLine(line) ?? []);
   const known = indexed.filter(({ file }) => files.includes(file));
   const orphans = files
     .filter((file) => !known.some((entry) => entry.file === file))
@@ -69,12 +72,13 @@ export async function forgetMemory(project: string, file: string): Promise<boole
   return true;
 }
 
-/** Reads the index, which the model gets without a question. So a link counts as "": it could lead to any file. */
+/** Reads the index. Returns "" if it's a link, since that could lead to any file and the user isn't asked for consent. */
 async function readIndex(project: string): Promise<string> {
   const path = join(memoryFolder(project), INDEX);
-  return (await isOwn(project, INDEX)) ? readFile(path, "utf8").catch(() => "") : "";
+  return (await isOwn(project, INDEX)) ? ((await readText(path)) ?? "") : "";
 }
 
+/** Whether the memory folder, or a file in it, is reached without following a link inside the project. */
 const isOwn = async (project: string, file = ""): Promise<boolean> =>
   isAbsolute(project) &&
   (await followLinks(join(memoryFolder(project), file)).catch(() => "")) ===
@@ -89,6 +93,7 @@ async function changeIndex(project: string, change: (lines: string[]) => string[
 }
 
 function readLine(line: string): ProjectMemoryEntry | null {
-  const [, title, file, description] = line.match(/^\s*[-*]\s*\[(.+?)\]\((.+?)\)\s*[:—–-]?\s*(.*)$/) ?? [];
+  const [, title, file, description] =
+    line.match(/^\s*[-*]\s*\[(.+?)\]\((.+?\.md)\)\s*[:—–-]?\s*(.*)$/) ?? [];
   return title ? { title, file: basename(file), description, orphaned: false } : null;
 }

@@ -3,7 +3,10 @@ import type { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** Writes a chat's history for a copy of the chat. `change` corrects the paths in its messages. */
+/**
+ * Writes a chat's history for a copy of the chat. `change` gets each message as a line of JSON, and replaces the paths of
+ * files that have moved.
+ */
 export async function copyHistory(
   history: HistoryState,
   to: HistoryFile,
@@ -13,7 +16,7 @@ export async function copyHistory(
   await (await to.prepareRewrite({ ...history, messages })).takePlace();
 }
 
-/** Corrects the paths in a history's file. The file is only written if it contains such paths. */
+/** Replaces old paths and chat ids in a history's file. The file is only written if something changed. */
 export async function changeHistory(file: HistoryFile, change: (text: string) => string): Promise<void> {
   const history = await file.read();
   const messages = await changeMessages(history.messages, change);
