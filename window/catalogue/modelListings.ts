@@ -11,7 +11,7 @@ import { PREDEFINED_PROVIDERS } from "./predefined";
 export interface ModelListing {
   /** epoch milliseconds */
   listedAt: number;
-  /** names of the catalogue's models that the vendor no longer lists */
+  /** names of known models that the vendor no longer lists */
   retired: string[];
   /** models from the vendor's list, added when none of the catalogue's models was left */
   added: ProviderModel[];

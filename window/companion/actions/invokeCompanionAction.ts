@@ -34,7 +34,7 @@ const BECAME_BUSY = "a generation started while you were deciding — try again 
 type Arguments = Record<string, unknown>;
 
 const config = () => useGlobalStore.getState().companionConfig;
-/** Whether the action must wait, because the user's chat or the chat that it would change is generating. */
+/** Whether the action must wait, because the active chat or the chat in its arguments is generating. */
 const mustWait = (id: CompanionActionId, { chatId }: Arguments) =>
   COMPANION_ACTION_RULES[id].requiresIdle &&
   (isGenerating(activeChatId()) || (typeof chatId === "string" && isGenerating(chatId)));

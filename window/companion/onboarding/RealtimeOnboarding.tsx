@@ -293,7 +293,7 @@ function OrbAnchor({ isActive }: { isActive: boolean }) {
           .getState()
           .setAnchorRect({ x: x + (width - size) / 2, y, width: size, height: size });
     };
-    // Its neighbours can move the element without changing its size, so they are observed too.
+    // Neighbours can move the element without changing its size, so its container and the page are observed too.
     const observer = new ResizeObserver(measure);
     for (const part of [document.body, element, stage]) observer.observe(part);
     stage.addEventListener("scroll", measure);

@@ -24,7 +24,7 @@ const MOST_BYTES = 32_768;
 interface RuntimeOptions {
   projectContext: CompanionProjectContext;
   player: CompanionAudioPlayer;
-  /** true once the panel is closed; the conversation continues until its recap is written, but mustn't act any more */
+  /** true once the conversation has been closed; it continues until its recap is written, but mustn't act any more */
   isClosed(): boolean;
   onAnswering(): void;
   onHandOver(): void;

@@ -20,7 +20,7 @@ export function sanitizeDirectoryTree(tree: unknown): FileTreeNode[] {
       seen.add(entry);
       const hasList = Array.isArray(entry.children);
       const descends = hasList && entry.children.length > 0 && level < DEEPEST_LEVEL;
-      // Files are kept as they are.
+      // Entries without contents, which are mostly files, are kept as they are.
       if (hasList && entry.children.length === 0) kept.push(entry);
       else kept.push({ ...entry, children: descends ? copy(entry.children, level + 1) : [] });
     }

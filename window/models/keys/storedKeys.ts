@@ -4,7 +4,10 @@ import { useGlobalStore } from "../../core";
 import { askForKeyCheck } from "./askForKeyCheck";
 import { validateApiKey } from "./typedKeys";
 
-/** Providers without a list of models. Their keys need a check of their own, because no loaded list proves them. */
+/**
+ * Providers whose models come from the catalogue. Their keys need a check of their own, because no loaded list proves
+ * them.
+ */
 const findKeyedProviders = (providers: readonly ModelProvider[]): ModelProvider[] =>
   providers.filter((provider) => !canFetchModels(provider) && provider.apiKey.trim());
 

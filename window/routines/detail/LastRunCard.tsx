@@ -62,7 +62,6 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
       <Row>
         <RunStatusPill status={status} showLabel dot={isRunning(run) ? "still" : undefined} />
         <Muted title={formatFullDateTime(started_at)}>{formatRunTimes(run, now)}</Muted>
-        {/* Names the place in which the run has worked. */}
         {origin && (
           <Chip icon={FolderIcon} title={origin}>
             {projectDisplayName(origin)}

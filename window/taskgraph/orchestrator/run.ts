@@ -108,7 +108,10 @@ export class Run {
     return result;
   }
 
-  /** Remembers the test files of the last run, which failed as they should. Only these files can complete the task. */
+  /**
+   * Remembers the test files of the last run. From now on, only these can complete the task, so they must have failed
+   * once.
+   */
   trustTests(entry: DagTaskEntry): void {
     entry.failedTests = this.presentTests.get(entry);
   }
