@@ -10,7 +10,7 @@ import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider"
 import { isSameLocalServer } from "../localServer/localEndpoints";
 import { useLocalEngineStore } from "./localEngineStore";
 
-/** The requested model is installed, but the engine doesn't serve it. */
+/** The requested model belongs to the local engine, which doesn't serve it now. */
 class LocalEngineUnavailableError extends Error {
   override name = "LocalEngineUnavailableError";
 
@@ -31,7 +31,7 @@ function isOnUsersServer({ model }: ModelPreset): boolean {
   );
 }
 
-/** Throws when the engine serves another model, or none. */
+/** Throws when a model of the local engine is requested that the engine doesn't serve. */
 export function assertLocalEngineReady(
   preset: ModelPreset | null | undefined,
   engine: LocalEngineState | null = useLocalEngineStore.getState().engine,
