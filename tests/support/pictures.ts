@@ -7,7 +7,7 @@ export const HEIC = Buffer.from(
 );
 
 /** As heavy as a phone's, and larger than some providers take. */
-export function takePhoto(type: "png" | "jpeg" | "avif", width = 2400, height = 1800): Promise<Buffer> {
+export function takePhoto(type: "png" | "jpeg" | "avif", width = 2400, height = 1800): Buffer {
   const canvas = createCanvas(width, height);
   const context = canvas.getContext("2d");
   const pixels = context.createImageData(width, height);
@@ -17,5 +17,5 @@ export function takePhoto(type: "png" | "jpeg" | "avif", width = 2400, height = 
     pixels.data[place] = place % 4 === 3 ? 255 : grain >> 8;
   }
   context.putImageData(pixels, 0, 0);
-  return type === "avif" ? canvas.encode(type, { speed: 10 }) : canvas.encode(type as "jpeg", 100);
+  return type === "avif" ? canvas.encodeSync(type, { speed: 10 }) : canvas.encodeSync(type as "jpeg", 100);
 }

@@ -17,7 +17,7 @@ beforeAll(async () => {
     context.fillRect((place * WIDTH) / 2, 0, WIDTH / 2, 100);
   }
   for (const type of ["png", "jpeg", "webp", "avif", "gif"] as const)
-    files[type] = await canvas.encode(type as "png");
+    files[type] = canvas.encodeSync(type as "png");
   // An Exif part that says: taken with the camera turned by a quarter.
   const turned = Buffer.from(
     "ffe1002245786966000049492a0008000000010012010300010000000600000000000000",
@@ -73,7 +73,7 @@ it("keeps a long screenshot readable, line by line, and refuses one of more piec
     context.fillRect(0, line * 50, width, 50);
   }
   const seen = new Set<string>();
-  for (const { bytes } of await prepared(await canvas.encode("png"))) {
+  for (const { bytes } of await prepared(canvas.encodeSync("png"))) {
     const image = await loadImage(Buffer.from(bytes));
     expect([image.width, image.height <= 2000]).toEqual([width, true]);
     const piece = createCanvas(width, image.height).getContext("2d");
@@ -84,7 +84,7 @@ it("keeps a long screenshot readable, line by line, and refuses one of more piec
       if (colorAt(row) === colorAt(row + 49)) seen.add(colorAt(row));
   }
   expect(lines.filter((color) => !seen.has(color.join()))).toEqual([]);
-  expect(await preparePicture(await createCanvas(10, 40_000).encode("png"))).toBe("too large");
+  expect(await preparePicture(createCanvas(10, 40_000).encodeSync("png"))).toBe("too large");
 });
 
 it("refuses what was cut off, isn't a picture or claims too many pixels", async () => {

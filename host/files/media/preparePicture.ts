@@ -52,7 +52,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
       const isClear = isSeeThrough(canvas);
       // A JPEG has no transparency. If a part of it is transparent after decoding, the part is missing in the file.
       if (isClear && type === "jpg") return "unreadable";
-      pictures.push(await encode(canvas, isClear || LOSSLESS.includes(type)));
+      pictures.push(encode(canvas, isClear || LOSSLESS.includes(type)));
     }
     return pictures;
   } catch {
@@ -147,12 +147,16 @@ function isSeeThrough(canvas: Canvas): boolean {
   return false;
 }
 
-async function encode(canvas: Canvas, isExact: boolean): Promise<Picture> {
-  const png = isExact ? await canvas.encode("png") : undefined;
+/**
+ * Encodes a canvas while this thread waits. With the library's other functions, which work in the background, the program
+ * sometimes crashed.
+ */
+function encode(canvas: Canvas, isExact: boolean): Picture {
+  const png = isExact ? canvas.encodeSync("png") : undefined;
   if (png && png.length <= MOST_PNG_BYTES) return { bytes: png, type: "image/png" };
   const context = canvas.getContext("2d");
   context.globalCompositeOperation = "destination-over";
   context.fillStyle = "white";
   context.fillRect(0, 0, canvas.width, canvas.height);
-  return { bytes: await canvas.encode("jpeg", JPEG_QUALITY), type: "image/jpeg" };
+  return { bytes: canvas.encodeSync("jpeg", JPEG_QUALITY), type: "image/jpeg" };
 }

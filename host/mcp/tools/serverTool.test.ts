@@ -18,7 +18,7 @@ const toolOf = (answer: unknown, inputSchema?: unknown) => {
 it("shows a page's long picture in pieces that every model takes, and keeps the whole as a file", async () => {
   const folder = await makeFolder();
   const context = { paths: { outputFile: (name: string) => join(folder.path, "out", name) } } as ToolContext;
-  const page = await createCanvas(300, 6000).encode("png");
+  const page = createCanvas(300, 6000).encodeSync("png");
   const content = [
     { type: "image", mimeType: "image/jpeg", data: `data:image/png;base64,${page.toString("base64")}` },
     { type: "image", mimeType: "image/png", data: "no picture" },
