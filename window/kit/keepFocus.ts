@@ -41,8 +41,8 @@ const nameOf = (control: Element) => control.getAttribute("aria-label") ?? contr
 
 /**
  * Finds the control that gets the focus after another was removed: the one that took its place, else the one
- * before. In a row with several controls it's the one with the same name, so that a user who removes row after row presses
- * nothing else.
+ * before. In a row with several controls it's the one with the same name, so that a user who removes row after
+ * row presses nothing else.
  */
 function findHeir(places: readonly Place[], pressed: Element): HTMLElement | undefined {
   const asked = pressed.closest("[data-asks]");

@@ -12,7 +12,7 @@ const PROBLEMS = {
   unreadable: "chat:input.upload.pictureUnreadable",
 } as const;
 
-/** Stores a copy of the file with the chat. If that fails, shows an error and returns null. */
+/** Stores a copy of the file with the chat. Returns null if that fails, mostly after showing an error. */
 export async function saveMedia(
   context: IngestionContext,
   { name, type, path, bytes }: FileSource,

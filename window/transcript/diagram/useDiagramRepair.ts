@@ -11,7 +11,7 @@ export interface DiagramRepair {
   /** which attempt is running, from 1; 0 before the first */
   attempt: number;
   hasModel: boolean;
-  /** why the diagram wasn't repaired */
+  /** says that no model is there for the repair, or is empty */
   hint: string;
   start(diagram: FailedDiagram): void;
 }

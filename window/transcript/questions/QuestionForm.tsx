@@ -12,7 +12,7 @@ interface QuestionFormProps {
   question: QuestionItem;
   index: number;
   draft: QuestionDraft;
-  /** the user has just answered another question of the dialog */
+  /** the user came from another question of the dialog */
   followsAnother: boolean;
   /** the first option will be chosen automatically */
   isRecommending: boolean;

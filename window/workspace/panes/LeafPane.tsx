@@ -9,7 +9,7 @@ import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
 import type { TabKinds } from "./tabKinds";
 
-/** One pane of the window. A click or the focus makes it the active pane, and tabs can be dropped on it. */
+/** One pane of the window. A click in it, or Tab into it, makes it the active pane. Tabs can be dropped on it. */
 export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKinds }) {
   const store = useTabStoreContext();
 

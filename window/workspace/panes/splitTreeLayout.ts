@@ -1,6 +1,6 @@
 import type { PaneNode, SplitDirection } from "../../core";
 
-/** A length as a percentage of the area, plus a number of pixels. */
+/** A length as a share of the area, from 0 to 1, plus a number of pixels. */
 interface SplitLength {
   pct: number;
   px: number;
