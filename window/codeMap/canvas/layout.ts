@@ -97,7 +97,10 @@ export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
   };
 }
 
-/** Places all nodes except the hull, which is drawn around them. Nodes that are already shown keep their position. */
+/**
+ * Places all nodes except the hull, which is drawn later. Nodes that are already shown keep their position, except
+ * those around the focus that the user hasn't moved.
+ */
 export function layOut(
   { nodes: entries, edges }: CodeMapProjection,
   before: CodeMapLayoutNode[],

@@ -32,7 +32,7 @@ export const useCodeMapViewStore = create<CodeMapViewStore>()((set, get) => {
 export const goUp = (path: string, { breadcrumb }: CodeMapProjection): void =>
   useCodeMapViewStore.getState().setFocusId(path, breadcrumb.at(-2)?.id ?? null);
 
-/** Closing the tab resets the focus, so that it begins at the top level the next time. */
+/** Closing the tab resets the map's level and view mode, so that it begins at the top level the next time. */
 export function useForgetFocus(path: string | null): void {
   const last = useRef(path);
   last.current = path;

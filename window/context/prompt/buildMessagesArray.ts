@@ -6,7 +6,7 @@ import { asRequest } from "./history/openRequests";
 import { buildSystemPrompt } from "./system/buildSystemPrompt";
 import type { ManualTurn } from "./types";
 
-/** Builds all messages of a turn without tools. */
+/** Builds all messages of a manual turn. */
 export async function buildMessagesArray(turn: ManualTurn): Promise<ProviderMessage[]> {
   const { currentPath, chatId, chatHistory, branchSelections, mediaCapabilities } = turn;
   const messages: ProviderMessage[] = [

@@ -6,7 +6,7 @@ import { imageDataUrlToBlock } from "./attachments/imageBlocks";
 import { getCheckedFilesContents } from "./attachments/selectedFiles";
 import type { ManualTurn } from "./types";
 
-/** Builds the user's message of a turn without tools, from the selected files, the user's text and the attachments. */
+/** Builds the user's message of a manual turn, from the selected files, the user's text and the attachments. */
 export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]> {
   const {
     currentPath,

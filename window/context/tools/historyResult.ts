@@ -15,7 +15,7 @@ import { toolErrorMessage } from "./toolErrors";
 
 const SHORT_RESULT = 500;
 
-/** The result's text as the model first read it. Older chats didn't store this text, so it's rebuilt from the call. */
+/** The result's text as the model first read it. It's only stored if it differs from the call's result or error. */
 export function toldResult(payload: ToolPayload | undefined): string {
   if (payload?.told) return payload.told;
   const error = toolErrorMessage(payload);

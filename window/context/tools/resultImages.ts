@@ -1,7 +1,7 @@
 import { isRecord } from "../../../contract";
 import { base64SizeKb, buildAttachmentStubText } from "./mediaStubs";
 
-/** Finds images and documents in tool results. */
+/** Finds images in tool results, and replaces images and documents with texts. */
 
 export interface ExtractedImage {
   /** the data without the beginning of a data URL */

@@ -81,7 +81,7 @@ export function buildProviderErrorNotice(
   );
 }
 
-/** Says in the user's language what the host tells in fixed words of its own. Any other text stays as it is. */
+/** Explains the failures for which the host has a fixed text. Any other text is returned unchanged. */
 export const translateFailure = (text: string): string =>
   text.startsWith(WINDOW_TOO_SMALL) || isModelsFailure(text) ? buildProviderErrorNotice(text) : text;
 

@@ -21,7 +21,7 @@ export interface RemoteSettlement {
 
 /** What the host reports about a chat: its queue, and a turn that another window or device runs. */
 export interface RemoteSessionState {
-  /** whether another window or device is running a turn */
+  /** whether a turn is running that none of Vantre's windows began */
   isActive: boolean;
   source: string | null;
   turnId: string | null;
@@ -35,7 +35,7 @@ export interface RemoteSessionState {
   queued: QueuedMessage[];
   lastStatus: string | null;
   lastError: unknown;
-  /** whether this window runs the turn and shows it from its own request */
+  /** whether one of Vantre's windows began the turn; that window shows it from its own request */
   isOwnTurn: boolean;
   /** when another window or device switched the chat to another branch, in epoch milliseconds */
   branchMovedAt: number | null;

@@ -55,7 +55,7 @@ export function createStream(options: StreamOptions) {
     });
   }
 
-  /** Stops the request. Without a reason, the user stopped it, which isn't reported as an error. */
+  /** Stops the request. The reason is only reported if the host doesn't end it. A stop by the user has no reason. */
   function abort(reason?: AbortReason): void {
     if (isAborting || isComplete) return;
     isAborting = true;

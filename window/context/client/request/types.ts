@@ -31,7 +31,7 @@ export interface LLMRequestOptions extends Partial<Pick<LLMRequestPayload, Passe
   /** a single text; the part before its first "<context>" becomes the system message */
   prompt?: string;
   requestId?: string;
-  /** stops the request, and reports the reason "ABORTED" */
+  /** stops the request; `onError` receives an `AbortReason` only if the host didn't end the request */
   abortSignal?: AbortSignal;
   /** called at once, after all text that came before the event */
   onToolEvent?(event: ToolEvent): void;
@@ -51,7 +51,7 @@ interface TransientRetryNotice extends Omit<TransientRetry, "retryInMs"> {
   retryIn: number;
 }
 
-/** The error that `onError` receives if the window itself stopped the request. */
+/** The error that `onError` receives if the window had to end a stopped request itself. */
 export interface AbortReason {
   code: "ABORTED";
 }

@@ -69,7 +69,7 @@ function formatReply(message: AssistantMessage): string {
   return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`.trimEnd();
 }
 
-/** Formats messages for people. Tool calls are described by their purpose. */
+/** Formats messages with one short line for each tool call. */
 export function formatMessagesForSummary(
   messages: readonly ChatMessage[],
   selections: BranchSelections,

@@ -73,8 +73,8 @@ function readChanges(bodies: readonly string[][]): Changes {
 }
 
 /**
- * Adds and removes rules as a new summary says. Known rules keep their wording, even if the model changed it, and no
- * number is used twice.
+ * Adds and removes rules as a new summary says. Known rules keep their number and their wording, even if the model
+ * changed it.
  */
 export function mergeWorkingRules(
   newText: string,

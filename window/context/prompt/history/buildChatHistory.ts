@@ -13,10 +13,10 @@ import { type PromptBranch, readBranch } from "./readBranch";
 import { type HistoryReader, userMessageBlocks } from "./userTurn";
 
 /**
- * Builds a model request's messages from the shown branch. The summarised part consists of the user's own messages
- * and the summary. All other messages stay as they were first sent, and only the last two turns can differ from the
- * previous request. Pass the store's own messages rather than copies, since results are stored for each message
- * object.
+ * Builds a model request's messages from the shown branch. The summarised part consists of the summary and as many of
+ * the user's own messages as fit. All other messages stay as they were first sent, and only the last two turns can
+ * differ from the previous request. Pass the store's own messages rather than copies, since results are stored for each
+ * message object.
  */
 export async function buildChatHistory(
   messages: readonly ChatMessage[],

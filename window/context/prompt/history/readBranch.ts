@@ -15,7 +15,7 @@ import type { BranchSelections } from "../types";
 /** The parts of the shown branch that a prompt is built from. */
 export interface PromptBranch {
   all: ChatMessage[];
-  /** the messages before the summary: the chat's beginning, which no summary covers, and the user's own messages */
+  /** the messages before the summary: those that it doesn't cover, and the user's covered ones that fit */
   earlier: ChatMessage[];
   /** the newest summary, unless the first reply in `kept` begins with a newer one */
   anchor?: CompactMessage;

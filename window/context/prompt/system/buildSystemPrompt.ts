@@ -13,7 +13,7 @@ export interface PromptProject {
   hasTools?: boolean;
 }
 
-/** Builds the system message of a turn without tools. */
+/** Builds the system message of a manual turn. */
 export function buildSystemPrompt({ currentPath, appDescription = "", hasTools }: PromptProject): string {
   const platform = resolvePlatform();
   // The order matters, since a value may contain placeholders of later keys.

@@ -1,6 +1,6 @@
 import { withCrLf } from "../fillTemplate";
 
-/** The instructions for a turn without tools, in which the model proposes edits as text. */
+/** The instructions for a manual turn, in which the model proposes edits as text. */
 export const MAIN_PROMPT_TEMPLATE = withCrLf(`# Phase 0 — Spec check (read this before anything else)
 
 Before you act, judge whether you can act on the request without a load-bearing guess: one that, if wrong, would make the work useless.
