@@ -11,7 +11,7 @@ const load = async (language?: unknown) => {
   vi.resetModules();
   Object.assign(window, { hostAPI: { initialStoreState: { preferences: { language } } } });
   const { addTexts, i18n } = await import("./i18n");
-  // Those that this file names came with the module before.
+  // The build adds this file's English texts only to the first copy of the module, so each new copy needs them again.
   for (const [path, table] of Object.entries(ENGLISH))
     addTexts(path.slice("./en/".length, -".json".length), table);
   return i18n;

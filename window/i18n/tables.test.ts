@@ -16,24 +16,24 @@ const textsOf = (language: string) =>
     return folder === language ? rowsOf(JSON.parse(table), `${namespace}:`) : [];
   });
 
-/** What the views rely on, whatever the words: placeholders, names, tags, line breaks and outer blanks. */
+/** What must be the same in every language: placeholders, names, tags, line breaks, and spaces at both ends. */
 function formOf(text: string): string {
   const marks = text.match(/\{\{.+?\}\}|\$t\(.+?\)|<\/?\w+\/?>|\n/g) ?? [];
   return JSON.stringify([text.match(/^ */)?.[0], ...marks.toSorted(), text.match(/ *$/)?.[0], text === ""]);
 }
 
-/** The rows whose form is their language's own. */
+/** The texts that may differ from English in these points. */
 const OWN_FORMS: Record<string, string[]> = {
-  // Nouns take no plural ending, and a full-width parenthesis brings its own space.
+  // Nouns have no plural, and full-width parentheses need no space beside them.
   ja: [
     "chat:toolCall.lineCount",
     "settings:hooks.projectSectionHint",
     "settings:hooks.dialog.scopeProjectNone",
   ],
   fr: [
-    // A space stands before a question mark.
+    // French has a space before a question mark.
     "common:companion.onboarding.planner.after",
-    // The singular also serves a count of 0.
+    // French uses the singular for 0 as well.
     "settings:companion.forgetAllFacts.result.success_one",
   ],
 };
@@ -49,14 +49,14 @@ test.each(LANGUAGES.filter((language) => language !== "en"))(
   },
 );
 
-/** Where a text names a page of the settings, a mode or a button. */
+/** Matches the name of a settings page, a mode or a button within a text. */
 const NAMINGS =
   /(?<!System )\bSettings (?=→|>)|\b(?:in|from|check) Settings\b|["“]([^"“”{}$]+)["”]|\b(?:[Cc]lick|switch to) ([A-Z]\w+(?: [A-Z]\w+)*)/g;
 
-/** "Build" is short for the button's name. */
+/** Texts that may contain such a name. In this one, "Build" is only a part of the button's name. */
 const REPEATED_NAMES = ["settings:codeMap.autoBuild.description"];
 
-// With the test above it holds for every language, and no renamed button is left under its old name.
+// Together with the test above, this ensures in every language that a renamed button has its new name everywhere.
 test("a text that sends the user to a page, a mode or a button takes its name from that one's own row", () => {
   const english = new Map(textsOf("en"));
   const names = new Set(english.values());

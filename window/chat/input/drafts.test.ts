@@ -37,7 +37,7 @@ it("has the browser keep each message until the host has it as it is now", async
   confirm();
   await vi.waitFor(() => expect(copies()).toEqual([]));
 
-  // A host that has gone can't confirm anything.
+  // Without the host's confirmation, the copies stay.
   await sendMessage(PROJECT, "a", draft("Hello"));
   writeDraft(PROJECT, "a", draft("and"));
   expect(copies()).toEqual(["Hello", "and"]);

@@ -9,7 +9,7 @@ import { promptInputStore } from "./promptInputStore";
 
 const PROJECT = "/work/drafts";
 const input = () => promptInputStore.getState();
-/** as after a restart */
+/** Shows the chat again as after a restart, from what was stored. */
 const reload = (id: string) => {
   input().resetToIdle();
   input()._inputsBySession.delete(id);
@@ -70,7 +70,7 @@ it.each([
   if (typed) input().setInput(chat, { text: typed });
   await recalled;
   expect(input().getInput(chat).text).toBe(text);
-  // Only one that is as it was left keeps its id.
+  // A single message that is still unchanged keeps its id.
   expect(messageIdOf(chat) === "0").toBe(text === "yes");
 });
 

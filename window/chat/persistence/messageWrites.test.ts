@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** one change of the message after another, as the window makes them */
+/** Changes the label of the last changed message, and returns the new message and the change. */
 function label(modelLabel: string) {
   const changed = { ...held, messageData: { ...held.messageData, modelLabel } } as ChatMessage;
   const mutation = buildConversationMutation({ messages: [held], activeBranchPath: ["a"] }, [changed]);
@@ -95,7 +95,7 @@ describe("a commit", () => {
   const commit = (text: string, onCommitted?: (snapshot: ConversationSnapshot) => void) =>
     writes.saveMessagesForPath(PROJECT, CHAT, [], { mutation: label(text).mutation, onCommitted });
 
-  /** another writer comes between reading and storing, this many times */
+  /** Lets another window store a change between reading and storing, `times` times. */
   function interfere(times: number) {
     let left = times;
     transport.answer("chat:get-conversation-history", () => {

@@ -31,7 +31,7 @@ beforeEach(() => {
   chats().setSessionProject(chatId, PROJECT);
 });
 
-/** answers when the test lets it */
+/** Delays the answer until the test calls the returned function. */
 function holdAnswer(channel: string) {
   let release: (value: unknown) => void = () => {};
   const answer = new Promise((resolve) => {

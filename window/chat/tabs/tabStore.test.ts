@@ -439,7 +439,7 @@ describe("what a chat opens", () => {
     const made = vi.fn();
     void tabs().handleAddChat({ sourceChatId: "file-a-ts", onTabCreated: made });
     await vi.advanceTimersByTimeAsync(300);
-    // The new chat starts its work at once; only its tab waits.
+    // The new chat begins at once. Only its tab waits until the user stops typing.
     expect(made).toHaveBeenCalled();
     expect(tabs().activeTabId).toBe("file-a-ts");
     await settle();
@@ -511,7 +511,7 @@ it("stays where the user went while the host still looked up the chats of a save
   answer();
   await restoring;
   expect([ids(), tabs().activeTabId]).toEqual([["b", "c", "page"], "c"]);
-  // The chat beside which the page stood is gone.
+  // The chat that the browser tab belonged to no longer exists.
   expect(tabs().dockedBrowserTabs).toEqual({});
 });
 

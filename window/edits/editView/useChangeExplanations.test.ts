@@ -19,7 +19,7 @@ const provider: ModelProvider = {
 
 let host: ReturnType<typeof openFakeHost>;
 const requests = () => host.callsOf("llm:request").map(([payload]) => payload as { id: string });
-/** The model's answer to a request, by its place. */
+/** Answers the request at this position with an event. */
 const answer = (place: number, event: Omit<LLMResponseEvent, "id">) =>
   act(async () => host.emit("llm:response", { id: requests()[place]?.id ?? "", ...event }));
 const say = (place: number, text: string) => answer(place, { delta: { type: "content", text } });

@@ -12,7 +12,7 @@ let disk: Record<string, string | null>;
 const retry = vi.fn();
 const store = () => fileStateStore.getState();
 const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key });
-/** The next change is chosen once the decision has been drawn. */
+/** Waits until a decision is drawn, since only then the next change is selected. */
 const drawn = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 const chatState = () => chatStore.getState().getChatStateBySession("chat");
 
@@ -67,7 +67,7 @@ test("keys decide change by change, unless somebody types or a dialog lies over 
   await drawn();
   press("A");
   await waitFor(() => expect(disk["/app/a.ts"]).toBe("ONE\ntwo\nthree\nfour\nFIVE\n"));
-  // The file is finished as it was decided; each decision can be taken back by itself.
+  // A finished file has no buttons for single decisions, but "Undo" still reverts the last one.
   await waitFor(() => expect(screen.getByText("All Changes Complete")).toBeTruthy());
   await waitFor(() => expect(screen.queryAllByRole("button", { name: "Undo Decision" })).toHaveLength(0));
   expect(store().getDiffStateByMessage("chat", "reply")?._actionStack).toHaveLength(3);

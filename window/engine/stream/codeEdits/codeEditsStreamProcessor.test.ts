@@ -35,7 +35,7 @@ const run = (name: string, id: string, result: ToolPayload = { raw: "done" }) =>
   tool("call", id, { name });
   tool("result", id, result);
 };
-/** the reply in short: its texts and what else stands between them */
+/** the reply in a short form: its texts, thoughts in parentheses, and the names of other parts */
 const shape = () =>
   turn.segments().map(({ type, content }) => {
     if (typeof content === "string") return content;
