@@ -53,6 +53,7 @@ export function createHandlers(services: Services): FindHandler {
     handlerIn(joined, kind, channel) ?? later.find((family) => family.takes(channel))?.find(kind, channel);
 }
 
+/** Turns `A | B` into `A & B`. */
 type Union<T> = (T extends unknown ? (part: T) => void : never) extends (whole: infer All) => void
   ? All
   : never;

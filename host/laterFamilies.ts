@@ -136,6 +136,7 @@ function skills(needs: Needs) {
 
 function taskGraph(needs: Needs) {
   const open = firstUse(async () => (await import("./taskGraph/channels")).taskGraphChannels(needs));
+  // The chats that carry out a plan's tasks get tools too. No such chat exists before this code is loaded.
   needs.agent.tools.addSource(async (user) => (open.now || mayPlan(user) ? (await open()).tools(user) : []));
   return familyOnFirstUse(["dag:", "tdd:"], open);
 }

@@ -71,6 +71,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
   });
+  // If a turn's page has closed, the notifications that the turn took wait for the next turn.
   turns.onTurn({
     admitted: () => {},
     ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),

@@ -30,6 +30,7 @@ export function commitAfterTurns(services: AutoCommitServices): void {
    * the next turn's commit.
    */
   const writtenByChat = new Map<string, Set<string>>();
+  /** by turn: the commit before it; null if there was none, undefined if git couldn't tell */
   const headByTurn = new Map<string, Promise<string | null | undefined>>();
   const inChatOrder = createQueues();
 

@@ -92,6 +92,7 @@ export class AppServer {
       },
       ({ message }: Error) => {
         if (!isCurrent()) return;
+        // A server that ran before is started again. Below its first line, the message holds the server's last output.
         if (this.exits.length > 0) this.exited(message.replace(/^.*/, ""));
         else this.giveUp(message);
       },

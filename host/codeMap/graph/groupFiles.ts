@@ -16,7 +16,9 @@ export interface Group {
 const FEWEST_FILES = 3;
 /** An area with at most this many files isn't divided into its folders. */
 const SMALL_AREA = 12;
+/** The same for areas that lie inside two others. If more files lie beside an area's folders, they are grouped. */
 const MOST_FILES = 40;
+/** If an area has more folders than this, closely linked ones are grouped. */
 const MOST_SIBLINGS = 45;
 
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];

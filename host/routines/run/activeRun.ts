@@ -59,6 +59,7 @@ export class ActiveRun {
   /** takes the outcome that the current page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
   private begun: Promise<void> | undefined;
+  /** whether the routine's prompt was answered; from then on, the run only waits for its chat's agents */
   private isTurnDone = false;
   private silence: AwakeTimer | undefined;
 

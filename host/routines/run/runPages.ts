@@ -73,7 +73,7 @@ export function createRunPages({ windows, projects, browser, address, reportFail
   function standIn(folder: string): RunPage {
     const page = findStandIn();
     if (!page) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.noWindowToRun);
-    // The window runs the chat without showing its project.
+    // The window runs the chat without showing its project. Without `hold`, it couldn't load the project's files.
     projects.hold(folder);
     const { gone, forget } = whenGone(({ pageId }) => pageId === page.pageId);
     return { ready: Promise.resolve(page), gone, close: async () => forget() };

@@ -49,7 +49,7 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
 
 /** A task's id becomes the name of a folder, so it has only characters that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
-/** Ids with this ending are reserved for tasks that are added while the plan runs. */
+/** The window gives such ids to the parts of a split task, and to a task that has to come before another. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
 /** Reads new tasks for a plan that already has the tasks `present`. Refuses those that could never run. */

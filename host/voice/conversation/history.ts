@@ -5,7 +5,10 @@ const MOST_CHARACTERS = 48_000;
 
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
-/** The newest turns that fit beside `fixed` other characters. Providers demand that the user's message is first. */
+/**
+ * The newest turns that fit beside `fixed` other characters, at 2.5 characters for each token. Providers demand that
+ * the user's message is first.
+ */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
   let room = Math.min(MOST_CHARACTERS, (preset.max_tokens ?? 8000) * 2.5 - fixed);
   let first = history.length;

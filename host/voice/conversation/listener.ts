@@ -31,6 +31,7 @@ export function createListener(speech: Speech, signal: AbortSignal) {
       chunks.push(pcm);
       const isLoud = level > SPEECH_LEVEL;
       if (!isLoud && spokenMs === 0) {
+        // Keeps the last second, since a word can begin quietly.
         chunks = [joinPcm(chunks).subarray(-SPEECH_SAMPLE_RATE)];
         return false;
       }

@@ -72,6 +72,7 @@ export function createOnboarding(
   let stage: Stage = "asking";
   /** For a model without tools: the program then offers a workspace itself, for what the user last said. */
   let lastWords = "";
+  /** the ids of requests that the program itself sends to the window, in place of a tool call */
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
