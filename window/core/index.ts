@@ -22,10 +22,9 @@ export { getActiveMainPreset, getActiveMergePreset } from "./global/activePreset
 export * from "./global/hooks";
 
 export {
+  adoptHelperModelOf,
   adoptMergePreset,
-  resolveStoredMergePreset,
   resolveStoredPreset,
-  revertMergePresetToGlobal,
 } from "./global/hydration/storedPresets";
 export { useStoreHydration } from "./global/hydration/useStoreHydration";
 export { useStoreSync } from "./global/hydration/useStoreSync";

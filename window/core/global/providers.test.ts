@@ -254,11 +254,12 @@ test("a chosen local model is there again when its server is", async () => {
 });
 
 test("a model that vanished is replaced for chats, but not as the user's helper", async () => {
-  const { core, store, global } = await openScriptedWindow({
+  const { store, global } = await openScriptedWindow({
     customProviders: [mine()],
     providerApiKeys: { "2": "key" },
   });
-  const preset = core.resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers);
+  const { resolveStoredMergePreset } = await import("./hydration/storedPresets");
+  const preset = resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers);
   global().setDefaultMainModelPreset(preset);
   global().setSelectedMergeModelPreset(preset);
   global().applyProvidersFromSync(
@@ -276,6 +277,7 @@ test("a model that vanished is replaced for chats, but not as the user's helper"
 
 test("a helper model stays with the project that it was chosen in", async () => {
   const { core, host, store, global } = await openScriptedWindow({ customProviders: [mine()] });
+  const { resolveStoredMergePreset } = await import("./hydration/storedPresets");
   for (const channel of ["on-merge-model-update", "window:save-project", "project:getGitStatus"])
     host.answer(channel, () => {});
   const stored: unknown[] = [];
@@ -287,7 +289,7 @@ test("a helper model stays with the project that it was chosen in", async () => 
     wrapper: ({ children }) => core.ProjectProvider({ projectPath: "/a", children }),
   });
   global().setSelectedMergeModelPreset(
-    core.resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers),
+    resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers),
   );
   await settle();
   expect(stored).toEqual([["/a", { provider_id: "mine", model_id: "a" }]]);

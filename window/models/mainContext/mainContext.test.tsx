@@ -78,7 +78,7 @@ test("the host hears of no helper model but the one that the user chose", async 
 });
 
 test("each project has its own helper model, and a late answer for the last one changes nothing", async () => {
-  const { helpers, mount, store, global } = await open({
+  const { helpers, host, mount, store, global } = await open({
     selectedMergeModelPreset: { providerId: "2", modelId: "2e" },
   });
   let answerLate = (_selection: object) => {};
@@ -97,6 +97,18 @@ test("each project has its own helper model, and a late answer for the last one 
   act(() => main.current.setCurrentPath(null));
   await vi.waitFor(() => expect(helper()).toBe("2e"));
   expect(store.selectedMergeModelPreset).toEqual({ providerId: "2", modelId: "2e" });
+
+  for (const [path, model] of [
+    ["/three", "1k"],
+    ["/one", "2e"],
+  ]) {
+    act(() => main.current.setCurrentPath(path));
+    await vi.waitFor(() => expect(helper()).toBe(model));
+  }
+  const value = { providerId: "1", modelId: "1k" };
+  store.selectedMergeModelPreset = value;
+  await act(async () => host.emit("store:changed", { key: "selectedMergeModelPreset", value }));
+  await vi.waitFor(() => expect(helper()).toBe("1k"));
 });
 
 test("a start shows the project's description and keeps it", async () => {

@@ -1,13 +1,5 @@
 import { useEffect, useState } from "react";
-import { toModelRef } from "../../catalogue";
-import {
-  adoptMergePreset,
-  resolveStoredMergePreset,
-  resolveStoredPreset,
-  revertMergePresetToGlobal,
-  useCurrentProjectPath,
-  useGlobalStore,
-} from "../../core";
+import { adoptHelperModelOf, useCurrentProjectPath } from "../../core";
 
 /**
  * Switches to the open project's own helper model, if it has one, without storing it as the choice for other projects.
@@ -19,21 +11,9 @@ export function useProjectHelperModel(isHydrated: boolean): boolean {
   useEffect(() => {
     if (!isHydrated) return;
     let isOver = false;
-    const readOwn = async () => {
-      const stored = projectPath && (await window.hostAPI.projectGetMergeModel(projectPath));
-      const { providers } = useGlobalStore.getState();
-      return (
-        resolveStoredPreset(stored, providers) && resolveStoredMergePreset(toModelRef(stored), providers)
-      );
-    };
-    void readOwn()
-      .catch(() => null)
-      .then(async (own) => {
-        if (isOver) return;
-        if (own) adoptMergePreset(own);
-        else await revertMergePresetToGlobal();
-        if (!isOver) setReadFor(projectPath);
-      });
+    void adoptHelperModelOf(projectPath, () => !isOver).then(() => {
+      if (!isOver) setReadFor(projectPath);
+    });
     return () => {
       isOver = true;
       setReadFor(undefined);

@@ -1,6 +1,5 @@
-import { readModelListings, toModelRef, toPreset } from "../../../catalogue";
+import { readModelListings } from "../../../catalogue";
 import { LogCategory, logger } from "../../../logger";
-import { stripApiKey } from "../../media/mediaCapabilities";
 import { getProjectStoreState } from "../../project/currentProject";
 import { followDescriptions } from "../../project/keptDescriptions";
 import { getStoreApi } from "../../settings/host";
@@ -16,7 +15,7 @@ import {
   followPreferences,
 } from "./applySettings";
 import { applyMainPreset, applySubagentPreset } from "./hydrateSettingsStore";
-import { adoptMergePreset, resolveStoredMergePreset } from "./storedPresets";
+import { adoptHelperModelOf } from "./storedPresets";
 
 const appliers: Record<string, (value: unknown) => void | Promise<void>> = {
   preferences: followPreferences,
@@ -68,20 +67,8 @@ async function refreshWebSearchKey(): Promise<void> {
 }
 
 /** Takes over a new default for the helper model, unless the open project has its own. */
-async function followMergePreset(value: unknown): Promise<void> {
-  const projectPath = getProjectStoreState()?.currentProjectPath;
-  const { providers } = useGlobalStore.getState();
-  if (!projectPath) return adoptMergePreset(resolveStoredMergePreset(toModelRef(value), providers));
-  try {
-    const own = await window.hostAPI.projectGetMergeModel(projectPath);
-    if (getProjectStoreState()?.currentProjectPath !== projectPath) return;
-    const preset = toPreset(toModelRef(own), useGlobalStore.getState().providers);
-    adoptMergePreset(preset && stripApiKey(preset));
-  } catch (error) {
-    logger.warn(
-      LogCategory.STORE_SYNC,
-      "Failed to re-fetch project merge model on store:changed: {}",
-      String(error),
-    );
-  }
+function followMergePreset(): Promise<void> {
+  const openProject = () => getProjectStoreState()?.currentProjectPath ?? null;
+  const projectPath = openProject();
+  return adoptHelperModelOf(projectPath, () => openProject() === projectPath);
 }

@@ -65,8 +65,24 @@ export function adoptMergePreset(selectedMergeModelPreset: ModelPreset | null): 
     useGlobalStore.setState({ selectedMergeModelPreset });
 }
 
+/**
+ * Uses the project's own helper model in this window, or the default one if the project has none that can be used. Does
+ * nothing if `isCurrent` returns false once the project's choice has been read.
+ */
+export async function adoptHelperModelOf(
+  projectPath: string | null,
+  isCurrent: () => boolean,
+): Promise<void> {
+  const stored = projectPath && (await window.hostAPI.projectGetMergeModel(projectPath).catch(() => null));
+  if (!isCurrent()) return;
+  const { providers } = useGlobalStore.getState();
+  if (resolveStoredPreset(stored, providers))
+    adoptMergePreset(resolveStoredMergePreset(toModelRef(stored), providers));
+  else await revertMergePresetToGlobal();
+}
+
 /** Uses the default helper model, for a project without a usable one of its own. */
-export async function revertMergePresetToGlobal(): Promise<void> {
+async function revertMergePresetToGlobal(): Promise<void> {
   const store = getStoreApi();
   if (!store) return;
   try {
