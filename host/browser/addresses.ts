@@ -25,7 +25,8 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    // In a chat's link, the path may be relative to the project's folder. In a "file:" address it's absolute.
+    // The path is given without its first slash, since in a chat's link it can be relative to the project's folder. In
+    // a "file:" address it's always absolute.
     const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;

@@ -51,7 +51,9 @@ export class Connection {
   isLost = false;
   /** how much longer chats may wait for the server to connect; each successful call resets it */
   private patience = PATIENCE_MS;
+  /** counts the readings of the server's lists */
   private lastListing = 0;
+  /** the number of the reading that is shown; an older one may end after it, and is then ignored */
   private shownListing = 0;
 
   constructor(

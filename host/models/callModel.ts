@@ -61,6 +61,7 @@ export function createCallModel(
     );
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
+    /** whether the request holds the extras that not every request has */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
       usage: isChat,

@@ -61,6 +61,7 @@ export function modelsChannels({
         ({ message }: Error): DiscoveryResult => ({ ok: false, models: [], endpoint, error: message }),
       );
       const port = result.ok ? localPortOf(result.endpoint) : undefined;
+      // A server that is neither the local engine nor one of the user's providers is remembered, to find it again later.
       const isOthers = port && !localServers.engines.has(port) && !takenPorts().includes(port);
       if (isOthers) notes.setLocalServer(port).catch(console.error);
       return result;

@@ -43,6 +43,7 @@ export function createHostModels({
     setHelper: ({ pageId }, preset, project) => {
       chosen = preset ?? undefined;
       isTold = true;
+      // Deleted first, so that the newest choice stands last in the map, where `toldFor` looks.
       byPage.delete(pageId);
       if (project) byPage.set(pageId, { project, preset: chosen });
       for (const wake of waiting.splice(0)) wake();

@@ -7,7 +7,7 @@ const isWindows = process.platform === "win32";
 /**
  * The script of the guard, a small process that ends the host's programs if the host is killed or crashes. The guard
  * notices this because its input ends. Then it ends all processes in the programs' sessions. It repeats this, since a
- * process may start another one while the list is read.
+ * process may start another one while the list is read. Signal 0 ends nothing, and only shows whether any still run.
  */
 const GUARD = `
 trap '' HUP INT TERM

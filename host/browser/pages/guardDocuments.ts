@@ -22,6 +22,7 @@ export function guardDocuments(
 ): void {
   /** by request id: called with whether the response came from this machine */
   const listeners = new Map<string, (isOfThisMachine: boolean) => void>();
+  /** by request id, between its two pauses: resolves to whether the response came from this machine */
   const answers = new Map<string, Promise<boolean>>();
   session.on("Network.responseReceivedExtraInfo", ({ requestId, resourceIPAddressSpace }) =>
     listeners.get(requestId)?.(resourceIPAddressSpace === "Loopback"),

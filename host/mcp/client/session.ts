@@ -93,6 +93,7 @@ export async function openSession(
   ).then(() => Promise.reject(limit.aborted ? new Error(hostText("mcpSilent")) : signal?.reason));
   try {
     signal?.throwIfAborted();
+    // The library's own limit is longer, so that `giveUp` comes first: its message says more.
     await Promise.race([client.connect(transport, { timeout: 2 * START_MS }), giveUp]);
   } catch (error) {
     giveUp.catch(() => {});

@@ -62,6 +62,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     // Without a run, the tools are only needed to count their tokens, which is no reason to start a server.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
+    // The first request of a turn tries all failed servers again. Later ones only try those that were lost meanwhile.
     const isNewTurn = !turns.has(run);
     turns.add(run);
     const again = servers.tryAgain({ onlyLost: !isNewTurn });

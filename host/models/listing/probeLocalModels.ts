@@ -25,6 +25,7 @@ export async function probeLocalModels(last?: KnownServer, taken: number[] = [])
   const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(
     (port) => !taken.includes(port),
   );
+  // Only Linux tells a server's account. On other systems, only the server that was connected last is found.
   const isUsers = async (port: number) => {
     const owner = await ownerOf(port);
     return (port === last?.port && owner === last.owner) || (owner ?? -1) === process.getuid?.();
