@@ -32,7 +32,7 @@ it("lists, rewords and forgets memories, also one that the index has lost", asyn
   await writeFile(join(folder, "style.md"), "tabs");
   await writeFile(
     join(folder, "memory.md"),
-    "# Memory\n- [Ports](ports (old).md) — servers\n- [Gone](gone.md): lost\n",
+    "# Memory\r\n- [Ports](ports (old).md) — servers\r\n- [Gone](gone.md): lost\n",
   );
   expect(await listMemories(project)).toEqual([
     { file: "ports (old).md", title: "Ports", description: "servers", orphaned: false },

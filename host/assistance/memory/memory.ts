@@ -45,7 +45,7 @@ export async function listMemories(project: string): Promise<ProjectMemoryEntry[
     (file) => file.endsWith(".md") && file !== INDEX,
   );
   const indexed = (await readIndex(project).catch(() => ""))
-    .split("\n")
+    .split(/\r?\n/)
     .flatMap((line) => readLine(line) ?? []);
   const known = indexed.filter(({ file }) => files.includes(file));
   const orphans = files
@@ -85,7 +85,7 @@ const isOwn = async (project: string, file = ""): Promise<boolean> =>
     join(memoryFolder(await followLinks(project)), file);
 
 async function changeIndex(project: string, change: (lines: string[]) => string[]): Promise<void> {
-  const lines = (await readIndex(project)).trimEnd().split("\n");
+  const lines = (await readIndex(project)).trimEnd().split(/\r?\n/);
   await makeFolder(memoryFolder(project));
   await replaceFile(join(memoryFolder(project), INDEX), `${change(lines).join("\n").trimStart()}\n`, {
     mode: 0o600,
