@@ -350,6 +350,15 @@ test.each<[keyof typeof NOTES, (id: string) => unknown]>([
   expect(host.pages).toMatchObject([{ isClosed: true }]);
 });
 
+test("a run that needs a worktree says so when git is missing", async () => {
+  const id = await add({ useWorktree: true });
+  vi.stubEnv("PATH", folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await host.routines.runNow(id, null);
+  await isOver(id);
+  expect(runs(id)).toMatchObject([{ status: "failed", note: NOTES.worktreesUnavailable }]);
+});
+
 test("a run that has to ask fails at once, names the question, and lets the next one begin", async () => {
   const id = await add();
   await start(id);

@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
 import { hostText, ROUTINE_FAILURE_MESSAGES, type Routine, type RunConfigSnapshot } from "../../../contract";
+import { GitFailure } from "../../system/git/GitFailure";
 import { RunFailure } from "../run/outcome";
 import { listBranches } from "./listBranches";
 import type { Worktrees } from "./worktrees";
@@ -31,7 +32,8 @@ export async function preparePlace(
   return { target_project: folder, target_branch: branch, use_worktree: true, project };
 }
 
-function failWithGit(cause: NodeJS.ErrnoException): never {
-  const reason = cause.code === "ENOENT" ? "worktreesUnavailable" : "workspaceFailed";
+function failWithGit(cause: unknown): never {
+  const reason =
+    cause instanceof GitFailure && cause.code === "GIT_MISSING" ? "worktreesUnavailable" : "workspaceFailed";
   throw new RunFailure(ROUTINE_FAILURE_MESSAGES[reason], { cause });
 }

@@ -1,7 +1,8 @@
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { hostText, type SkillErrorCode } from "../../../contract";
-import { runGit } from "../../system/git/runGit";
+import { GitFailure } from "../../system/git/GitFailure";
+import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
 
@@ -23,23 +24,20 @@ const FAILURES: [RegExp, SkillErrorCode][] = [
 
 async function git(folder: string, ...args: string[]): Promise<string> {
   try {
-    return await runGit("asked", folder, [...SETTINGS, ...args]);
+    return await runGit("asked", folder, [...SETTINGS, ...args], { limitMs: LONG_LIMIT_MS });
   } catch (error) {
-    const {
-      code,
-      killed,
-      message,
-      stderr = message,
-    } = error as Error & { code?: string; killed?: boolean; stderr?: string };
-    if (code === "ENOENT") throw new SkillError("UNKNOWN", hostText("skillNeedsGit"));
-    if (killed) throw new SkillError("CLONE_TIMEOUT", "The download took too long.");
-    const said = stderr.trim().split("\n").at(-1) ?? "";
-    throw new SkillError(FAILURES.find(([pattern]) => pattern.test(stderr))?.[1] ?? "UNKNOWN", said);
+    if (!(error instanceof GitFailure)) throw error;
+    const { code, message } = error;
+    if (code === "GIT_MISSING") throw new SkillError("UNKNOWN", hostText("skillNeedsGit"));
+    if (code === "TIMEOUT") throw new SkillError("CLONE_TIMEOUT", "The download took too long.");
+    const said = message.split("\n").at(-1) ?? "";
+    throw new SkillError(FAILURES.find(([pattern]) => pattern.test(message))?.[1] ?? "UNKNOWN", said);
   }
 }
 
+/** Gives up sooner than a download, since a search waits for it. */
 export const newestCommit = async (remote: string): Promise<string | undefined> =>
-  /^\w+/.exec(await git(tmpdir(), "ls-remote", "--", remote, "HEAD"))?.[0];
+  /^\w+/.exec(await runGit("asked", tmpdir(), [...SETTINGS, "ls-remote", "--", remote, "HEAD"]))?.[0];
 
 export type Repository = Awaited<ReturnType<typeof cloneRepository>>;
 
