@@ -78,6 +78,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
     const begun = renaming.get(to);
+    // The mark of another project shows that the whole folder was copied. Without a mark, only ids that another project
+    // has too are copies.
     const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
     const from = begun?.from ?? mark?.folder ?? to;
     if (copied.length > 0 || begun) {

@@ -71,6 +71,7 @@ export class OpenChats implements Chats {
       undefined,
       async (folder) => (await this.movedProjects)?.prepareHistory(folder),
       (path) => {
+        // `get` looks for a renamed folder. If it finds one, the `onLeft` listener below moves the history's path.
         for (const [id, { folder }] of this.projects)
           if (path.startsWith(folder + sep)) options.movedProjects?.known.get(id);
       },

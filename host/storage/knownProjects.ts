@@ -152,6 +152,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   function add(folder: string, number: string, id = folder): Known {
+    // An earlier project in this folder may have the path as its id, even if it has moved away.
     while (projects.some((one) => one.id === id)) id += "?";
     const project = { id, folder, number };
     projects.push(project);

@@ -41,7 +41,10 @@ const BROWSER_CHANGE_MS = 5000;
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
-  /** windows that have no page now but will probably load one, by id */
+  /**
+   * Windows that have no page now but will probably load one, by id. If none comes, listeners are told that the window
+   * has closed, but only if it had a page before (`hadPage`).
+   */
   private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
   private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();

@@ -68,6 +68,7 @@ function idIn(line: Buffer): { id?: string } | undefined {
 export class HistoryFile {
   /** the length of the file up to the end of the last undamaged line */
   private bytes = 0;
+  /** whether half a line may follow after `bytes`, since a write was cut off; the next write removes it first */
   private hasTornEnd = false;
   /** the length of the file up to the end of the messages; the changes come after them */
   private messageBytes = 0;

@@ -21,6 +21,7 @@ export const CHAT_RECORD: Fields = {
 export const isChatRecord = (record: ChatRecord): boolean =>
   hasShape(record, CHAT_RECORD) && isFileName(record.id);
 
+/** Only earlier versions wrote `removed`. */
 type Entry = { chat: ChatRecord } | { removed: string } | { current: string | null };
 
 export interface IndexContent {

@@ -42,6 +42,7 @@ interface PageState {
   page: Caller;
   project: string | null;
   opening: string | null;
+  /** the tree that the page was last sent */
   sent?: Uint8Array;
 }
 

@@ -154,7 +154,10 @@ export class ProjectTree {
     for (const path of this.folders.keys()) this.note(path, null);
   }
 
-  /** If the system can't watch more folders, the whole tree is checked at regular intervals. */
+  /**
+   * If the system can't watch more folders, the whole tree is checked at regular intervals. That finds new and deleted
+   * entries, but not files whose content has changed.
+   */
   private poll(): () => void {
     if (!this.pollTimer) {
       this.events?.onWatchLimit();
