@@ -39,6 +39,8 @@ async function startHost() {
     reportDamage: () => {},
   });
   const pages: { page: Page; crash(): void; isClosed: boolean }[] = [];
+  /** what runs in the background of the run's chat */
+  const tasks: { type: string; status: string }[] = [];
   const needs = {
     dataDir: folder,
     known: unmovedProjects,
@@ -56,7 +58,7 @@ async function startHost() {
     turns: new OpenTurns(windows),
     agent: {
       tools: createToolTable(() => []),
-      tasks: { list: () => [] },
+      tasks: { list: () => tasks },
       notifications: { peek: () => [] },
       requests: {
         leaveAlone: (_chatId: string, onAsked: typeof host.ask) => {
@@ -93,7 +95,7 @@ async function startHost() {
   const ask: Parameters<RoutinesNeeds["agent"]["requests"]["leaveAlone"]>[1] = () => {};
   /** of the runs, by id */
   const chats = new Map<string, Partial<ChatRecord>>();
-  return { routines, projects, pages, sent, openWindow, ask, chats, owners: needs.owners };
+  return { routines, projects, pages, tasks, sent, openWindow, ask, chats, owners: needs.owners };
 }
 
 beforeEach(async () => {
@@ -348,6 +350,17 @@ test.each<[keyof typeof NOTES, (id: string) => unknown]>([
   await isOver(id);
   expect(runs(id)).toMatchObject([{ status: "failed", note: NOTES[reason] }]);
   expect(host.pages).toMatchObject([{ isClosed: true }]);
+});
+
+test("a run whose page crashes while its agents still work has failed, though its prompt was answered", async () => {
+  const id = await add();
+  await start(id);
+  host.tasks.push({ type: "agent", status: "running" });
+  await report(id, { chatSessionId: "chat" });
+  await report(id, { status: "done", note: null });
+  host.pages[0].crash();
+  await isOver(id);
+  expect(runs(id)).toMatchObject([{ status: "failed", note: NOTES.windowCrashed }]);
 });
 
 test("a run that needs a worktree says so when git is missing", async () => {

@@ -141,7 +141,9 @@ export class ActiveRun {
     // The page stays open until the chat's agents are done, since only this page starts the turns that use their
     // results.
     this.isTurnDone = true;
-    await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), (await this.opened)?.gone]);
+    const crash = (await this.opened)?.gone.then(() => failed("windowCrashed"));
+    const crashed = await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), crash]);
+    if (crashed) return crashed;
     // The page doesn't report how those turns ended, so a failure is looked for in the chat.
     const note = await this.steps.chatWork.lastFailure(workplace, chatId);
     return note ? { status: "failed", note } : DONE;
