@@ -11,7 +11,9 @@ export interface Actor {
   /** looked up at every call, since the user may change it at any time */
   mode(): PermissionMode;
   paths: ChatPaths;
+  /** the page that runs the chat's turn; an agent has none */
   page?: Caller;
+  /** missing for an agent, which can't start others */
   models?: AgentModels;
   /** options that choose the tools to offer, but give no rights; an agent has the options of its chat */
   options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;

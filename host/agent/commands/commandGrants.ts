@@ -95,6 +95,7 @@ function findAllowed(
   { starts, lines }: CommandGrants,
   projectDir: string,
 ): AllowedCall[] | null {
+  // The user has seen every word of this command, so no call of it is left to check.
   if ([...lines, ...starts].includes(command)) return [];
   const { text, calls = [], filters } = readLine(command, projectDir);
   const behind = filters.map((call) => ({ call, seen: call.program + 1 }));

@@ -41,6 +41,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   return found.flat();
 }
 
+/** The id of the process that was started last, which is the last field of `loadavg`. */
 const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
 
 /** The processes with ids from `oldest` to `newest`. Ids rise, and start again from the lowest when they run out. */

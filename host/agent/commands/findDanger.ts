@@ -11,6 +11,7 @@ const HOME = homedir();
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
   for (const [index, { words }] of parts.entries()) {
+    // Before the program's name come assignments, launchers and the time limit of `timeout`.
     const program = words.findIndex((word) => !/^(\w+=|\d+[smh]?$)/.test(word) && !LAUNCHERS.has(word));
     if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")
       return "Runs with the rights of the system's administrator.";

@@ -20,8 +20,9 @@ export interface Call {
 }
 
 /**
- * Marks the parts of a `meaning` that aren't plain text, such as variables. A line that contains this character itself
- * is rejected.
+ * Marks the parts of a `meaning` that aren't plain text. What follows the mark says what the part is: `~` the home
+ * folder, `*` a file pattern, `${` a variable, `"{` a variable in quotes, `=` an assignment, or else the operator of a
+ * redirection. A line that contains this character itself is rejected.
  */
 export const SPECIAL = "\0";
 

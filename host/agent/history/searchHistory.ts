@@ -19,7 +19,7 @@ export interface HistoryPlaces {
   projects: Project[];
   /**
    * the chat that searches; what was said to a local model stays on this machine, so only a chat whose own model is
-   * local can read it
+   * local can read it; without a `reader`, such chats are left out
    */
   reader?: string;
 }

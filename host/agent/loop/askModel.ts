@@ -150,6 +150,7 @@ function refuseOddEnd({ reason, calls, text }: Answer): void {
   throw new ModelCallError(`Provider finish_reason: ${reason}`, { passing });
 }
 
+/** How long to wait before the next try. Without a `kind`, the reason is a rate limit. */
 type Delay = { ms: number } & ({ kind?: undefined } | { kind: TransientRetry["kind"]; maxAttempts: number });
 
 function retryDelay(

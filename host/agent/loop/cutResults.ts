@@ -29,6 +29,7 @@ export async function cutResults(
   const unread = conversation.messages.slice(first);
   const parts = unread.flatMap(blocksOf).flatMap((one) => (one.type === "tool_result" ? partsOf(one) : []));
   const long = parts.map(blockTokens).filter((tokens) => tokens > SHORT_TOKENS);
+  // How many tokens the long results may still take together.
   let room =
     long.reduce((sum, tokens) => sum + tokens, 0) -
     (conversation.tokens - budget) -

@@ -23,6 +23,7 @@ import type { UsageTotals } from "./usage";
  * follow soon.
  */
 const FILLED_AFTER = 0.75;
+/** The newest part of the conversation, up to this share of the window, is spared at first. */
 const KEPT_SHARE = 0.25;
 /** Tool results below this share of the window stay, since the note in their place would save little. */
 const SHORT_SHARE = 0.03;

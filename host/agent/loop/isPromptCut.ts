@@ -21,6 +21,7 @@ export function isPromptCut(
   conversation: Conversation,
   preset: ModelPreset,
 ): boolean {
+  // The vendors in `vendors.ts` refuse a prompt that is too long. Only other servers, mostly local ones, cut it.
   if (!counted || counted >= conversation.tokens * BELOW || habitsOf(preset).protocol) return false;
   const window = 2 ** Math.round(Math.log2(counted));
   if (window < SMALLEST_WINDOW || counted < window * 0.85 || counted > window + 16) return false;

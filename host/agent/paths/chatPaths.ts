@@ -100,7 +100,7 @@ export function createChatPaths(
       const then = known.get(path);
       return then !== undefined && then !== (await state(path).catch(() => undefined));
     },
-    // The name comes from a call's id, which the model chooses, so it mustn't lead to another folder.
+    // The name may come from a stored call or task, so it mustn't lead to another folder.
     outputFile: (name) => join(toolOutput(), name.replace(/[/\\\0]/g, "_")),
   };
 }

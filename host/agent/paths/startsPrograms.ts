@@ -44,6 +44,7 @@ export async function startsPrograms(
   const reached = await Promise.all(running.map((file) => followLinks(file).catch(() => file)));
   if (reached.some((file) => file.toLowerCase() === place.toLowerCase())) return true;
 
+  // Every hidden file or folder in the user's home counts, such as .bashrc and .config.
   const [first] = relative(home, place).split(sep);
   const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
   settings.push(...START_UP.map((folder) => join(home, folder)));

@@ -192,6 +192,7 @@ export async function openPermissionRequests(
       open.set(request.requestId, entry);
       startClock(entry, mode);
       const tell = () => windows.broadcast("llm:permission-request", request);
+      // An agent's question isn't stored, since the agent itself ends with the host.
       if (request.subagentChatId) entry.repeat = setInterval(tell, ASK_AGAIN_MS).unref();
       else {
         stored.set(request.chatId, request);

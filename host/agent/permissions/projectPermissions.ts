@@ -53,6 +53,7 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       return {
         allowedCommands,
         allowedDirectories: [own, ...allowedDirectories.filter((folder) => folder !== own)],
+        // These two can't be allowed for a whole project.
         fileEditingAllowed: false,
         screenshotAllowed: false,
       };

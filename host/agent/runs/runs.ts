@@ -26,6 +26,7 @@ interface Run {
   preset: ModelPreset;
   steering: Steering;
   abort: AbortController;
+  /** the window gets no more events of this run */
   isMuted: boolean;
   ended: Promise<void>;
 }

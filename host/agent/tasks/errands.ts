@@ -46,6 +46,7 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
     // A turn that follows a stop begins a new errand, even when the user only pressed "Continue".
     const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
     const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
+    // The first turn of a chat that a model has started belongs to the errand of the chat that started it.
     if (known && isNew && known.turn === undefined) known.turn = turn.token;
     else if (!known || isNew) {
       const counts = { chats: 0, agents: 0, requests: 0 };

@@ -55,6 +55,7 @@ export const createBash = (services: BashServices): Tool => ({
       );
     const dangerReason = findDanger(command, context.project.folder);
     const programs = dangerReason ? [] : await allowablePrograms(command, context);
+    // Approving a script that makes a document also covers running it, as long as its text stays the same.
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = Math.min(Math.max(1, timeout), MOST_SECONDS);

@@ -72,6 +72,7 @@ export async function prepareFileChange(
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
+  // Whether approving this change also allows opening or running the file.
   const starts =
     context.mode() !== PermissionMode.ConfirmAll &&
     !isExternal &&

@@ -66,6 +66,7 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
       );
       const cells = count + { replace: 0, insert: 1, delete: -1 }[mode as "replace" | "insert" | "delete"];
       const done = `${label} now has ${cells} cells.`;
+      // Without `change`, the chat shows the notebook's JSON only when the user is asked.
       const { change: _, ...call } = await prepareFileChange(
         { path, before, after, done },
         context,

@@ -18,7 +18,10 @@ export interface Tool {
   readsOnly?: boolean;
   /** offered in chats that may only read, though it isn't `readsOnly` */
   inReadOnlyChats?: boolean;
-  /** left out of the list that the model gets, though a call of it is answered */
+  /**
+   * left out of the list that the model gets, though a call of it is answered; in a routine's run, such a call ends the
+   * run and says what it lacked
+   */
   isUnlisted?: boolean;
   /** sent once to a model that wants to end its turn, though it must still call this tool */
   reminder?: string;
