@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Answer, ChatMessage, PermissionMode, RequestChannel, Requests } from "../../contract";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
-import { projectIn } from "../storage/knownProjects";
+import { type Project, projectIn } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { chatsChannels } from "./channels";
 import type { ChatChange } from "./chats";
@@ -290,6 +290,9 @@ it("moves a chat while its window still writes, and leaves nothing of it behind"
   const other = join(project, "other");
   await mkdir(other);
   await say("a");
+  const seals = () => [here(), projectIn(other)].map((place) => chats.seal(place));
+  const recordIn = (place: Project) => join(chats.folder(place, "a").path, "records", "sealed.json");
+  await chats.sideRecords.write(recordIn(here()), { plan: 1 }, seals()[0]);
   let written = 0;
   const write = () =>
     Promise.all([
@@ -304,6 +307,8 @@ it("moves a chat while its window still writes, and leaves nothing of it behind"
   while (!isOver) await write();
   await Promise.all([moving, write()]);
   expect(await ask("chat:get-ui-state", other, "a")).toEqual({ written });
+  const sealed = await chats.sideRecords.readSealed(recordIn(projectIn(other)), seals()[1]);
+  expect(sealed).toEqual({ value: { plan: 1 }, isOwn: true });
   expect(await readdir(chats.projectFolder(here()))).not.toContain("chat-a");
 });
 

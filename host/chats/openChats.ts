@@ -382,7 +382,7 @@ export class OpenChats implements Chats {
       recursive: true,
       filter: (path) => isWhole(path) && !madeAnew.some((file) => path.startsWith(file)),
     });
-    const seal = this.seal(to);
+    const seal = { fits: this.seal(from).fits, make: this.seal(to).make };
     await renameIn(await recordsIn(join(target, "records")), (text, file) =>
       changeRecord(file, text, seal, rename),
     );

@@ -6,6 +6,9 @@ import { findDanger } from "../agent/commands/findDanger";
  * the user for the password in the terminal.
  */
 export function checkSafety(command: string, project: string | null): { safe: boolean; reason?: string } {
-  const reason = findDanger(command.replace(/\bsudo\s+/g, ""), project ?? homedir());
+  const reason = findDanger(
+    command.replace(/\bsudo\s+(-[CDghpRTu]\s+\S+\s+|-\S+\s+)*/g, ""),
+    project ?? homedir(),
+  );
   return reason ? { safe: false, reason } : { safe: true };
 }

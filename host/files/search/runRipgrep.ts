@@ -28,7 +28,7 @@ export async function runRipgrep(
   const { rgPath } = await import("@vscode/ripgrep");
   const attempt = (more: string[]) =>
     new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {
-      const whole = [rgPath, "--no-config", "--null", ...WITHOUT_UNREADABLE, ...more, ...args];
+      const whole = [rgPath, "--no-config", "--null", "--crlf", ...WITHOUT_UNREADABLE, ...more, ...args];
       const [command, ...rest] =
         process.platform === "win32" ? whole : ["/bin/sh", "-c", WITH_MEMORY_LIMIT, ...whole];
       const search = spawn(command, rest, { ...options, stdio: ["ignore", "pipe", "pipe"] });
