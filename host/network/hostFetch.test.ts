@@ -1,5 +1,6 @@
+import { once } from "node:events";
 import { createServer, type IncomingMessage, type RequestListener, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, createServer as createTcpServer, type Socket } from "node:net";
 import { hostname } from "node:os";
 import { text } from "node:stream/consumers";
 import { gzipSync } from "node:zlib";
@@ -142,4 +143,34 @@ it("ends an answer under way with the signal's reason", async () => {
   const reading = (await hostFetch(address, { signal: controller.signal })).text();
   controller.abort(new Error("enough"));
   await expect(reading).rejects.toThrow("enough");
+});
+
+it("gives up on a server that accepts the connection and then never answers the TLS handshake", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const server = createTcpServer().listen(0, "127.0.0.1");
+  try {
+    await once(server, "listening");
+    const fetching = hostFetch(`https://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+    const failure = expect(fetching).rejects.toThrow("ETIMEDOUT");
+    const [socket] = (await once(server, "connection")) as [Socket];
+    await once(socket, "data");
+    vi.advanceTimersByTime(15_000);
+    await failure;
+  } finally {
+    vi.useRealTimers();
+    server.close();
+  }
+});
+
+it("sends a large request again if the server has just closed the kept connection", async () => {
+  const { server, address } = await serve(async (request, response) =>
+    response.end(String((await text(request)).length)),
+  );
+  const sockets: Socket[] = [];
+  server.on("connection", (socket) => sockets.push(socket));
+  await (await hostFetch(address)).text();
+  const body = "x".repeat(8 * 1024 * 1024);
+  for (const socket of sockets) socket.destroy();
+  const response = await hostFetch(address, { method: "POST", body });
+  expect([await response.text(), sockets.length]).toEqual([String(body.length), 2]);
 });

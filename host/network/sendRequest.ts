@@ -43,9 +43,14 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       () => fail(Object.assign(new Error("connect ETIMEDOUT"), { code: "ETIMEDOUT" })),
       CONNECT_LIMIT_MS,
     ).unref();
-    request.on("socket", (socket: Socket) => {
-      if (socket.connecting) socket.once("connect", () => clearTimeout(timer));
-      else clearTimeout(timer);
+    request.on("socket", (socket: Socket & { secureConnecting?: boolean }) => {
+      const onConnected = () => clearTimeout(timer);
+      if (socket.secureConnecting) {
+        // The TLS handshake gets the full time for itself, however long the server or the proxy took to connect.
+        timer.refresh();
+        socket.once("connect", () => timer.refresh()).once("secureConnect", onConnected);
+      } else if (socket.connecting) socket.once("connect", onConnected);
+      else onConnected();
     });
     request.on("proxyConnect", ({ statusCode }: { statusCode?: number }) => {
       // There is no status if the proxy wasn't asked for a tunnel.
@@ -66,7 +71,9 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     });
     request.on("error", (error: NodeJS.ErrnoException) => {
       // The server closed an idle connection just when this request was to reuse it, so the request is sent again.
-      if (!answer && request.reusedSocket && error.code === "ECONNRESET") resolve(sendRequest(url, outgoing));
+      // A large request fails with EPIPE then, since it's still being written.
+      if (!answer && request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code ?? ""))
+        resolve(sendRequest(url, outgoing));
       else if (proxy && !request.socket && !error.code)
         reject(new Error(hostText("proxyFailed", { reason: error.message })));
       else reject(error);
