@@ -83,7 +83,7 @@ export interface FileChanges {
 
 interface WriteFollower {
   /** Called before each write or command of a chat, which waits for the returned promise. */
-  mayWrite(chatId: string): Promise<void>;
+  mayWrite(chatId: string, by: "edit" | "command"): Promise<void>;
   written(file: ChatFile): void;
 }
 
@@ -300,7 +300,7 @@ export function createFileChanges(options: Options): FileChanges {
     },
     followWrites: (follower) => void followers.push(follower),
     writeForChat: async ({ chatId, filePath, content, callId }, write) => {
-      for (const { mayWrite } of followers) await mayWrite(chatId);
+      for (const { mayWrite } of followers) await mayWrite(chatId, "edit");
       const path = await placeOf(filePath);
       await inFileOrder(path, async () => {
         const begun = new Map<ReviewedChat, BegunWrite>();
@@ -324,7 +324,7 @@ export function createFileChanges(options: Options): FileChanges {
       });
     },
     beginCommand: async (chatId) => {
-      for (const { mayWrite } of followers) await mayWrite(chatId);
+      for (const { mayWrite } of followers) await mayWrite(chatId, "command");
       return reviewEach(chatId, async (chat) => {
         try {
           for (const row of openRows(chat)) await noteOthersWork(chat, row);

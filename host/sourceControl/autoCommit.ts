@@ -30,13 +30,22 @@ export function commitAfterTurns(services: AutoCommitServices): void {
    * the next turn's commit.
    */
   const writtenByChat = new Map<string, Set<string>>();
-  /** by turn: the commit before it; null if there was none, undefined if git couldn't tell */
-  const headByTurn = new Map<string, Promise<string | null | undefined>>();
+  /**
+   * By turn: the commit before its first command; null if there was none. Without a command, a turn can't commit by
+   * itself, and new commits are the user's.
+   */
+  const headByTurn = new Map<string, string | null>();
   const inChatOrder = createQueues();
 
   fileChanges.followWrites({
     // The commit of the chat's last turn comes first, so that it doesn't contain what the next turn writes.
-    mayWrite: (chatId) => inChatOrder(chatId, async () => {}),
+    mayWrite: (chatId, by) =>
+      inChatOrder(chatId, async () => {
+        const turn = turns.running(chatId);
+        if (by !== "command" || !turn || headByTurn.has(turn.token) || !pushes()) return;
+        const head = await (await git()).headOf(turn).catch(() => undefined);
+        if (head !== undefined) headByTurn.set(turn.token, head);
+      }),
     written: ({ chatId, filePath }) => {
       // Files that a model writes for a benchmark aren't part of the project.
       if (commits() && !filePath.split(/[\\/]/).includes(BENCHMARKS_FOLDER))
@@ -45,24 +54,16 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   });
 
   turns.onTurn({
-    admitted: (turn) => {
-      if (pushes())
-        headByTurn.set(
-          turn.token,
-          inChatOrder(turn.chatId, async () => (await git()).headOf(turn).catch(() => undefined)),
-        );
-    },
+    admitted: () => {},
     ended: (turn) => {
       const written = [...(writtenByChat.get(turn.chatId) ?? [])];
       const headBefore = headByTurn.get(turn.token);
       writtenByChat.delete(turn.chatId);
       headByTurn.delete(turn.token);
-      if (!commits() || (written.length === 0 && !headBefore)) return;
+      if (!commits() || (written.length === 0 && headBefore === undefined)) return;
       inChatOrder(turn.chatId, async () => (await git()).commitTurn(turn, written))
-        .then(async (repository) => {
-          const before = await headBefore;
-          if (repository && before !== undefined && pushes())
-            await (await git()).pushTurn(turn, repository, before);
+        .then(async (done) => {
+          if (done && pushes()) await (await git()).pushTurn(turn, done, headBefore);
         })
         .catch(async (error) => (await git()).tellFailure(turn, error));
     },

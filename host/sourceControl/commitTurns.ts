@@ -15,8 +15,8 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/** Whether an agent has committed. The user's commits in the panel, and changes of the branch, don't count. */
-async function hasTurnMovedHead(root: string, before: string | null): Promise<boolean> {
+/** Whether a command has committed. The user's commits in the panel, and changes of the branch, don't count. */
+async function hasCommandCommitted(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
   return !(await runGit("unasked", root, ["log", "-g", "-1", "--format=%gs", "HEAD", "--"])).startsWith(
@@ -40,7 +40,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** Commits the `written` files and returns the repository. Does nothing during a merge or on a detached HEAD. */
+  /** Commits the `written` files. Does nothing during a merge or on a detached HEAD. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);
@@ -62,15 +62,21 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
           success: !made.error,
           ...made,
         });
-      return repository;
+      return { repository, hasCommitted: made !== undefined && !made.error };
     });
   }
 
-  const pushTurn = (turn: RunningTurn, repository: Repository, before: string | null) =>
+  /** Pushes if the turn has committed. `before` is the commit before its first command, if it ran any. */
+  const pushTurn = (
+    turn: RunningTurn,
+    { repository, hasCommitted }: { repository: Repository; hasCommitted: boolean },
+    before: string | null | undefined,
+  ) =>
     inRemoteQueue(repository, async () => {
       const { root } = repository;
       const { chatId, project, page } = turn;
-      if (!(await hasTurnMovedHead(root, before)) || (await readRemotes(root)).length === 0) return;
+      if (!hasCommitted && (before === undefined || !(await hasCommandCommitted(root, before)))) return;
+      if ((await readRemotes(root)).length === 0) return;
       const error = await refusePrograms(turn, root, "push")
         .then(() => push(repository))
         .then(() => undefined, failureText);

@@ -1,0 +1,80 @@
+import { mkdtemp, realpath, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { PermissionMode } from "../../contract";
+import { needsProgram } from "../../tests/support/programs";
+import { GIT_ENV, shellIn } from "../../tests/support/repository";
+import type { FileChanges } from "../fileChanges/fileChanges";
+import type { RunningTurn, TurnListener } from "../turns/turns";
+import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
+
+needsProgram("git");
+
+test("a turn's commits are pushed when it ends, but the user's own start no push", async () => {
+  for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "auto-push-")));
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await rm(folder, { recursive: true });
+  });
+  shellIn(folder)(
+    "git init -q --bare remote; git init -qb main repo; cd repo; git remote add origin ../remote",
+  );
+  const root = join(folder, "repo");
+  const sh = shellIn(root);
+  sh("echo 1 > a; save First");
+
+  let turn: RunningTurn | null = null;
+  let listener: TurnListener | undefined;
+  let follower: Parameters<FileChanges["followWrites"]>[0] | undefined;
+  const pushed: string[] = [];
+  commitAfterTurns({
+    settings: { preferences: () => ({ autoCommitEnabled: true, autoPushEnabled: true }) },
+    chats: { record: async () => ({ permissionMode: PermissionMode.EverythingYes }) },
+    turns: {
+      running: () => turn,
+      onTurn: (given: TurnListener) => {
+        listener = given;
+      },
+    },
+    fileChanges: {
+      followWrites: (given: typeof follower) => {
+        follower = given;
+      },
+    },
+    windows: {
+      send: (_page: unknown, channel: string, { success }: { success: boolean }) => {
+        if (channel === "auto-push:completed" && success)
+          pushed.push(sh("git log -1 --format=%s origin/main"));
+      },
+    },
+    hostModels: { helper: () => undefined },
+  } as unknown as AutoCommitServices);
+
+  async function runTurn(token: string, work: () => unknown) {
+    turn = { chatId: "chat", token, project: { id: "p", folder: root } } as RunningTurn;
+    listener?.admitted(turn);
+    await work();
+    listener?.ended(turn);
+    turn = null;
+  }
+  const edit = async (file: string) => {
+    await follower?.mayWrite("chat", "edit");
+    await writeFile(join(root, file), file);
+    follower?.written({ chatId: "chat", filePath: join(root, file) });
+  };
+
+  await runTurn("1", () => sh("echo 2 > a; save 'By the user'"));
+  await runTurn("2", async () => {
+    await edit("b");
+    sh("save 'By the user, with what the agent wrote'");
+  });
+  await runTurn("3", async () => {
+    await follower?.mayWrite("chat", "command");
+    sh("echo 3 > a; save 'By a command'");
+  });
+  await vi.waitFor(() => expect(pushed).toEqual(["By a command"]), 10_000);
+  await runTurn("4", () => edit("c"));
+  await vi.waitFor(() => expect(pushed).toEqual(["By a command", "Update c"]), 10_000);
+});
