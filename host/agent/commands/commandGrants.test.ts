@@ -113,6 +113,8 @@ describe("after a command was allowed for good, the next one", () => {
     ["cd packages/app && cat a.txt", "cd packages/app && cat ../../../secret", ASK],
     ["cd packages/app && cat a.txt", "cd packages/none || cat ../secret", ASK],
     ["ls", "ls | grep -f ../secret", ASK],
+    ["ls", "ls | PATH=. head", ASK],
+    ["ls | head", "ls | LD_PRELOAD=./evil.so head", ASK],
     ["ls", "ls | head -5 vendor/notes", ASK],
     ["grep -rn a .", "grep -Rn a .", ASK],
     ["grep -rn a .", "grep --file=/etc/passwd a.txt", ASK],

@@ -131,8 +131,12 @@ export function textOf({ words, program }: Call): Word | undefined {
   return text?.meaning.includes(SPECIAL) ? undefined : text;
 }
 
-/** Whether a call only filters the output of the call before it, and so needs no consent of its own. */
+/**
+ * Whether a call only filters the output of the call before it, and so needs no consent of its own. With a variable
+ * before it, such as `PATH=.`, it could run any program.
+ */
 export const onlyFilters = (call: Call): boolean =>
   call.separatorBefore === "|" &&
+  call.program === 0 &&
   FILTERS.has(call.words[call.program].meaning) &&
   allowableStart(call) !== "none";
