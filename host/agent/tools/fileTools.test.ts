@@ -365,6 +365,8 @@ it("finds text and files, and leaves ignored ones out", async () => {
   );
   expect((await use(grep, { pattern: "nothing" })).raw).toBe("");
   await expect(use(grep, { pattern: "(" })).rejects.toThrow(/search failed.*unclosed/s);
+  await expect(use(grep, { pattern: "hay", path: ["a.ts", "scr"] })).rejects.toThrow("There is no scr.");
+  await expect(use(globTool, { pattern: "*", path: "scr" })).rejects.toThrow("There is no scr.");
   expect((await use(globTool, { pattern: ["**/*.ts", "*.js"] })).raw).toBe("b.js\na.ts");
   await mkdir(join(project, "src/deep"), { recursive: true });
   await put("src/deep/c.ts", "needle");

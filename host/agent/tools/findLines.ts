@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { runRipgrep } from "../../files/search/runRipgrep";
 import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
@@ -10,6 +11,12 @@ export interface FoundLines {
 }
 
 const pathOf = (line: string): string => line.split("\0", 1)[0];
+
+/** Reports mistyped paths, since ripgrep skips them without a word. */
+export function checkPlaces(places: string[], { paths }: ToolContext): void {
+  const missing = places.filter((place) => !existsSync(place)).map(paths.label);
+  if (missing.length) throw new ToolError(`There is no ${missing.join(" and no ")}.`);
+}
 
 /** Runs ripgrep in the project, and ends it as soon as it has found enough. */
 export async function findLines(

@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import { relative, resolve, sep } from "node:path";
 import { writtenPath } from "../../disk/writtenPath";
 import { fileFilter } from "./fileFilter";
-import { findLines } from "./findLines";
+import { checkPlaces, findLines } from "./findLines";
 import { readingConsent } from "./readingConsent";
 import { type Tool, ToolError } from "./tool";
 
@@ -46,6 +46,7 @@ export const globTool: Tool = {
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
+        checkPlaces([folder], context);
         const { lines, cut } = await findLines({ args, filter, most: MOST_LISTED }, context);
         const files = lines.map((line) => line.replace(/^\.\//, ""));
         const newest = cut ? files : await sortByAge(files, context.project.folder);

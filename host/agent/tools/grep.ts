@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { Threads } from "../../threads/threads";
 import { fileFilter } from "./fileFilter";
-import { findLines } from "./findLines";
+import { checkPlaces, findLines } from "./findLines";
 import { readingConsent } from "./readingConsent";
 import { createDocumentSearch } from "./searchDocuments";
 import type { Tool } from "./tool";
@@ -60,6 +60,7 @@ export const createGrep = (threads: Threads): Tool => {
       return {
         consent: await readingConsent("Grep", places, context),
         run: async () => {
+          checkPlaces(named, context);
           const found = await findLines({ args: [...args, "--", ...labels], filter, most }, context);
           const inDocuments = found.cut
             ? { lines: [], cut: true, unread: [] }
