@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import type { ProviderModel } from "../../../contract";
 import { practicePreset as hosted } from "../../../tests/support/agentRun";
 import { chooseAgentModel } from "./agentModels";
 
@@ -9,4 +10,11 @@ it("keeps the agents of a local chat on this machine, unless the user chose a mo
   expect(chooseAgentModel({ ...models, mode: "helper" }).preset).toBe(local);
   expect(chooseAgentModel({ ...models, mode: "custom" }).preset).toBe(hosted);
   expect(chooseAgentModel({ ...models, mode: "helper", main: { ...hosted } }).preset).toBe(hosted);
+});
+
+it("takes a chosen model from a provider that has a key", () => {
+  const models = [{ id: "large", name: "large" }] as ProviderModel[];
+  const providers = ["", "key"].map((apiKey) => ({ id: "p", name: "P", apiEndpoint: "", apiKey, models }));
+  const { preset } = chooseAgentModel({ main: hosted, mode: "llm", providers }, "large");
+  expect(preset).toMatchObject({ model: "large", apiKey: "key" });
 });

@@ -55,14 +55,15 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
   return { preset: main, fallbackReason: `No ${mode === "custom" ? "agent" : "helper"} model is set.` };
 }
 
-/** The names that the main model can choose from. */
-export const modelNames = ({ providers }: AgentModels): string[] =>
-  providers
-    .filter((provider) => provider.apiKey || provider.isLocal)
-    .flatMap((provider) => provider.models.map((model) => model.name));
+const usableProviders = ({ providers }: AgentModels): AvailableProvider[] =>
+  providers.filter((provider) => provider.apiKey || provider.isLocal);
 
-function findModel({ providers, main }: AgentModels, name: string): ModelPreset | undefined {
-  for (const provider of providers) {
+/** The names that the main model can choose from. */
+export const modelNames = (models: AgentModels): string[] =>
+  usableProviders(models).flatMap((provider) => provider.models.map((model) => model.name));
+
+function findModel(models: AgentModels, name: string): ModelPreset | undefined {
+  for (const provider of usableProviders(models)) {
     const model = provider.models.find((model) => [model.name, model.id, model.displayName].includes(name));
     if (!model) continue;
     const { id, name: modelName, displayName, apiEndpoint, ...rest } = model;
@@ -77,7 +78,7 @@ function findModel({ providers, main }: AgentModels, name: string): ModelPreset 
       apiEndpoint: apiEndpoint ?? provider.apiEndpoint,
       apiKey: provider.apiKey,
       isVantreProvider: provider.isVantreProvider,
-      enableWebSearch: main.enableWebSearch,
+      enableWebSearch: models.main.enableWebSearch,
     };
   }
   return undefined;
