@@ -696,6 +696,17 @@ describe("in a repository", () => {
     expect(await readdir(await startAWeekLater())).toEqual(["snapshots.json"]);
   });
 
+  it("hears of a commit in a worktree", async () => {
+    const run = shellIn(folder);
+    run("git init -q main; cd main; git commit -q --allow-empty -m One; git worktree add -q ../tree");
+    await chatWrites("tree/a.txt", "new\n");
+    await fcs["fcs:start-watch"](CALLER, { chatId });
+    await list();
+    run("cd tree; git add a.txt; git commit -qm Two");
+    await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
+    await fcs["fcs:stop-watch"](CALLER, { chatId });
+  });
+
   it("hears of a commit, and tells which calls' work a revert took back", async () => {
     const run = shellIn(folder);
     await writeFile(at("a.txt"), "1\n");

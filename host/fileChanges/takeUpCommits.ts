@@ -1,5 +1,5 @@
-import { stat } from "node:fs/promises";
-import { dirname, join, relative, sep } from "node:path";
+import { readFile, stat } from "node:fs/promises";
+import { dirname, join, relative, resolve, sep } from "node:path";
 import { firstUse } from "../channels/firstUse";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { noteOthersWork } from "./noteWork";
@@ -21,6 +21,13 @@ async function findRoot(filePath: string): Promise<string | undefined> {
   return folder === filePath ? undefined : findRoot(folder);
 }
 
+/** The folder of Git's logs. In a worktree or submodule, `.git` is a file that names Git's own folder. */
+async function findLogs(root: string): Promise<string> {
+  const path = join(root, ".git");
+  const [, elsewhere] = /^gitdir: (.+)/.exec(await readFile(path, "utf8").catch(() => "")) ?? [];
+  return join(elsewhere ? resolve(root, elsewhere) : path, "logs");
+}
+
 const NO_COMMIT = "0".repeat(40);
 const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
 
@@ -29,7 +36,7 @@ const SETTLED_MS = 1000;
 
 /** The repository's latest commit. Git is only asked again when its log has changed. */
 async function readHeadOf(root: string): Promise<string | null> {
-  const log = await stat(join(root, ".git", "logs", "HEAD")).catch(() => null);
+  const log = await stat(join(await findLogs(root), "HEAD")).catch(() => null);
   const isSettled = log && Date.now() - log.mtimeMs > SETTLED_MS;
   const stamp = isSettled ? `${log.size} ${log.mtimeMs}` : "";
   const known = heads.get(root);
@@ -43,7 +50,7 @@ async function readHeadOf(root: string): Promise<string | null> {
 /** The folder of Git's log for the file's repository. Each commit changes the log. */
 export async function logFolderOf(filePath: string): Promise<string[]> {
   const root = await findRoot(filePath);
-  return root ? [join(root, ".git", "logs")] : [];
+  return root ? [await findLogs(root)] : [];
 }
 
 /** The latest commit of the file's repository; null without a repository or a commit. */
@@ -59,13 +66,17 @@ export async function headOf(filePath: string): Promise<string | null> {
 export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
   if (chat.runningCommands > 0) return;
   const moved = new Map<string, { row: Snapshot; head: string }[]>();
+  /** by repository, so that Git isn't started for each file where it has no log, as before the first commit */
+  const latest = new Map<string, string | null>();
   for (const row of openRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
     // A line break in a path would end the name that Git is given.
     if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;
     const root = await findRoot(row.filePath);
-    const head = root && (await readHeadOf(root).catch(() => null));
-    if (root && head && head !== row.head) moved.set(root, [...(moved.get(root) ?? []), { row, head }]);
+    if (!root) continue;
+    const head = latest.has(root) ? latest.get(root) : await readHeadOf(root).catch(() => null);
+    latest.set(root, head ?? null);
+    if (head && head !== row.head) moved.set(root, [...(moved.get(root) ?? []), { row, head }]);
   }
   if (!moved.size) return;
   let isNews = false;
