@@ -94,7 +94,9 @@ export function localEngineChannels({
       "local-llm:install": async (_page, modelId, isAgreed) => {
         const id = modelId ?? recommendedFor((await getProfile()).memoryBytes).id;
         if (engine.state().modelId !== id) await refuseWhileUsed(isAgreed);
-        return installs.install(id, true);
+        // The user has agreed for the chats that work now, and not for those that begin during the download.
+        const agreed = new Set(working().map(({ chatId }) => chatId));
+        return installs.install(id, true, () => working().every(({ chatId }) => agreed.has(chatId)));
       },
       "local-llm:start": async (_page, modelId, isAgreed) => {
         if (engine.state().modelId !== modelId) await refuseWhileUsed(isAgreed);

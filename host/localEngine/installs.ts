@@ -74,6 +74,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
   async function bringUp(
     modelId: string,
     mayDownload: boolean,
+    mayTakeEngine: () => boolean,
     signal: AbortSignal,
   ): Promise<LocalInstallProgress> {
     const ready: LocalInstallProgress = { phase: "ready", modelId, files: [] };
@@ -81,7 +82,11 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const program = findEngineProgram(dataDir);
     if (!program.isThere) throw new Error(hostText("engineMissing", { path: program.path }));
     const known = inCatalogue(modelId);
-    if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
+    if (known && mayDownload && !(await files.find(modelId))) {
+      await fetchModel(known, signal);
+      // Chats may have begun to work with another model meanwhile. This one then waits until the user starts it.
+      if (!mayTakeEngine()) return IDLE;
+    }
     const model = await files.find(modelId);
     // If the model was removed, this isn't an error: the windows then read the list again, and say that it's gone.
     if (!model && !mayDownload) return IDLE;
@@ -106,7 +111,12 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
   return {
     progress: () => progress,
     cancel,
-    install(modelId: string, mayDownload: boolean): Promise<LocalInstallProgress> {
+    /** `mayTakeEngine` is asked after a download, which can take long. */
+    install(
+      modelId: string,
+      mayDownload: boolean,
+      mayTakeEngine = () => true,
+    ): Promise<LocalInstallProgress> {
       if (running?.modelId === modelId) return running.done;
       if (running) throw new Error(hostText("modelInstallBusy"));
       const abort = new AbortController();
@@ -117,7 +127,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
         error: error.message,
         resumable: error instanceof BrokenDownload,
       });
-      const done = bringUp(modelId, mayDownload, abort.signal)
+      const done = bringUp(modelId, mayDownload, mayTakeEngine, abort.signal)
         .catch((error) => (abort.signal.aborted ? IDLE : failed(error)))
         .then((last) => {
           running = undefined;
