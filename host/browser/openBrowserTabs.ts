@@ -32,9 +32,10 @@ export function openBrowserTabs({
   content,
   settings,
 }: BrowserTabsNeeds & { settings: Settings }) {
-  let isInstalled: boolean | undefined;
+  let isInstalled = false;
+  // Searches again until a browser is found, so that nobody has to restart after installing one.
   const isAvailable = () => {
-    isInstalled ??= findBrowser() !== null;
+    isInstalled ||= findBrowser() !== null;
     return isInstalled;
   };
   const browser = createSharedBrowser({

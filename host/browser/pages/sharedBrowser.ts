@@ -51,6 +51,8 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   const signIns = createSignIns(async () => {
     const { chromium } = await ensureRunning();
+    // No page may follow, if the user doesn't allow it.
+    endWhenIdle();
     return (await chromium.send("Storage.getCookies")).cookies;
   });
 
@@ -118,11 +120,14 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     pages.set(page.targetId, page);
     void page.session.ended.then(() => {
       pages.delete(page.targetId);
-      if (pages.size > 0) return;
-      clearTimeout(idle);
-      idle = setTimeout(end, IDLE_MS).unref();
+      endWhenIdle();
     });
     return page;
+  }
+
+  function endWhenIdle(): void {
+    clearTimeout(idle);
+    if (pages.size === 0) idle = setTimeout(end, IDLE_MS).unref();
   }
 
   async function end(): Promise<void> {
