@@ -6,13 +6,15 @@ const REDIRECTS = new Set([301, 302, 303, 307, 308]);
 /** The headers that are sent again when a redirect leads to another origin. Others may hold an API key. */
 const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
 
+type HostRequestInit = RequestInit & Pick<Outgoing, "staysElsewhere">;
+
 /**
  * The `fetch` for everything that the host gets from the network. Unlike Node's, it uses the proxy from HTTPS_PROXY,
  * HTTP_PROXY, ALL_PROXY and NO_PROXY, though never for this machine, and doesn't give up on a silent server after
  * five minutes. It refuses redirects from another machine to this one, and from this one to another. A failed
  * connection is thrown as the system's own error, with its `code`.
  */
-export async function hostFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
+export async function hostFetch(address: string | URL, init: HostRequestInit = {}): Promise<Response> {
   let url = new URL(address);
   let outgoing = await readInit(init);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
@@ -33,9 +35,10 @@ export async function hostFetch(address: string | URL, init: RequestInit = {}): 
   throw new TypeError(`${url.host} redirects too often.`);
 }
 
-async function readInit({ method = "GET", headers: given, body, signal }: RequestInit): Promise<Outgoing> {
+async function readInit(init: HostRequestInit): Promise<Outgoing> {
+  const { method = "GET", headers: given, body, signal, staysElsewhere } = init;
   const headers = { accept: "*/*", "user-agent": "Vantre", ...Object.fromEntries(new Headers(given)) };
-  const head = { method: method.toUpperCase(), headers, signal: signal ?? undefined };
+  const head = { method: method.toUpperCase(), headers, signal: signal ?? undefined, staysElsewhere };
   if (body == null || typeof body === "string") return { ...head, body: body ?? undefined };
   // `Response` turns forms and other bodies into bytes, and knows their content type.
   const written = new Response(body);

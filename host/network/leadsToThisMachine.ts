@@ -30,9 +30,17 @@ const isOwnAddress = (host: string): boolean =>
 /** Whether an address leads to this machine, as far as that can be told without a DNS look-up. */
 export const namesThisMachine = (url: URL): boolean => isLoopbackURL(url) || isOwnAddress(bareHost(url));
 
+/** Whether this machine has this IP address. */
+export function isAddressHere(address: string): boolean {
+  // IPv6 addresses of the local network may end with the name of an interface, which a URL can't contain.
+  const host = address.replace(/%.*/, "");
+  return namesThisMachine(new URL(`http://${host.includes(":") ? `[${host}]` : host}`));
+}
+
 /**
  * Whether an address leads to this machine, with a DNS look-up if necessary. The owner of the name can see the
- * look-up, so a chat that needs consent to reach the address must have it before this is called.
+ * look-up, so a chat that needs consent to reach the address must have it before this is called. They can also answer
+ * too late, or differently the next time, so `false` is only certain for a request that `staysElsewhere`.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);
@@ -43,8 +51,5 @@ export async function leadsToThisMachine(url: URL): Promise<boolean> {
     lookup(host, { all: true }).catch(() => []),
     sleep(LOOKUP_MS, [], { ref: false }),
   ]);
-  return found.some(
-    ({ address, family }) =>
-      isOwnAddress(address) || isLoopbackURL(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
-  );
+  return found.some(({ address }) => isAddressHere(address));
 }

@@ -6,7 +6,7 @@ import { checkServerIdentity } from "node:tls";
 import { createBrotliDecompress, createUnzip } from "node:zlib";
 import { hostText } from "../../contract";
 import { agentFor } from "./agentFor";
-import { bareHost } from "./leadsToThisMachine";
+import { bareHost, isAddressHere } from "./leadsToThisMachine";
 import { proxyFor } from "./proxyFor";
 
 export interface Outgoing {
@@ -14,6 +14,8 @@ export interface Outgoing {
   headers: Record<string, string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
+  /** Refuses to send anything to this machine. Behind a proxy this has no effect, since the proxy connects. */
+  staysElsewhere?: boolean;
 }
 
 const CONNECT_LIMIT_MS = 15_000;
@@ -21,7 +23,7 @@ const READ_AHEAD_BYTES = 1024 * 1024;
 
 /** Sends one request. Only connecting has a time limit; the answer may take as long as it needs. */
 export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Response> {
-  const { body, signal, ...head } = outgoing;
+  const { body, signal, staysElsewhere, ...head } = outgoing;
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
@@ -44,6 +46,13 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       CONNECT_LIMIT_MS,
     ).unref();
     request.on("socket", (socket: Socket & { secureConnecting?: boolean }) => {
+      const checkPlace = () => {
+        // A kept connection that has just been closed has no address.
+        if (socket.remoteAddress && isAddressHere(socket.remoteAddress))
+          fail(new Error(`${url.host} leads to a server of this machine.`));
+      };
+      // The request is written only after this, so a refused server gets none of it.
+      if (staysElsewhere && !proxy) socket.connecting ? socket.once("connect", checkPlace) : checkPlace();
       const onConnected = () => clearTimeout(timer);
       if (socket.secureConnecting) {
         // The TLS handshake gets the full time for itself, however long the server or the proxy took to connect.

@@ -13,10 +13,15 @@ export async function fetchPage(
   address: URL,
   signal: AbortSignal,
   headers: Record<string, string>,
+  staysElsewhere = false,
 ): Promise<Page> {
   const wait = AbortSignal.timeout(WAIT_MS);
   try {
-    const response = await hostFetch(address, { headers, signal: AbortSignal.any([signal, wait]) });
+    const response = await hostFetch(address, {
+      headers,
+      signal: AbortSignal.any([signal, wait]),
+      staysElsewhere,
+    });
     if (!response.ok)
       throw new ToolError(`${address.host} answered ${response.status} ${response.statusText}.`);
     const type = response.headers.get("content-type") ?? "";

@@ -17,9 +17,10 @@ export const createWebFetch = (threads: Threads): Tool => ({
     // Asks before `leadsToThisMachine` looks the name up, since the owner of the name can see that.
     if (!namesThisMachine(address))
       await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
+    const isHere = await leadsToThisMachine(address);
     return {
       // Servers on this machine need consent: many have no password, and a web page can tell the model to read them.
-      consent: (await leadsToThisMachine(address))
+      consent: isHere
         ? {
             type: "browser_script",
             scriptDescription: hostText("readServerPages", { site: origin }),
@@ -28,9 +29,8 @@ export const createWebFetch = (threads: Threads): Tool => ({
           }
         : undefined,
       run: async () => {
-        const page = await fetchPage(address, signal, {
-          accept: "text/markdown, text/html;q=0.9, */*;q=0.5",
-        });
+        const accept = "text/markdown, text/html;q=0.9, */*;q=0.5";
+        const page = await fetchPage(address, signal, { accept }, !isHere);
         const isHtml = page.type.includes("html") || /^\s*<(!doctype html|html)/i.test(page.text);
         const text = isHtml ? await threads.run(agentTasks.htmlToMarkdown, page.text) : page.text;
         return { raw: text.trim() || "(The page holds no text.)" };
