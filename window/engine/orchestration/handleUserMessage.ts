@@ -69,15 +69,14 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
 
     const turn = await prepareTurn(request, { projectPath, turnToken, preparing, endPreparation });
     const needsTitle = noteChatInUse(projectPath, chatId);
+    const [file] = turn.input.fileAttachments;
+    if (needsTitle && !turn.input.text.trim() && file) nameAfterFile(chatId, file.name, projectPath);
     const placeholder =
       needsTitle && !request.isHidden ? nameAfterWords(chatId, turn.input.text, projectPath) : "";
     const id = await (request.workflowMode === "manual" ? runManualTurn(turn) : runAgenticTurn(turn));
     const words = (request.isHidden && firstWordsOf(chatId)) || turn.input.text;
-    const [file] = turn.input.fileAttachments;
-    if (needsTitle && !preparing.isStopRequested) {
-      if (words.trim()) launchTitleGeneration(chatId, words, projectPath, placeholder);
-      else if (file) nameAfterFile(chatId, file.name, projectPath);
-    }
+    if (needsTitle && !preparing.isStopRequested && words.trim())
+      launchTitleGeneration(chatId, words, projectPath, placeholder);
     return id;
   } catch (error) {
     const text = failureText(error, "Unknown error");

@@ -253,11 +253,16 @@ describe("a chat that goes on", () => {
     expect(lastWords(requests[1])).toBe("Go on");
   });
 
-  it("is named after its file when it began without a word", async () => {
+  it("is named after its file when it began without a word, before the user can rename it", async () => {
     const notes = { name: "notes.txt", fileType: "text/plain", fileSize: 4, textContent: "tea" };
-    playModel(chat.transport, ["I see."]);
+    const requests = playModel(chat.transport, ["I see."]);
+    let requestsBefore: number | undefined;
+    chat.transport.answer("chat:rename-chat", () => {
+      requestsBefore = requests.length;
+    });
     await send({ userText: "", fileAttachments: [notes] });
     expect(sent("chat:rename-chat")).toEqual([["chat:rename-chat", "/work/app", chat.chatId, "notes.txt"]]);
+    expect(requestsBefore).toBe(0);
   });
 });
 
