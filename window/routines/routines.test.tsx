@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
+import type { ComponentProps } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ProjectBranches, Routine, RoutineRun, RoutineTrigger } from "../../contract";
 import { createBridge } from "../bridge";
@@ -55,28 +56,58 @@ test("at first only what ended after the last look is unread, and a look wins ov
   expect(["before", "after"].filter((id) => isRoutineUnread(store.getState(), id))).toEqual(["after"]);
 });
 
-test("a routine keeps its worktree when it's saved before its branches are known, and its zone in the preview", async () => {
+function openEditor(props: Partial<ComponentProps<typeof RoutineEditor>>) {
+  const onClose = vi.fn();
+  const { unmount } = render(
+    <ProjectProvider projectPath={null}>
+      <RoutineEditor existing={null} onClose={onClose} onSaved={() => {}} {...props} />
+    </ProjectProvider>,
+  );
+  return { onClose, leave: unmount };
+}
+const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+
+test("a new routine gets its worktree even if it's saved before the branches are known", async () => {
   const branches = later<ProjectBranches>();
+  const create = vi.fn(() => ({ id: "r" }));
+  host.answer("routines:listBranches", () => branches.promise);
+  host.answer("routines:create", create);
+  openEditor({ prefill: { name: "Digest", targetProject: "/app", useWorktree: true } });
+  press("Create routine");
+  await act(async () => branches.resolve({ branches: ["main"], current: "main" }));
+  expect(create).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ useWorktree: true }));
+});
+
+test("a stored routine keeps its worktree while Git can't read the project, and its zone in the preview", async () => {
   const routine = { id: "r", name: "Digest", target_project: "/app", use_worktree: 1 } as Routine;
   const update = vi.fn(() => routine);
   const preview = vi.fn(() => []);
-  host.answer("routines:listBranches", () => branches.promise);
+  host.answer("routines:listBranches", () => ({ error: "Git is busy" }));
   host.answer("routines:previewRuns", preview);
   host.answer("routines:update", update);
   const triggers = [
     { kind: "daily", params_json: '{"time":"07:30"}', tz: "Pacific/Chatham" } as RoutineTrigger,
   ];
-  render(
-    <ProjectProvider projectPath={null}>
-      <RoutineEditor existing={{ routine, triggers }} onClose={() => {}} onSaved={() => {}} />
-    </ProjectProvider>,
-  );
-  fireEvent.click(screen.getByRole("button", { name: "Save changes" }));
-  await act(async () => branches.resolve({ branches: ["main"], current: "main" }));
+  await act(async () => openEditor({ existing: { routine, triggers } }));
+  await act(async () => press("Save changes"));
   expect(update).toHaveBeenCalledExactlyOnceWith("r", expect.objectContaining({ useWorktree: true }));
   expect(preview).toHaveBeenCalledWith(
     expect.objectContaining({ cron: "30 7 * * *", tz: "Pacific/Chatham" }),
   );
+});
+
+test("what was typed into the editor outlasts a look elsewhere, until it's cancelled", () => {
+  const nameField = () => screen.getByLabelText<HTMLInputElement>("Name");
+  const first = openEditor({});
+  fireEvent.change(nameField(), { target: { value: "Half a na" } });
+  first.leave();
+  const second = openEditor({});
+  expect(nameField().value).toBe("Half a na");
+  press("Cancel");
+  expect(second.onClose).toHaveBeenCalledOnce();
+  second.leave();
+  openEditor({});
+  expect(nameField().value).toBe("");
 });
 
 test("a routine's page says whether it works in the user's own checkout", async () => {

@@ -32,11 +32,13 @@ export function PlaceFields({
   form,
   change,
   listing,
-}: FormFieldsProps & { listing: ProjectBranches | undefined }) {
+  keepsWorktree,
+}: FormFieldsProps & { listing: ProjectBranches | undefined; keepsWorktree: boolean }) {
   const { t } = useTranslation();
   const currentPath = useCurrentProjectPath();
   const known = useKnownProjects();
   const lacksBranches = listing?.branches.length === 0;
+  const lacksWorktree = lacksBranches && !keepsWorktree;
   // The studio shows branches only if one was chosen in the code layout.
   const isStudio = useIsStudioMode();
   const hasBranches = !isStudio || form.branch !== "" || form.wantsWorktree;
@@ -84,12 +86,12 @@ export function PlaceFields({
           <OptionCard
             label={t("routines:editor.worktreeOption")}
             title={t(
-              lacksBranches
+              lacksWorktree
                 ? "routines:editor.worktreeTitleDisabled"
                 : "routines:editor.worktreeTitleEnabled",
             )}
-            checked={form.wantsWorktree && !lacksBranches}
-            disabled={lacksBranches}
+            checked={form.wantsWorktree && !lacksWorktree}
+            disabled={lacksWorktree}
             onChange={(wantsWorktree) => change({ wantsWorktree })}
           />
         </Row>

@@ -26,6 +26,9 @@ interface RoutineEditorProps {
   onSaved(routine: Routine): void;
 }
 
+/** Changed forms that aren't saved yet. They're kept outside the component, so that a look elsewhere loses nothing. */
+const unsaved = new Map<string, RoutineForm>();
+
 /** A project's branches: `listing` is undefined until they are loaded; `asked` is the promise to wait for. */
 function useBranches(project: string) {
   const asked = useMemo(
@@ -50,12 +53,24 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
   const inMode = useAppsTranslation();
   const id = useId();
   const currentPath = useCurrentProjectPath() ?? "";
-  const [form, setForm] = useState(() => initialForm(existing, prefill, currentPath));
+  const formKey = existing?.routine.id ?? JSON.stringify(prefill);
+  const [form, setForm] = useState(() => unsaved.get(formKey) ?? initialForm(existing, prefill, currentPath));
   const [state, setState] = useState<"editing" | "nameMissing" | "saving" | "failed">("editing");
   const isSaving = useRef(false);
   const nameField = useRef<HTMLInputElement>(null);
   const { asked, listing } = useBranches(form.project || currentPath);
-  const change = (fields: Partial<RoutineForm>) => setForm((before) => ({ ...before, ...fields }));
+  // The stored worktree stays possible in its project, because Git may only be unable to read it at the moment.
+  const keepsWorktree =
+    existing?.routine.use_worktree === 1 && form.project === (existing.routine.target_project ?? "");
+  function change(fields: Partial<RoutineForm>) {
+    const changed = { ...(unsaved.get(formKey) ?? form), ...fields };
+    unsaved.set(formKey, changed);
+    setForm(changed);
+  }
+  function discard() {
+    unsaved.delete(formKey);
+    onClose();
+  }
   useEffect(() => nameField.current?.focus(), []);
 
   async function save() {
@@ -68,17 +83,19 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
     setState("saving");
     // Waits for the branches, because a worktree needs one. Without the wait, the routine could lose its worktree and
     // run in the user's own checkout.
-    const input = inputOfForm(form, (await asked).branches.length > 0);
+    const input = inputOfForm(form, keepsWorktree || (await asked).branches.length > 0);
     const { createRoutine, updateRoutine } = useRoutinesStore.getState();
     const saved = await (existing ? updateRoutine(existing.routine.id, input) : createRoutine(input));
     isSaving.current = false;
     setState(saved ? "editing" : "failed");
-    if (saved) onSaved(saved);
+    if (!saved) return;
+    unsaved.delete(formKey);
+    onSaved(saved);
   }
 
   return (
     <div className={styles.editor}>
-      <BackLink data-testid="routine-editor-back" onClick={onClose}>
+      <BackLink data-testid="routine-editor-back" onClick={discard}>
         {t("routines:editor.back")}
       </BackLink>
       <h2>{t(existing ? "routines:editor.editTitle" : "routines:editor.newTitle")}</h2>
@@ -111,7 +128,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
         />
       </div>
       <InstructionsField form={form} change={change} />
-      <PlaceFields form={form} change={change} listing={listing} />
+      <PlaceFields form={form} change={change} listing={listing} keepsWorktree={keepsWorktree} />
       <Triggers form={form} change={change} />
       <ConfigurationFields form={form} change={change} />
       {state === "failed" && <SaveFailure />}
@@ -119,7 +136,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
         <Button variant="primary" className={styles.tall} busy={state === "saving"} onClick={save}>
           {t(existing ? "routines:editor.saveChanges" : "routines:editor.createRoutine")}
         </Button>
-        <Button variant="quiet" className={styles.tall} onClick={onClose}>
+        <Button variant="quiet" className={styles.tall} onClick={discard}>
           {t("routines:editor.cancel")}
         </Button>
       </Row>
