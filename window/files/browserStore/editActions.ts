@@ -78,11 +78,12 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
     },
 
     renameNodeInTree: async (oldPath, newName) => {
+      const newPath = oldPath.replace(/[^/\\]+$/, () => newName);
+      if (newPath === oldPath) return get().setEditingNode(null);
       const result = await FileBrowserService.renameNode(oldPath, newName);
       if (!result.success)
         return logError("{}", result.error || `Failed to rename: ${oldPath} to ${newName}`);
       set({ editingNode: null }, false, "fileBrowser/renameNodeInTree");
-      const newPath = oldPath.replace(/[^/\\]+$/, () => newName);
       raise("file-renamed", { oldPath, newPath });
       const parent = oldPath.replace(/[/\\][^/\\]+$/, "");
       if (get().loadedFolders.has(parent)) void get().expandIgnoredDirectory(parent);

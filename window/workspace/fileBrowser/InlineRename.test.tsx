@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
-import { fireEvent, render, screen } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
 import { NAME_PROBLEMS } from "../../../contract";
+import { useFileBrowserStore } from "../../files";
 import { InlineRename } from "./InlineRename";
+
+afterEach(cleanup);
 
 test("changes a name's capitals where the system finds the same entry by both names", async () => {
   const invoke = vi.fn(async (channel: string, ..._paths: string[]) =>
@@ -29,4 +32,17 @@ test("changes a name's capitals where the system finds the same entry by both na
       expect.stringMatching(/Todo\.txt$/),
     ),
   );
+});
+
+test("closes the field without renaming when the name is unchanged", async () => {
+  // A file's unsaved text moves along with a rename, and would be lost with one to the same path.
+  const renamed = vi.fn();
+  window.addEventListener("file-renamed", renamed);
+  Object.assign(window, { hostAPI: { ipc: { invoke: async () => true } } });
+  const node = { name: "a.txt", path: "/p/a.txt", is_directory: false, children: [] };
+  useFileBrowserStore.setState({ editingNode: node });
+  render(<InlineRename node={node} />);
+  fireEvent.keyDown(screen.getByRole("textbox"), { key: "Enter" });
+  await vi.waitFor(() => expect(useFileBrowserStore.getState().editingNode).toBeNull());
+  expect(renamed).not.toHaveBeenCalled();
 });

@@ -52,7 +52,7 @@ export function InlineRename({ node }: { node: FileTreeNode }) {
         }}
         onClick={(event) => event.stopPropagation()}
         onDoubleClick={(event) => event.stopPropagation()}
-        onBlur={() => (name.trim() && name.trim() !== node.name ? void save() : cancel())}
+        onBlur={() => (name.trim() ? void save() : cancel())}
         onKeyDown={(event) => {
           event.stopPropagation();
           if (event.key === "Escape") cancel();
