@@ -5,6 +5,8 @@ import { pathOfEditor } from "./shownEditors";
 /** Adds the file and lines to copied code, so that it can be pasted into a chat as a reference. */
 export function copyWithReference(codeEditor: editor.IStandaloneCodeEditor): void {
   const copy = (event: ClipboardEvent) => {
+    // A reference names one place, so several selections are left to the editor's own copying.
+    if (codeEditor.getSelections()?.length !== 1) return;
     const path = pathOfEditor(codeEditor);
     const selection = codeEditor.getSelection();
     if (!codeEditor.hasTextFocus() || !path || !selection || selection.isEmpty() || !event.clipboardData)
