@@ -23,7 +23,7 @@ function findCamera(): Camera | null {
  * starts.
  */
 export function screenTools(): ToolSource {
-  let tools: Tool[] | undefined;
+  let tools: Tool[] = [];
   const make = (camera: Camera | null) => {
     // The titles of the windows that were listed, by id. The question for consent names the window before the picture
     // is taken.
@@ -31,7 +31,8 @@ export function screenTools(): ToolSource {
     return camera ? [discoverTargets(camera, titles), captureScreenshot(camera, titles)] : [];
   };
   return ({ agent }) => {
-    tools ??= make(findCamera());
+    // Searches again until there is a program for screenshots, so that nobody has to restart after installing one.
+    if (tools.length === 0) tools = make(findCamera());
     return agent ? [] : tools;
   };
 }
