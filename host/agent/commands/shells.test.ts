@@ -1,6 +1,9 @@
 import { spawn } from "node:child_process";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { finished } from "node:stream/promises";
-import { afterAll, describe, expect, it } from "vitest";
+import { afterAll, describe, expect, it, onTestFinished } from "vitest";
 import { processes } from "../../../tests/support/processes";
 import { needsProgram } from "../../../tests/support/programs";
 import { KEEPS_OUT_OF_CHATS } from "./keepsOutOfChats";
@@ -41,6 +44,14 @@ it("runs commands one after another, each in a state of its own", async () => {
   expect(await run("if")).toMatchObject({ code: 2, stderr: expect.stringContaining("syntax error") });
   expect(await run("kill -9 $$")).toMatchObject({ code: null });
   expect(await run("echo still here")).toMatchObject({ output: "still here\n" });
+});
+
+it("writes to the output's file also why a command can't be read", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "shells-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const outputFile = join(folder, "out.txt");
+  await shells.run({ text: 'echo "no end', cwd: "/tmp", outputFile }).ended;
+  expect(await readFile(outputFile, "utf8")).toContain("unexpected EOF");
 });
 
 it("gives the whole output, whatever a command prints", async () => {

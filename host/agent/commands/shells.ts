@@ -81,7 +81,9 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     ].join("; ");
     const shell = take();
     if (!shell) throw new Error(NO_BASH);
-    const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
+    // The command begins a new line: bash reports a line's syntax errors before it runs anything of it, so before the
+    // output would go to the file.
+    const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}\n${text}`);
 
     /**
      * Waits for the command's end, then ends the processes that it left running. Nobody could see or stop them, and
