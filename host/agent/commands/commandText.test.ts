@@ -34,6 +34,8 @@ it.each([
   ["cd x && rm -fr ..", true],
   ["rm -rf node_modules", false],
   ["rm -rf .", true],
+  ["rm -rf *", true],
+  ["rm -rf dist/*", false],
   ["sudo apt install x", true],
   ["git push -f origin main", true],
   ["git -C app -c a=b push --force", true],

@@ -100,7 +100,8 @@ function dangerOf(
  * Whether a path names the project's folder, a folder above it or any other place outside, except for temporary files.
  */
 function reachesOut(target: string, projectDir: string): boolean {
-  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
+  // `folder/*` means all that the folder holds.
+  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME).replace(/(^|\/)\*$/, "$1.");
   if (/^\$/.test(target)) return true;
   const place = writtenPath(projectDir, path);
   if (isInside(projectDir, place)) return true;
