@@ -11,10 +11,10 @@ import type { BackgroundCommands } from "../tasks/backgroundCommands";
 import { readOutput } from "../tasks/readOutput";
 import { isOver, type Tasks } from "../tasks/tasks";
 import { mayStart } from "./allowedCode";
+import { MOST_SECONDS, readSeconds } from "./readSeconds";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
 const DEFAULT_SECONDS = 120;
-const MOST_SECONDS = 3600;
 /**
  * How long the call waits after it has started a background command, so that it can report a server that ends at once.
  */
@@ -58,7 +58,7 @@ export const createBash = (services: BashServices): Tool => ({
     // Approving a script that makes a document also covers running it, as long as its text stays the same.
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
-    const seconds = Math.min(Math.max(1, timeout), MOST_SECONDS);
+    const seconds = readSeconds(timeout);
     return {
       consent: {
         type: "bash",

@@ -1,6 +1,7 @@
 import type { Notifications } from "../tasks/notifications";
 import { isOver, type Tasks } from "../tasks/tasks";
 import { describeTask, findTask } from "./findTask";
+import { MOST_SECONDS, readSeconds } from "./readSeconds";
 import type { Tool } from "./tool";
 
 const DEFAULT_SECONDS = 600;
@@ -13,7 +14,10 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
     type: "object",
     properties: {
       task_id: { type: "string" },
-      timeout: { type: "integer", description: `Seconds; default: ${DEFAULT_SECONDS}` },
+      timeout: {
+        type: "integer",
+        description: `Seconds, at most ${MOST_SECONDS}; default: ${DEFAULT_SECONDS}`,
+      },
     },
     required: ["task_id"],
   },
@@ -23,7 +27,8 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
     return {
       run: async () => {
         const { signal, userWrote } = context;
-        const ends = [signal, AbortSignal.timeout(timeout * 1000), ...(userWrote ? [userWrote] : [])];
+        const late = AbortSignal.timeout(readSeconds(timeout) * 1000);
+        const ends = [signal, late, ...(userWrote ? [userWrote] : [])];
         await tasks.wait(task_id, AbortSignal.any(ends));
         signal.throwIfAborted();
         const task = findTask(tasks, task_id, context);
