@@ -3,6 +3,8 @@ import { ToolError } from "./tool";
 
 const WAIT_MS = 30_000;
 const LARGEST_PAGE = 10 * 1024 * 1024;
+/** The first bytes of a page, in which it can name its encoding. */
+const HEAD_BYTES = 1024;
 
 export interface Page {
   type: string;
@@ -40,15 +42,18 @@ export async function fetchPage(
 }
 
 async function readText({ body, headers }: Response): Promise<string> {
-  const decoder = decoderFor(headers.get("content-type")?.match(/charset="?([\w-]+)/i)?.[1]);
-  let text = "";
+  const chunks: Uint8Array[] = [];
   let size = 0;
   for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
     size += chunk.length;
-    text += decoder.decode(chunk, { stream: true });
+    chunks.push(chunk);
     if (size > LARGEST_PAGE) break;
   }
-  return text + decoder.decode();
+  const page = Buffer.concat(chunks);
+  const encoding =
+    /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
+    /<meta\s[^>]*charset\s*=\s*["']?([\w-]+)/i.exec(page.toString("latin1", 0, HEAD_BYTES));
+  return decoderFor(encoding?.[1]).decode(page);
 }
 
 /** Falls back to UTF-8 if a page names no encoding, or one that doesn't exist. */
