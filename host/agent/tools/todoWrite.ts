@@ -26,10 +26,10 @@ export const todoWrite: Tool = {
   inReadOnlyChats: true,
   prepare: ({ todos }) => ({
     run: () => ({
+      // Some models give only the steps' texts.
       raw: todos
-        .map(
-          ({ content, status }: { content: string; status: string }) =>
-            `${MARKS[status] ?? "[ ]"} ${content}`,
+        .map((todo: string | { content: string; status: string }) =>
+          typeof todo === "string" ? `[ ] ${todo}` : `${MARKS[todo.status] ?? "[ ]"} ${todo.content}`,
         )
         .join("\n"),
     }),

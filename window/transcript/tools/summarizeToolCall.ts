@@ -71,7 +71,8 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
     return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
   if (tool === "browseract")
     return [given.action, given.text ?? given.key].filter((part) => typeof part === "string").join(" ");
-  if (Array.isArray(given.todos)) return summarizeTodos(given.todos.filter(isRecord));
+  if (Array.isArray(given.todos))
+    return summarizeTodos(given.todos.map((todo) => (isRecord(todo) ? todo : {})));
   const { task_id: taskId } = given;
   if (typeof taskId === "string") return useTaskRegistryStore.getState().getTask(taskId)?.name ?? taskId;
   const summary = firstStringArgument(given, ...OTHER_ARGUMENTS) ?? text;

@@ -36,6 +36,7 @@ it.each([
     },
     "1/2 · Write",
   ],
+  ["TodoWrite", { todos: ["Read", "Write"] }, "0/2"],
   ["Grep", { pattern: ["a", "b"] }, "2 items"],
 ])("summarizes %s with %j", (name, input, summary) => expect(summarizeToolCall(name, input)).toBe(summary));
 
