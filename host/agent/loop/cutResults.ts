@@ -6,14 +6,18 @@ import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
-  /** the column where the text begins in its first line, counted from 1: a call can request only the rest of a line */
-  column: number;
+  /**
+   * the column where a file's numbered lines begin, counted from 1, since a call can request only the rest of a line;
+   * undefined for any other text
+   */
+  column?: number;
   keep(text: string): Promise<string | undefined>;
 }
 
 /** Shorter texts stay whole, since the note about a cut would hardly be shorter. */
 const SHORT_TOKENS = 200;
-/** the number that the tools put before each line of a file */
+const READS_LINES = new Set(["Read", "ReadRange"]);
+/** the number that these tools put before each line of a file */
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
@@ -42,7 +46,7 @@ export async function cutResults(
 
   const calls = new Map(
     blocksOf(conversation.messages[first - 1] ?? { role: "user", content: "" }).map((block) =>
-      block.type === "tool_use" ? [block.id, block.input] : [undefined, undefined],
+      block.type === "tool_use" ? [block.id, block] : [undefined, undefined],
     ),
   );
 
@@ -57,8 +61,9 @@ export async function cutResults(
       room = 0;
       return { type: "text", text: `[The ${part.type} doesn't fit beside the rest. Ask for it alone.]` };
     }
+    const call = calls.get(callId);
     const text = await cutText(splitNews(part.text)[0], room, {
-      column: Number(calls.get(callId)?.column) || 1,
+      column: call && READS_LINES.has(call.name) ? Number(call.input.column) || 1 : undefined,
       keep: async (text) => keepText?.(callId, text).catch(() => undefined),
     });
     room = 0;
@@ -100,7 +105,6 @@ export async function cutEarlierRequests(
       const tokens = blockTokens(block);
       if (block.type !== "text" || tokens <= SHORT_TOKENS) continue;
       const text = await cutText(block.text, tokens - excess - SHORT_TOKENS, {
-        column: 1,
         keep: async (whole) => keepText?.("request", whole).catch(() => undefined),
       });
       const content = blocksOf(messages[index]).map((one) => (one === block ? { ...block, text } : one));
@@ -113,15 +117,15 @@ const partsOf = ({ content }: ToolResultBlock): ContentBlock[] =>
 
 const newsIn = (part: ContentBlock): string => (part.type === "text" ? splitNews(part.text)[1] : "");
 
-async function cutText(text: string, tokens: number, call: Cut): Promise<string> {
+async function cutText(text: string, tokens: number, { column: first, keep }: Cut): Promise<string> {
   const most = lengthOf(text, tokens);
   const lines = text.slice(0, Math.max(0, text.lastIndexOf("\n", most)));
   const shown = lines || text.slice(0, most);
-  const next = NUMBERED.exec(text.slice(lines ? lines.length + 1 : 0));
-  const file = next ? undefined : await call.keep(text);
+  const next = first ? NUMBERED.exec(text.slice(lines ? lines.length + 1 : 0)) : null;
+  const file = next ? undefined : await keep(text);
   if (!next && !file) return `${shown}\n[Cut here, since no more fits.]`;
   const line = next ? next[1] : lines ? lines.split("\n").length + 1 : 1;
-  const column = lines ? 0 : shown.length - (next ? next[0].length - (call.column - 1) : 0);
+  const column = lines ? 0 : shown.length - (next && first ? next[0].length - (first - 1) : 0);
   const place = `offset ${line}${column > 0 ? ` and column ${column + 1}` : ""}`;
   return file
     ? `${shown}\n[Cut here, since no more fits. The whole text is in ${file}; go on there with ${place}.]`

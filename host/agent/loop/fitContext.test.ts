@@ -175,15 +175,15 @@ it("cuts what the model hasn't read yet to what fits, says where to go on, and k
       "\n",
     );
   const news = "\n\n<system-reminder>\nA task has ended.\n</system-reminder>";
-  const results = [numbered(100), numbered(2000), `${"x".repeat(60)}\n`.repeat(500) + news].map(
+  const sizes = `8\t${"x".repeat(58)}\n`.repeat(500);
+  const results = [numbered(100), numbered(2000), sizes + news].map(
     (content, index): ContentBlock => ({ type: "tool_result", tool_use_id: `r${index}`, content }),
   );
+  const calls = ["Read", "Read", "Bash"].map(
+    (name, index): ContentBlock => ({ type: "tool_use", id: `r${index}`, name, input: {} }),
+  );
   const { conversation, events } = await shrink(
-    [
-      ...start,
-      { role: "assistant", content: [{ type: "tool_use", id: "r0", name: "Read", input: {} }] },
-      { role: "user", content: results },
-    ],
+    [...start, { role: "assistant", content: calls }, { role: "user", content: results }],
     "",
   );
   const [whole, cut, other] = (conversation.messages[3].content as { content: string }[]).map(
