@@ -25,7 +25,7 @@ export async function findLines(
 ): Promise<FoundLines> {
   signal.throwIfAborted();
   // Ripgrep ends each path with a NUL if it lists only paths.
-  const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
+  const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : /\r?\n/;
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(
     ["--color=never", "--path-separator=/", ...filter.args, ...args],
