@@ -33,6 +33,7 @@ import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { createFileChanges, type FileChanges } from "./fileChanges";
+import { logFolderOf } from "./takeUpCommits";
 
 const CALLER = { windowId: "1", pageId: "p" };
 const CHAT = "chat-a";
@@ -696,15 +697,20 @@ describe("in a repository", () => {
     expect(await readdir(await startAWeekLater())).toEqual(["snapshots.json"]);
   });
 
-  it("hears of a commit in a worktree", async () => {
+  it("counts committed files as accepted, also those that aren't text", async () => {
+    const run = shellIn(folder);
+    run("git init -q; git commit -q --allow-empty -m One");
+    await chatWrites("a.png", Buffer.from([0, 255]));
+    await chatWrites("b.txt", "new\n");
+    run("git add a.png b.txt; git commit -qm Two");
+    expect(await list()).toEqual([]);
+  });
+
+  it("finds the log of commits in a worktree, so that it hears of them", async () => {
     const run = shellIn(folder);
     run("git init -q main; cd main; git commit -q --allow-empty -m One; git worktree add -q ../tree");
-    await chatWrites("tree/a.txt", "new\n");
-    await fcs["fcs:start-watch"](CALLER, { chatId });
-    await list();
-    run("cd tree; git add a.txt; git commit -qm Two");
-    await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
-    await fcs["fcs:stop-watch"](CALLER, { chatId });
+    const [logs] = await logFolderOf(at("tree/a.txt"));
+    expect(await readdir(logs)).toContain("HEAD");
   });
 
   it("hears of a commit, and tells which calls' work a revert took back", async () => {

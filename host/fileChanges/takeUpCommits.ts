@@ -116,10 +116,10 @@ async function takeUp(
   const { snapshots, withOthersChanges } = chat;
   const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;
   const textOf = (bytes: Buffer | null) => (bytes ? reviewTextOf(bytes, "").text : "");
-  const isWhole =
-    hash === row.written || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after));
-  if (isWhole) {
-    await setAccepted(chat, row, await readWritten(chat, row));
+  const isCommitted = hash === row.written;
+  if (isCommitted || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after))) {
+    // Only plain text has a copy of what the chat wrote.
+    await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
     row.isMixed = undefined;
     return true;
   }
