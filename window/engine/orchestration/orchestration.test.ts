@@ -213,6 +213,27 @@ describe("a turn", () => {
       );
     expect(texts).toEqual(["Do it", "One.", "More"]);
   });
+
+  it("answers an edited message anew with the text and files of the shown version", async () => {
+    const notes = (textContent: string) => [
+      { name: "notes.txt", fileType: "text/plain", fileSize: 3, textContent },
+    ];
+    const requests = playModel(chat.transport, ["One."], ["Two."], ["Three."]);
+    await send({ userText: "Old", fileAttachments: notes("tea") });
+    const [question, answer] = branch();
+    const { updateUserMessage } = chatStore.getState();
+    await updateUserMessage(chat.chatId, question.id, { text: "New", fileAttachments: notes("rum") });
+    for (const shown of [[question.id], [question.id, answer.id]]) {
+      chat.host.seed(chat.chatId, chat.host.historyOf(chat.chatId).messages, shown);
+      await send({ userText: "ignored", parentUserMessageId: question.id });
+    }
+    const words = requests.map(({ messages }) => JSON.stringify(messages.slice(1)).match(/Old|New|tea|rum/g));
+    expect(words).toEqual([
+      ["Old", "tea"],
+      ["New", "rum"],
+      ["Old", "tea"],
+    ]);
+  });
 });
 
 describe("a chat that goes on", () => {

@@ -1,5 +1,5 @@
-import type { FileAttachment, UserMessageData } from "../../../contract";
-import { chatStore } from "../../chat";
+import type { FileAttachment } from "../../../contract";
+import { chatStore, isUserMessage, resolveUserMessageVariant } from "../../chat";
 import { PromptBuilder } from "../../context";
 import type { UserTurnRequest } from "./types";
 
@@ -33,14 +33,15 @@ export function resolveRerunUserInput(request: UserTurnRequest, given: TurnInput
   const { sessionId, parentUserMessageId = "", userTextIsAuthoritative } = request;
   const { getMessage, getBranchSelections } = chatStore.getState();
   const message = getMessage(sessionId, parentUserMessageId);
-  if (userTextIsAuthoritative || !message?.isUser) return given;
-  const variant = PromptBuilder._selectUserVariant(message, getBranchSelections(sessionId));
-  const stored = message.messageData as UserMessageData;
+  if (userTextIsAuthoritative || !message || !isUserMessage(message)) return given;
+  const selections = getBranchSelections(sessionId);
+  const variant = PromptBuilder._selectUserVariant(message, selections);
+  const shown = resolveUserMessageVariant(message.messageData, selections?.[message.id]);
   const isStored = Boolean(variant?.llmTextOverride || variant?.text);
   return {
     text: isStored ? (variant?.text ?? "") : given.text,
     llmTextOverride: given.llmTextOverride ?? (isStored ? variant?.llmTextOverride : undefined),
-    images: stored.images.length > 0 ? stored.images : given.images,
-    fileAttachments: stored.fileAttachments?.length ? stored.fileAttachments : given.fileAttachments,
+    images: shown.images.length > 0 ? shown.images : given.images,
+    fileAttachments: shown.fileAttachments?.length ? shown.fileAttachments : given.fileAttachments,
   };
 }

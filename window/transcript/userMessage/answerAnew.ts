@@ -105,8 +105,10 @@ export async function resendUserMessage(
   mayReplace: MayReplace,
   isGone: () => boolean,
 ): Promise<void> {
-  const message = chatStore.getState().getMessage(chatId, messageId);
-  const turn = turnFor(chatId, message ? getSentText(message) : "");
+  const { getMessage, getBranchSelections } = chatStore.getState();
+  const message = getMessage(chatId, messageId);
+  const shownReply = getBranchSelections(chatId)?.[messageId];
+  const turn = turnFor(chatId, message ? getSentText(message, shownReply) : "");
   if (!turn || (!text.trim() && images.length === 0)) return;
   if (isGenerating(chatId)) {
     streamRegistry.cancelAll({ sessionId: chatId });
