@@ -7,7 +7,7 @@ import {
   remindersBefore,
   withReminders,
 } from "../../context";
-import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
+import { getActiveMainPreset, getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
 import { launchTitleGeneration, nameAfterFile, nameAfterWords, noteChatInUse } from "./chatTitles";
@@ -102,10 +102,13 @@ async function prepareTurn(
   const given = readTurnInput(request);
   const permissionMode = await clampToStoredMode(chatId, request.permissionMode);
   if (!hasPromptInput(given)) throw new Error("No input");
-  const { getChatStateBySession, _restoreChatState } = chatStore.getState();
+  const { getChatStateBySession, updateChatState, _restoreChatState } = chatStore.getState();
   if (!request.skipChatStateRestore && !getChatStateBySession(chatId)?.mainModelPreset)
     await _restoreChatState(chatId);
   if (!getChatStateBySession(chatId)) throw new Error("This chat is missing a chatState");
+  // The model that is stored with an old chat may no longer exist.
+  if (!getChatStateBySession(chatId)?.mainModelPreset)
+    updateChatState({ mainModelPreset: getActiveMainPreset() }, chatId);
 
   const mode = request.workflowMode === "manual" ? undefined : permissionMode;
   const input = parentUserMessageId ? await readRerun(request, given, place, mode) : given;

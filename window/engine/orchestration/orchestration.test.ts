@@ -101,6 +101,20 @@ describe("a turn", () => {
     expect(state()).toMatchObject({ hasError: true, isGenerating: false });
   });
 
+  it("uses the default model if the chat's own is gone, but none elsewhere in place of a local default", async () => {
+    const mainModel = { provider_id: provider.id, model_id: "gone" };
+    chat.transport.answer("chat:get-model-config", () => ({ version: 1, mainModel }));
+    const requests = playModel(chat.transport, ["Yes."]);
+    const local = { ...provider, id: "l", apiEndpoint: "http://localhost:1234", isLocal: true };
+    for (const defaultMainModelPreset of [preset, buildPreset(local, provider.models[0])]) {
+      useGlobalStore.setState({ providers: [provider, { ...local, models: [] }], defaultMainModelPreset });
+      chatStore.getState().updateChatState({ mainModelPreset: null }, chat.chatId);
+      await send();
+    }
+    expect(requests.map(({ modelPreset }) => modelPreset.provider_id)).toEqual([provider.id]);
+    expect(lastReply()).toMatchObject({ stopReason: "error", isStreaming: false });
+  });
+
   it("with nothing to say doesn't begin", async () => {
     expect(await send({ userText: "  " })).toEqual(new Error("No input"));
     expect(state()?.isGenerating).toBe(false);
