@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import Markdown from "react-markdown";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { chatStore } from "../../chat";
 import { readGfm } from "../../kit";
 import { MarkdownContent } from "./MarkdownContent";
 import { MarkdownTextSegment } from "./MarkdownTextSegment";
@@ -130,6 +131,16 @@ it("draws the harmless part of a file's own HTML, and no other", async () => {
   ]);
   expect(place.innerHTML).not.toMatch(/onerror|onclick|x\(\)|script|iframe|logo -->/);
   expect(place.textContent).toContain("After");
+});
+
+it("looks for a picture on the whole disk, and then in the project", async () => {
+  chatStore.getState().setCurrentPath("/home/me/p");
+  const shown = <MarkdownTextSegment text="![chart](/home/me/p/out/chart.png)" finalized />;
+  await act(() => root.render(<MarkdownContent file="/home/me/p/README.md">{shown}</MarkdownContent>));
+  const picture = place.querySelector("img");
+  expect(picture?.getAttribute("src")).toBe("/home/me/p/out/chart.png");
+  await act(() => picture?.dispatchEvent(new Event("error")));
+  expect(picture?.getAttribute("src")).toBe("/home/me/p/home/me/p/out/chart.png");
 });
 
 it("keeps notes together with their marks over the whole text", async () => {

@@ -17,9 +17,10 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   const isOfFile = useContext(ShownFileContext) !== null;
   const place = useTextPlace();
   const isOwnMedia = !isOfFile && isSafeMediaRef(src) && projectPath && chatId;
-  const [missing, setMissing] = useState<string>();
+  const [missing, setMissing] = useState<readonly string[]>([]);
   const own = isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId);
-  const url = own && own !== missing ? own : projectPictureUrl(String(src), place);
+  const urls = [...(own ? [own] : []), ...pictureUrls(String(src), place)];
+  const url = urls.find((each) => !missing.includes(each)) ?? (urls.at(-1) as string);
   const picture = (
     <img
       src={contentAddress(url)}
@@ -28,7 +29,7 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
       width={width}
       height={height}
       loading="lazy"
-      onError={() => own && setMissing(own)}
+      onError={() => setMissing([...missing, url])}
     />
   );
   const host = outsideHost(url);
@@ -44,12 +45,11 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
 /** The window loads nothing over http, since the address could be a device at home. Most sites have https too. */
 const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
 
-/** The address of a picture. A path leads to a file of the project. */
-function projectPictureUrl(src: string, place: TextPlace): string {
-  if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return overHttps(src);
+/** The possible addresses of a picture, the likeliest first. A path leads to a file. */
+function pictureUrls(src: string, place: TextPlace): string[] {
+  if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return [overHttps(src)];
   const path = readFileAddress(src)?.path;
-  // A path that begins with "/" starts at the project's folder.
-  return path ? localFileUrl(pathsFrom(place, path).at(path.startsWith("/") ? -1 : 0) as string) : src;
+  return path ? pathsFrom(place, path).map(localFileUrl) : [src];
 }
 
 function outsideHost(url: string): string | undefined {
