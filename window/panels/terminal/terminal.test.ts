@@ -134,6 +134,19 @@ test("keeps each project's terminals apart, also one that starts during a switch
   expect(shown()).toBe(1);
 });
 
+test("stays with the other half of a split when one half ends", async () => {
+  let lastId = 10;
+  host.answer("terminal:create", () => ++lastId);
+  host.answer("terminal:close-missing-projects", () => []);
+  host.answer("store:set", () => {});
+  const { setProject, createWithProfile, splitWithProfile, dispose } = useTerminalStore.getState();
+  setProject("/split");
+  await createWithProfile(undefined, "/split");
+  const left = await createWithProfile(undefined, "/split");
+  dispose(await splitWithProfile(undefined, "/split"));
+  expect(useTerminalStore.getState().activeId).toBe(left);
+});
+
 test("takes the form of its platform", () => {
   const meta = { id: 1, shell: "C:\\Win\\cmd.exe", createdAt: 0 };
   const [windows, mac] = [terminalForm("win32", "10.0.22631"), terminalForm("darwin")];

@@ -74,9 +74,11 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
   }
 
   function remove(id: number): void {
-    const { [id]: _removed, ...metas } = get().metas;
+    const { [id]: removed, ...metas } = get().metas;
     const { activeId, projectPath } = get();
-    const active = metas[activeId ?? 0] ?? selectProjectMetas({ metas, projectPath })[0];
+    const others = selectProjectMetas({ metas, projectPath });
+    const beside = others.find(({ splitGroupId }) => splitGroupId && splitGroupId === removed?.splitGroupId);
+    const active = metas[activeId ?? 0] ?? beside ?? others[0];
     // If the closed terminal had the focus, the next one gets it.
     if (isTerminalFocused(id)) awaitTerminal(true);
     set({ metas, activeId: active?.id ?? null });
