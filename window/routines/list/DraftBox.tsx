@@ -4,6 +4,7 @@ import { Button, ChipButton, isCommitEnterKey, Muted, Row, SparkleIcon, TextInpu
 import { useAppsTranslation } from "../apps/useAppsTranslation";
 import { draftRoutineWithModel } from "../draft/draftRoutineWithModel";
 import { Card, SectionLabel } from "../parts/parts";
+import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
 import styles from "./list.module.css";
 
@@ -23,8 +24,10 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
   async function draft() {
     if (isDrafting || !text.trim()) return;
     setDrafting(true);
-    onNew(await draftRoutineWithModel(text));
+    const drafted = await draftRoutineWithModel(text);
     setDrafting(false);
+    // The user may be writing in the editor by now.
+    if (useRoutinesStore.getState().view.kind === "list") onNew(drafted);
   }
 
   return (
