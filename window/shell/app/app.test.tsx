@@ -30,6 +30,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   host = createFakeTransport();
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  useNotificationQueueStore.setState({ _transientErrors: [] });
   raised = [];
   for (const name of EVENTS) window.addEventListener(name, record);
 });
@@ -88,19 +89,28 @@ test("a file named at the start waits for a project; of several, the last one is
   ]);
 });
 
+function drop(count: number) {
+  const files = Array.from({ length: count }, (_, index) => new File([], String(index)));
+  document.dispatchEvent(Object.assign(new Event("drop"), { dataTransfer: { files } }));
+  return files;
+}
+
 test("dropped files are attached in their order, but not more than fifty", () => {
   open("/notes");
-  const drop = (count: number) => {
-    const files = Array.from({ length: count }, (_, index) => new File([], String(index)));
-    document.dispatchEvent(Object.assign(new Event("drop"), { dataTransfer: { files } }));
-    return files;
-  };
   drop(51);
   expect(useNotificationQueueStore.getState().getTransientErrors()).toMatchObject([
     { message: "Cannot open 51 files at once. Maximum is 50 files." },
   ]);
   expect(raised).toEqual([]);
   expect(drop(2)).toEqual(raised.map(([, detail]) => (detail as { file: File }).file));
+});
+
+test("files dropped while no project is open are refused with a message", () => {
+  open(null);
+  drop(1);
+  expect(useNotificationQueueStore.getState().getTransientErrors()).toMatchObject([
+    { message: "No active chat session" },
+  ]);
 });
 
 test("the key that closes a tab closes the settings while they are open", () => {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { offer } from "../../bridge";
 import { handOverFile } from "../../composer";
-import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 
@@ -37,8 +37,6 @@ function attachDroppedFiles(event: DragEvent): void {
       .showTransientError(
         i18n.t("fileBrowser:app.tooManyFiles", { count: files.length, max: MAX_DROPPED_FILES }),
       );
-  } else if (files.length && !getProjectStoreState()?.currentProjectPath) {
-    logger.warn(LogCategory.APP, "[FileDrop] Cannot open files - no project is open");
   } else if (files.length && !offer("vantre-files-dropped", { files })) {
     const chat = (event.target as Element).closest?.(CHAT)?.id.slice(CHAT_ID.length);
     const isTaken = files.map((file) => handOverFile({ file, chatId: chat }));
