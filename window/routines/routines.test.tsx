@@ -8,8 +8,10 @@ import { createFakeTransport } from "../bridge/fakeTransport";
 import { ProjectProvider } from "../core";
 import { LastRunResult } from "./detail/LastRunResult";
 import { RoutineDetail } from "./detail/RoutineDetail";
+import { RoutineRunChat } from "./detail/RoutineRunChat";
 import { useWatchedChat } from "./detail/useWatchedChat";
 import { RoutineEditor } from "./editor/RoutineEditor";
+import { DraftBox } from "./list/DraftBox";
 import { RoutineListView } from "./list/RoutineListView";
 import { useRoutinesStore } from "./stores/routinesStore";
 import { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
@@ -110,6 +112,20 @@ test("what was typed into the editor outlasts a look elsewhere, until it's cance
   expect(nameField().value).toBe("");
 });
 
+test("a late draft opens only if the user is still at the list", async () => {
+  const onNew = vi.fn();
+  const { setView } = useRoutinesStore.getState();
+  render(<DraftBox onNew={onNew} />);
+  fireEvent.change(screen.getByRole("textbox"), { target: { value: "Summarize the news each morning" } });
+  press("Draft with AI");
+  setView({ kind: "editor" });
+  await act(async () => {});
+  expect(onNew).not.toHaveBeenCalled();
+  setView({ kind: "list" });
+  await act(async () => press("Draft with AI"));
+  expect(onNew).toHaveBeenCalledOnce();
+});
+
 test("a routine's page says whether it works in the user's own checkout", async () => {
   host.answer("routines:listRuns", () => ({ runs: [] }));
   const routine = { id: "w", name: "Digest", instructions: "", use_worktree: 1 } as Routine;
@@ -149,9 +165,16 @@ test("one failed read doesn't hide a live transcript for good", async () => {
   expect(result.current).toEqual({ isEmpty: true });
 });
 
-test("a run whose chat is gone isn't said to have produced nothing", async () => {
+test("a run whose chat is gone isn't said to have produced nothing, and can't be opened", async () => {
   vi.spyOn(window.hostAPI, "chatGetChatMessages").mockResolvedValue([]);
   const run = { id: "run", status: "done", chat_session_id: "chat" } as RoutineRun;
   render(<LastRunResult run={run} projectPath="/gone" cache={new Map()} />);
   expect(await screen.findByText("Output unavailable")).toBeTruthy();
+  render(
+    <ProjectProvider projectPath={null}>
+      <RoutineRunChat run={run} chatId="chat" projectPath="/gone" onClose={() => {}} />
+    </ProjectProvider>,
+  );
+  await screen.findByText(/^This run's transcript is no longer available/);
+  expect(screen.getByTestId<HTMLButtonElement>("routine-run-viewer-open-in-project").disabled).toBe(true);
 });

@@ -15,7 +15,7 @@ import { RunStatusPill } from "../parts/RunStatusPill";
 import { projectDisplayName } from "../texts/labels";
 import { isRunning } from "./kicks";
 import styles from "./RoutineRunChat.module.css";
-import { isChatOpenAsTab, useWatchedChat } from "./useWatchedChat";
+import { isChatOpenAsTab, type Reading, useWatchedChat } from "./useWatchedChat";
 
 interface RoutineRunChatProps {
   run: RoutineRun;
@@ -42,6 +42,9 @@ export function RoutineRunChat({ run, chatId, projectPath, onClose }: RoutineRun
   const { t } = useTranslation();
   const currentPath = useCurrentProjectPath();
   const isLive = isRunning(run);
+  const reading = useWatchedChat(projectPath, chatId, isLive);
+  // A worktree is removed together with its chats.
+  const canOpen = !isLive && reading?.error === undefined && reading?.isEmpty === false;
   const { target_branch: branch, use_worktree } = readRunConfigSnapshot(run);
   const project = use_worktree ? t("routines:runChat.isolatedWorktree") : projectDisplayName(projectPath);
   const onBranch = branch ? "OnBranch" : "";
@@ -82,13 +85,13 @@ export function RoutineRunChat({ run, chatId, projectPath, onClose }: RoutineRun
         </InfoLine>
       </div>
       <div className={styles.body}>
-        <Transcript projectPath={projectPath} chatId={chatId} isLive={isLive} />
+        <Transcript projectPath={projectPath} chatId={chatId} isLive={isLive} reading={reading} />
       </div>
       <footer className={styles.footer}>
         <Button
           variant="primary"
           data-testid="routine-run-viewer-open-in-project"
-          disabled={isLive}
+          disabled={!canOpen}
           onClick={() => {
             onClose();
             void openInProject(projectPath, chatId);
@@ -106,13 +109,14 @@ function Transcript({
   projectPath,
   chatId,
   isLive,
+  reading,
 }: {
   projectPath: string;
   chatId: string;
   isLive: boolean;
+  reading: Reading;
 }) {
   const { t } = useTranslation();
-  const reading = useWatchedChat(projectPath, chatId, isLive);
   if (!reading)
     return (
       <div className={styles.notice}>

@@ -15,7 +15,7 @@ export const isChatOpenAsTab = (chatId: string): boolean =>
 const isOwn = (chatId: string): boolean =>
   isChatOpenAsTab(chatId) || Boolean(chatStore.getState().getChatStateBySession(chatId)?.turnToken);
 
-type Reading = { isEmpty: boolean; error?: undefined } | { error: string } | null;
+export type Reading = { isEmpty: boolean; error?: undefined } | { error: string } | null;
 
 /**
  * Loads a chat of another page into the chat store, only to show it: nothing is saved, and the chat's turn isn't ended
