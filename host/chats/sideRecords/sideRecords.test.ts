@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readlink, rm, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -40,4 +40,11 @@ it("does in order what is asked without waiting", async () => {
   ]);
   expect(answers).toEqual([null, true, true, { a: 1, b: 2 }, true, null]);
   expect(await readdir(folder)).not.toContain("order.json");
+});
+
+it("leaves a record alone that can't be read at the moment", async () => {
+  const path = join(folder, "unreadable.json");
+  await symlink(path, path);
+  await expect(records.merge(path, { a: 1 })).rejects.toThrow("ELOOP");
+  expect(await readlink(path)).toBe(path);
 });

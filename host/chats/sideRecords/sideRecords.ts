@@ -4,6 +4,7 @@ import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Seal } from "../../storage/seals";
 import { type Fields, hasShape } from "../../storage/shapes";
+import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
@@ -46,8 +47,8 @@ export class SideRecords {
   }
 
   private async load(path: string): Promise<unknown> {
-    const text = await readFile(path, "utf8").catch(() => null);
-    return text === null ? null : this.parse(path, text);
+    const text = await readFile(path, "utf8").catch(ignoreMissing);
+    return text === undefined ? null : this.parse(path, text);
   }
 
   private parse(path: string, text: string): Promise<unknown> {
@@ -66,8 +67,8 @@ export class SideRecords {
   /** `isOwn` is false for a record that came with the project's folder or was changed by another program. */
   readSealed(path: string, seal: Seal): Promise<{ value: unknown; isOwn: boolean }> {
     return this.inOrder(path, async (path) => {
-      const stored = await readFile(path, "utf8").catch(() => null);
-      if (stored === null) return { value: null, isOwn: true };
+      const stored = await readFile(path, "utf8").catch(ignoreMissing);
+      if (stored === undefined) return { value: null, isOwn: true };
       const [, storedSeal, text = stored] = SEALED.exec(stored) ?? [];
       return { value: await this.parse(path, text), isOwn: seal.fits(storedSeal, nameOf(path), text) };
     });
