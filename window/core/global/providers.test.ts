@@ -253,6 +253,20 @@ test("a chosen local model is there again when its server is", async () => {
   expect(store.selectedModelPreset).toMatchObject(choice);
 });
 
+test("the default models are loaded even if the host can't read its keys", async () => {
+  const choice = { provider_id: "mine", model_id: "a" };
+  const { host, store, global } = await openScriptedWindow({ customProviders: [mine()] });
+  Object.assign(store, { selectedModelPreset: choice, selectedSubagentModelPreset: choice });
+  for (const channel of ["store:hasServiceApiKey", "store:getAllApiKeys"])
+    host.answer(channel, () => {
+      throw new Error("The keys can't be read");
+    });
+  const { hydrateSettingsStore } = await import("./hydration/hydrateSettingsStore");
+  await hydrateSettingsStore();
+  expect(global().defaultMainModelPreset).toMatchObject({ model_id: "a" });
+  expect(global().subagentModelPreset).toMatchObject({ model_id: "a" });
+});
+
 test("a model that vanished is replaced for chats, but not as the user's helper", async () => {
   const { store, global } = await openScriptedWindow({
     customProviders: [mine()],

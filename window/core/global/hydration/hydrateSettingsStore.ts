@@ -35,7 +35,9 @@ export async function hydrateSettingsStore(): Promise<boolean> {
       }),
     );
     applyOrchestrationModels(stored.orchestrationModels);
-    useGlobalStore.setState({ hasBraveSearchApiKey: await store.hasServiceApiKey(WEB_SEARCH_SERVICE) });
+    // The host refuses this if it can't read its keys.
+    const hasBraveSearchApiKey = await store.hasServiceApiKey(WEB_SEARCH_SERVICE).catch(() => false);
+    useGlobalStore.setState({ hasBraveSearchApiKey });
     applyMainPreset(stored.selectedModelPreset);
     if (stored.uiState) applyUiState(stored.uiState);
     if (stored.apiKeyValidationStatus) applyKeyValidation(stored.apiKeyValidationStatus);
