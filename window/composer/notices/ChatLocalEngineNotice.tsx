@@ -1,22 +1,10 @@
 import { localModelDirName, localModelLabel } from "../../catalogue";
-import { getErrorMessage, LogCategory, logger } from "../../core";
 import { localizeHostText } from "../../i18n";
-import { takeEngine, useLocalEngineStore } from "../../models";
+import { startModel, useLocalEngineStore } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { LocalEngineNotice } from "./LocalEngineNotice";
 import { UninstalledModelNotice } from "./UninstalledModelNotice";
-
-type EngineAPI = NonNullable<typeof window.localLlmAPI>;
-
-const take = (start: (api: EngineAPI) => Promise<unknown>) =>
-  takeEngine(async () => window.localLlmAPI && start(window.localLlmAPI)).catch((error) => {
-    logger.warn(
-      LogCategory.RENDERER,
-      "[local-llm] starting the engine from the composer failed: {}",
-      getErrorMessage(error),
-    );
-  });
 
 export function ChatLocalEngineNotice() {
   const { models } = useComposer();
@@ -31,7 +19,8 @@ export function ChatLocalEngineNotice() {
         modelId={modelId}
         modelName={modelName}
         bytes={catalog[modelId]?.totalBytes}
-        onInstall={() => take((api) => api.install(modelId, true))}
+        // The notice itself shows a failed install.
+        onInstall={() => startModel((api) => api.install(modelId, true).then(() => undefined))}
       />
     );
   const hasCrashed = engine?.status === "crashed" && engine.modelId === modelId;
@@ -40,7 +29,7 @@ export function ChatLocalEngineNotice() {
       reason={unavailabilityReason}
       modelName={modelName}
       crash={hasCrashed ? localizeHostText(engine.error ?? "") : undefined}
-      onStart={() => take((api) => api.start(modelId, true))}
+      onStart={() => startModel((api) => api.start(modelId, true))}
     />
   );
 }

@@ -1,7 +1,14 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { LocalEngineState, LocalInstallProgress, ModelPreset } from "../../../contract";
+import {
+  hostText,
+  type LocalEngineState,
+  type LocalInstallProgress,
+  type ModelPreset,
+} from "../../../contract";
+import { useNotificationQueueStore } from "../../notices";
 import { useLocalEngineStore } from "./localEngineStore";
 import { assertLocalEngineReady } from "./prepareLocalEngine";
+import { startModel } from "./startModel";
 import { subscribeLocalEngineState } from "./subscribeLocalEngineState";
 
 afterEach(() => useLocalEngineStore.setState(useLocalEngineStore.getInitialState(), true));
@@ -51,4 +58,24 @@ test("the engine's state is followed, and its models read again when something h
   stop();
   listeners.engine?.({ status: "crashed" });
   expect(useLocalEngineStore.getState().engine?.status).toBe("ready");
+});
+
+const failed = (error: string): LocalInstallProgress => ({ phase: "failed", modelId: "m", files: [], error });
+const busy = hostText("modelInstallBusy");
+const missing = hostText("engineMissing", { path: "/bin/llama-server" });
+
+test.each<
+  [what: string, start: () => Promise<LocalInstallProgress>, engine: LocalEngineState, shown: string[]]
+>([
+  ["is refused", () => Promise.reject(new Error(busy)), { status: "stopped" }, [busy]],
+  ["fails", async () => failed(missing), { status: "crashed", modelId: "other" }, [missing]],
+  ["crashes", async () => failed("It could not be started."), { status: "crashed", modelId: "m" }, []],
+])("a start that %s is explained once", async (_what, start, engine, shown) => {
+  vi.stubGlobal("window", { localLlmAPI: { getWorkingChats: async () => [] } });
+  useLocalEngineStore.setState({ engine });
+  const showTransientError = vi.fn();
+  useNotificationQueueStore.setState({ showTransientError });
+  await startModel(start);
+  expect(showTransientError.mock.calls.flat()).toEqual(shown);
+  vi.unstubAllGlobals();
 });

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useMemo } from "react";
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
 import { LOCAL_PROVIDER, localizeProviderName, localModelId } from "../../catalogue";
-import { getErrorMessage, LogCategory, logger, useIsSignInSkipped } from "../../core";
+import { useIsSignInSkipped } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
-import { takeEngine } from "../localEngine/takeEngine";
+import { startModel } from "../localEngine/startModel";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { useMainContext } from "../mainContext/MainProvider";
 import { lookForLocalServers } from "../start/lookForLocalServers";
@@ -71,7 +71,10 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
         // Closed first: the list would cover the question whether chats may lose the engine.
         onClose();
         const model = local && servedModel(local, row.entry);
-        startEngine(row.entry, () => model && pick(local, model));
+        void startModel((api) => {
+          if (model) pick(local, model);
+          return api.start(row.entry.modelId, true);
+        });
       }}
     />
   );
@@ -79,19 +82,6 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
 
 const titled = (key: string, text: string, rows: ModelRow[]): ModelRow[] =>
   rows.length > 0 ? [{ kind: "title", key, text }, ...rows] : [];
-
-function startEngine({ modelId }: StoppedLocalModelEntry, onStart: () => void): void {
-  takeEngine(async () => {
-    onStart();
-    await window.localLlmAPI?.start(modelId, true);
-  }).catch((error) =>
-    logger.warn(
-      LogCategory.RENDERER,
-      "[local-llm] starting the engine from the picker failed: {}",
-      getErrorMessage(error),
-    ),
-  );
-}
 
 /** The model as the engine will list it once it runs. */
 const servedModel = (

@@ -1,0 +1,18 @@
+import type { LocalInstallProgress } from "../../../contract";
+import { getHostErrorMessage } from "../../core";
+import { useNotificationQueueStore } from "../../notices";
+import { useLocalEngineStore } from "./localEngineStore";
+import { takeEngine } from "./takeEngine";
+
+type EngineAPI = NonNullable<typeof window.localLlmAPI>;
+
+/** Starts a model from the composer, and says why it didn't start. A crash isn't repeated: the composer shows it. */
+export const startModel = (
+  start: (api: EngineAPI) => Promise<LocalInstallProgress | undefined>,
+): Promise<void> =>
+  takeEngine(async () => {
+    const last = window.localLlmAPI && (await start(window.localLlmAPI));
+    const { engine } = useLocalEngineStore.getState();
+    const hasCrashed = engine?.status === "crashed" && engine.modelId === last?.modelId;
+    if (last?.phase === "failed" && !hasCrashed) throw new Error(last.error);
+  }).catch((error) => useNotificationQueueStore.getState().showTransientError(getHostErrorMessage(error)));
