@@ -4,6 +4,7 @@ import { CheckIcon, ChevronDownIcon, Spinner } from "../../kit";
 import type { ModelSize } from "../status/modelColors";
 import { SubagentCallDisplay } from "./SubagentCallDisplay";
 import styles from "./SubagentCallGroup.module.css";
+import { SubagentPermissionPrompt } from "./SubagentPermissionPrompt";
 import type { SubagentCall } from "./subagentCalls";
 import type { SubagentStatus } from "./subagentStatus";
 import { useSubagentStatus } from "./useSubagentStatus";
@@ -37,31 +38,35 @@ export function SubagentCallGroup({ items, modelType }: SubagentCallGroupProps) 
 
   return (
     <div className={styles.group} data-testid="subagent-group" data-task-ids={taskIds || undefined}>
-      {items.map((item) => (
-        <StatusProbe key={item.toolCallId} call={item} onReport={report} />
-      ))}
       <GroupHeader
         statuses={items.map(({ toolCallId }) => reports[toolCallId]?.status ?? "queued")}
         isOpen={isOpen}
         onToggle={() => setOpen(!isOpen)}
       />
+      {items.map((item) => (
+        <StatusProbe key={item.toolCallId} call={item} isFolded={!isOpen} onReport={report} />
+      ))}
       {isOpen &&
         items.map((item) => <SubagentCallDisplay key={item.toolCallId} {...item} modelType={modelType} />)}
     </div>
   );
 }
 
-/** Reports the status of a call, even while the group is folded and doesn't show it. */
+/** Reports the status of a call. While the group is folded, it shows what the agent asks. */
 function StatusProbe({
   call: { payload, toolCallId },
+  isFolded,
   onReport,
 }: {
   call: SubagentCall;
+  isFolded: boolean;
   onReport(toolCallId: string, report: Report): void;
 }) {
-  const { status, taskId } = useSubagentStatus(payload, undefined, toolCallId);
+  const { status, taskId, sessionId, name } = useSubagentStatus(payload, undefined, toolCallId);
   useLayoutEffect(() => onReport(toolCallId, { status, taskId }), [onReport, toolCallId, status, taskId]);
-  return null;
+  return isFolded && status === "running" ? (
+    <SubagentPermissionPrompt subagentChatId={sessionId} subagentName={name} />
+  ) : null;
 }
 
 interface GroupHeaderProps {
