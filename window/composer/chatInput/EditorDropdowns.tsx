@@ -55,7 +55,7 @@ export function EditorDropdowns() {
   const selectMention = (item: MentionItem) => {
     const write = (token: string) =>
       editor.current?.replaceBeforeCaret((mentionQuery ?? "").length + 1, `${token} `);
-    void handleMentionSelect(chatId, item, write).finally(() => editor.current?.focus());
+    void handleMentionSelect(chatId, item, write);
     choice.close();
     editor.current?.focus();
   };
