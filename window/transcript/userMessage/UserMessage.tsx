@@ -25,7 +25,7 @@ import { SubagentTabContext } from "../chatContext/chatId";
 import { keptContext } from "../mentions/keptContext";
 import { SelectedFilesPill } from "../mentions/SelectedFilesPill";
 import { DagEscalationCard } from "../views";
-import { type MayReplace, resendUserMessage, saveEditedMessage } from "./answerAnew";
+import { type EditedMessage, type MayReplace, resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
 import { FileAttachmentMetadataList } from "./attachments/FileAttachmentMetadataList";
 import { ImageAttachmentDisplay } from "./attachments/ImageAttachmentDisplay";
@@ -137,6 +137,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
             messageId={messageId}
             text={text}
             images={images}
+            fileAttachments={fileAttachments}
             mayReplace={mayReplace}
             onEdit={editing.begin}
           />
@@ -184,14 +185,12 @@ function EditingButtons({ isSaving, onSave, onCancel }: EditingButtonsProps) {
   );
 }
 
-interface MessageButtonsProps extends UserMessageProps {
-  text: string;
-  images: string[];
+interface MessageButtonsProps extends UserMessageProps, Omit<EditedMessage, "context"> {
   mayReplace: MayReplace;
   onEdit(): void;
 }
 
-function MessageButtons({ chatId, messageId, text, images, mayReplace, onEdit }: MessageButtonsProps) {
+function MessageButtons({ chatId, messageId, mayReplace, onEdit, ...message }: MessageButtonsProps) {
   const { t } = useTranslation();
   const isReadOnly = useContext(SubagentTabContext);
   const [isCopied, setCopied] = useCopied();
@@ -203,7 +202,7 @@ function MessageButtons({ chatId, messageId, text, images, mayReplace, onEdit }:
     };
   }, []);
   const copy = () =>
-    copyText(withMentionLabels(text)).then(
+    copyText(withMentionLabels(message.text)).then(
       () => setCopied(true),
       () => {},
     );
@@ -225,7 +224,7 @@ function MessageButtons({ chatId, messageId, text, images, mayReplace, onEdit }:
             label={t("chat:message.resendMessage")}
             tooltip={{ ...TOOLTIP, content: t("chat:message.resend") }}
             onClick={() =>
-              void resendUserMessage(chatId, messageId, { text, images }, mayReplace, () => isGone.current)
+              void resendUserMessage(chatId, messageId, message, mayReplace, () => isGone.current)
             }
           />
         </>

@@ -101,7 +101,7 @@ const LONGEST_WAIT_MS = 3000;
 export async function resendUserMessage(
   chatId: string,
   messageId: string,
-  { text, images }: Pick<EditedMessage, "text" | "images">,
+  { text, images, fileAttachments }: Omit<EditedMessage, "context">,
   mayReplace: MayReplace,
   isGone: () => boolean,
 ): Promise<void> {
@@ -109,7 +109,7 @@ export async function resendUserMessage(
   const message = getMessage(chatId, messageId);
   const shownReply = getBranchSelections(chatId)?.[messageId];
   const turn = turnFor(chatId, message ? getSentText(message, shownReply) : "");
-  if (!turn || (!text.trim() && images.length === 0)) return;
+  if (!turn || (!text.trim() && images.length === 0 && fileAttachments.length === 0)) return;
   if (isGenerating(chatId)) {
     streamRegistry.cancelAll({ sessionId: chatId });
     for (let waited = 0; isGenerating(chatId) && waited < LONGEST_WAIT_MS; waited += CHECK_MS)
@@ -119,6 +119,13 @@ export async function resendUserMessage(
   const replacing = await mayReplace();
   if (!replacing) return;
   await orchestrationService
-    .handleUserMessage({ ...turn, ...replacing, userText: text, images, parentUserMessageId: messageId })
+    .handleUserMessage({
+      ...turn,
+      ...replacing,
+      userText: text,
+      images,
+      fileAttachments,
+      parentUserMessageId: messageId,
+    })
     .catch(() => {});
 }
