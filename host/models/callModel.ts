@@ -61,7 +61,7 @@ export function createCallModel(
     );
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
-    /** whether the request holds the extras that not every request has */
+    /** whether the request has these extras; it's taken to have all others */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
       usage: isChat,
@@ -144,7 +144,7 @@ export function createCallModel(
       const request = await prepare({ ...call, maxOutputTokens }, route, refused);
       try {
         const parts = await request.send();
-        // Signed reasoning may be accepted again in a later request, so the next one includes it.
+        // A refusal of signed reasoning ("thoughts") is about this conversation, so it isn't remembered for later requests.
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
         return { parts, found: route.protocol === expected ? undefined : route.protocol };

@@ -1,5 +1,6 @@
 import { copyFile, readFile } from "node:fs/promises";
 import { hostText, isRecord } from "../../contract";
+import { patiently } from "./patiently";
 import { rename } from "./rename";
 import { replaceFile } from "./replaceFile";
 import { type Fields, hasShape, soundFields } from "./shapes";
@@ -24,7 +25,7 @@ export async function readRecordFile(
 ): Promise<Record<string, unknown>> {
   let record: unknown;
   try {
-    record = JSON.parse(await readFile(path, "utf8"));
+    record = JSON.parse(await patiently(() => readFile(path, "utf8")));
     if (!isRecord(record)) throw new Error("it holds no record");
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT")
@@ -51,7 +52,7 @@ export async function readWholeRecord<Stored>(
   shape: Fields,
 ): Promise<Stored | undefined> {
   try {
-    const record: unknown = JSON.parse(await readFile(path, "utf8"));
+    const record: unknown = JSON.parse(await patiently(() => readFile(path, "utf8")));
     if (hasShape(record, shape)) return record as Stored;
     throw new Error("a field is missing or of the wrong kind");
   } catch (error) {

@@ -103,8 +103,11 @@ export class Graphs {
   }
 }
 
-/** A saved task without the fields that only the window keeps. Events would overwrite those with old values. */
+/** The part of a saved task that the host uses. */
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
-  return { id, title, description, dependencies, status, splitGeneration, testDir, testScript };
+  const { failReason, skipReason } = task;
+  // A window can send a task on its way again without clearing the reason.
+  const why = status === "failed" || status === "skipped" ? { failReason, skipReason } : {};
+  return { id, title, description, dependencies, status, splitGeneration, testDir, testScript, ...why };
 }

@@ -24,8 +24,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   // Everything that still runs for a removed chat is stopped, since the user can't see or stop it any more.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
-    // A moved chat keeps its unsent messages. A chat in which nothing was ever sent keeps them too, since its tab can
-    // be opened again.
+    // A moved chat keeps its unsent messages. So does a chat in which nothing was ever sent: closing its tab removes it,
+    // but the tab can be opened again.
     if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
@@ -59,7 +59,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       const said = messages.filter(({ isUser }) => isUser);
       return ids.filter((id) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id))));
     } catch {
-      // The chat was deleted, or there is none: the draft was written on the page of a studio project.
+      // No such chat is stored. It was deleted, or the id stands for the message field on a studio project's page.
       return [];
     }
   }
@@ -92,8 +92,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       await unsent.drop(chatId, [queueId]);
       return true;
     },
-    // Only the window that runs a turn can add a message to it. If another window asks for that, the turn is stopped,
-    // and the message begins the next turn.
+    // A window calls this when another window runs the turn, so it can't add the message to that turn. The turn is
+    // stopped, and the message begins the next one.
     "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
       const isRunning = turns.running(chatId) !== null;
       if (!turns.moveToHead(chatId, queueId, rest)) return false;

@@ -21,7 +21,7 @@ export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;
-/** How often an agent's question is sent again, since a window ignores it until it shows that agent. */
+/** How often an agent's question is sent again, for windows that were opened or reloaded since. */
 const ASK_AGAIN_MS = 5000;
 
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {

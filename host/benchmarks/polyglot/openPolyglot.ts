@@ -31,7 +31,10 @@ interface Work {
   troubles: number;
 }
 
-/** Failures that don't pass soon: a rejected API key, an empty account or a usage limit. */
+/**
+ * Failures that don't pass soon: a rejected API key, an empty account or a usage limit (429). The agent has already waited
+ * for short limits.
+ */
 const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>
@@ -82,8 +85,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
 
   /**
    * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again and the run
-   * is paused. Problems that may soon pass, such as a lost connection, pause it only if more of them come in a row than
-   * cases run at once.
+   * is paused. After a problem that may soon pass, such as a lost connection, the run goes on, unless there were too many
+   * of these in a row.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;

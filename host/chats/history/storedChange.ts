@@ -11,13 +11,13 @@ export interface StoredChange {
   added?: ChatMessage[];
   /** the ids of all messages in their order; missing if the new ones are simply at the end */
   order?: string[];
-  /** the end of the shown path, from a few ids before the first new one; a whole path begins with null */
+  /** the end of the new `activeBranchPath`, beginning with a few unchanged ids; null comes first if it's the whole path */
   shown?: (string | null)[];
 }
 
 /**
- * How many unchanged ids `shown` begins with. Each id shows the parent of the next one, so up to three of these
- * messages can be lost without breaking the path.
+ * How many unchanged ids `shown` begins with. If a damaged file has lost messages, `salvage.ts` finds the parent of the
+ * next one by these ids, for up to three lost messages in a row.
  */
 const SHOWN_BEFORE = 4;
 

@@ -7,13 +7,13 @@ import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
-/** Limits a normal tool for a plan's child chat, so that it can only change the tests that the chat may write. */
+/** Limits a normal tool for a plan's child chat: it can't change tests that the chat may not write. */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /** Lets the chat change its own task's tests, unless they are protected. */
+  /** Makes what the call changes in its own task's tests last. Otherwise the end of another task's command undoes it. */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
