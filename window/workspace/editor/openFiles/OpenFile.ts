@@ -248,11 +248,11 @@ export class OpenFile {
   private readonly noteTyping = (): void => {
     const { model } = this;
     if (!model) return;
-    const { edits } = this.state;
+    const { edits, notice } = this.state;
     this.editedAt = Date.now();
     if (holdsText(model, this.diskText)) {
       this.set({ edits: "none" });
-      if (edits === "overtaken") void this.followDisk();
+      if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
     } else if (edits === "none") this.set({ edits: "unsaved" });
     this.kept.noteChange();
   };

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { createBridge } from "../../../bridge";
+import { createFakeTransport } from "../../../bridge/fakeTransport";
+import { OpenFile } from "./OpenFile";
+
+const editor = vi.hoisted(() => ({ text: "", noteTyping: () => {} }));
+vi.mock("../../../kit", async (load) => ({
+  ...(await load<object>()),
+  loadCodeEditor: async () => ({
+    Uri: { file: String },
+    editor: {
+      createModel: (text: string) => {
+        editor.text = text;
+        return {
+          getValue: () => editor.text,
+          getValueLength: () => editor.text.length,
+          createSnapshot: () => ({ read: () => null }),
+          onDidChangeContent: (listener: () => void) => {
+            editor.noteTyping = listener;
+          },
+        };
+      },
+    },
+  }),
+}));
+
+test("takes back the notice of a failed save when the user undoes the edits", async () => {
+  const host = createFakeTransport();
+  host.answer("read-file-content", () => "old");
+  host.answer("get-file-size", () => 3);
+  host.answer("write-file-content", () => false);
+  for (const channel of ["unsaved-text:read", "unsaved-text:keep"]) host.answer(channel, () => null);
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  const file = new OpenFile("/p/a.txt", "/p");
+  await vi.waitFor(() => expect(file.getState().stage).toBe("text"));
+  const type = (text: string) => {
+    editor.text = text;
+    editor.noteTyping();
+  };
+  type("new");
+  expect(await file.save()).toBe(false);
+  expect(file.getState().notice?.kind).toBe("saveFailed");
+  type("old");
+  await vi.waitFor(() => expect(file.getState()).toMatchObject({ edits: "none", notice: null }));
+});
