@@ -1,5 +1,6 @@
 import { raise } from "../../bridge";
 import { LogCategory, logger } from "../../core";
+import { renamedPath } from "../paths/relativePaths";
 import * as FileBrowserService from "../service/fileBrowserService";
 import type { EditActions, GetFileBrowser, PendingCreate, SetFileBrowser } from "./fileBrowserState";
 
@@ -62,15 +63,10 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
 
     deleteNode: async (path) => {
       const node = get().findNodeByPath(path, get().directoryTree);
-      if (!node) {
-        logError("Node not found: {}", path);
-        get().setContextMenu(null);
-        return;
-      }
+      if (!node) return logError("Node not found: {}", path);
       try {
         const result = await FileBrowserService.deleteNode(path, node.is_directory);
         if (!result.success) return logError("{}", result.error || "Unknown error deleting node");
-        get().setContextMenu(null);
         get().removeFileFromTree(path);
       } catch (error) {
         logError("Exception deleting node: {}", error);
@@ -83,7 +79,15 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
       const result = await FileBrowserService.renameNode(oldPath, newName);
       if (!result.success)
         return logError("{}", result.error || `Failed to rename: ${oldPath} to ${newName}`);
-      set({ editingNode: null }, false, "fileBrowser/renameNodeInTree");
+      set(
+        ({ expandedFolders }) => ({
+          editingNode: null,
+          expandedFolders: new Set([...expandedFolders].map((path) => renamedPath(path, oldPath, newPath))),
+        }),
+        false,
+        "fileBrowser/renameNodeInTree",
+      );
+      get().followRenameInSelection(oldPath, newPath);
       raise("file-renamed", { oldPath, newPath });
       const parent = oldPath.replace(/[/\\][^/\\]+$/, "");
       if (get().loadedFolders.has(parent)) void get().expandIgnoredDirectory(parent);

@@ -79,6 +79,8 @@ export interface SelectionActions {
   /** Clears the selection in the browser without storing that. */
   clearSelection(): void;
   clearSelectionAndPersist(): void;
+  /** Keeps a renamed file selected, and everything in a renamed folder. */
+  followRenameInSelection(oldPath: string, newPath: string): void;
   toggleFileSelection(path: string): void;
   toggleMultipleFiles(paths: string[]): void;
   toggleDirectorySelection(path: string): void;

@@ -145,6 +145,26 @@ it("deletes an entry by its kind, and only shows it gone when the host has done 
   expect([...store().selectedPaths]).toEqual(["/p/src/a"]);
 });
 
+it("leaves a menu open that the user has opened during a slow deletion", async () => {
+  const [a, b] = [file("/p/a"), file("/p/b")];
+  store().setDirectoryTree([a, b]);
+  transport.answer("deleteFile", () => true);
+  const deletion = store().deleteNode("/p/a");
+  store().setContextMenu({ node: b, position: { x: 0, y: 0 } });
+  await deletion;
+  expect(store().contextMenu?.node).toBe(b);
+});
+
+it("keeps a renamed folder open, and what is selected in it", async () => {
+  store().setDirectoryTree([folder("/p/src", [file("/p/src/a")]), file("/p/src2")]);
+  store().setExpandedFolders(new Set(["/p", "/p/src"]));
+  store().setSelectedPaths(["/p/src/a", "/p/src2"]);
+  transport.answer("renameNode", () => true);
+  await store().renameNodeInTree("/p/src", "lib");
+  expect([...store().expandedFolders]).toEqual(["/p", "/p/lib"]);
+  expect([...store().selectedPaths]).toEqual(["/p/lib/a", "/p/src2"]);
+});
+
 it("sorts folders first, files by name or tokens", async () => {
   store().setDirectoryTree([file("/p/b", { token_count: 3 }), folder("/p/z"), file("/p/a"), folder("/p/c")]);
   const shown = async (key?: "name" | "tokens") => {

@@ -1,3 +1,4 @@
+import { renamedPath } from "../paths/relativePaths";
 import * as FileSelectionService from "../selection/fileSelectionService";
 import type {
   FileBrowserData,
@@ -69,6 +70,12 @@ export function createSelectionActions(set: SetFileBrowser, get: GetFileBrowser)
     clearSelectionAndPersist: () => {
       if (get().selectedPaths.size > 0 || hasMarks())
         commit(new Set(), "fileBrowser/clearSelectionAndPersist");
+    },
+
+    followRenameInSelection: (oldPath, newPath) => {
+      const { selectedPaths } = get();
+      const renamed = new Set([...selectedPaths].map((path) => renamedPath(path, oldPath, newPath)));
+      if (!samePaths(renamed, selectedPaths)) commit(renamed, "selection/followRename");
     },
 
     toggleFileSelection: (path) => {

@@ -54,6 +54,12 @@ export function rebasePathSeparators(path: string, root: string, separator: stri
   return ownRoot + withSlashes(path).slice(ownRoot.length).replaceAll("/", separator);
 }
 
+/** Where a path leads after a rename of its file or of a folder above it. Other paths stay the same. */
+export function renamedPath(path: string, oldPath: string, newPath: string): string {
+  const rest = path.slice(oldPath.length);
+  return path.startsWith(oldPath) && /^(?:$|[/\\])/.test(rest) ? newPath + rest : path;
+}
+
 /** The last part of a path, with either separator. */
 export function pathBaseName(path: string): string {
   const trimmed = path.replace(/[\\/]+$/, "");

@@ -1,5 +1,5 @@
 import { getCurrentTabStoreActions } from "../../../chat";
-import { keepText, pathBaseName } from "../../../files";
+import { keepText, pathBaseName, renamedPath } from "../../../files";
 import { discardFile, listOpenFiles } from "./openFiles";
 
 /** Moves the tabs and unsaved text of a renamed file, or of all files in a renamed folder, to the new path. */
@@ -7,9 +7,8 @@ export function followRename({ oldPath, newPath }: { oldPath: string; newPath: s
   const store = getCurrentTabStoreActions()?.getState();
   if (!store?.currentPath) return;
   for (const { id, type, filePath = "", planUrl } of store.tabs) {
-    const rest = filePath.slice(oldPath.length);
-    if (type !== "file" || !filePath.startsWith(oldPath) || !/^(?:$|[/\\])/.test(rest)) continue;
-    const moved = newPath + rest;
+    const moved = renamedPath(filePath, oldPath, newPath);
+    if (type !== "file" || moved === filePath) continue;
     const text = listOpenFiles()
       .find(({ path }) => path === filePath)
       ?.textToKeep();
