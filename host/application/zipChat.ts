@@ -10,7 +10,7 @@ interface ChatArchive {
   error?: string;
 }
 
-/** The most that a report takes as one attachment. */
+/** The window leaves larger attachments out of a report. */
 const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
 
 /** Packs a chat's files into a zip archive. If they are too large, its pictures and recordings are left out. */

@@ -6,7 +6,7 @@ const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 /** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/** Splits a local file's address into its path and what follows. Some addresses aren't percent-encoded. */
+/** Splits a local file's address into its path and what follows. Links in chats aren't percent-encoded, others are. */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;
@@ -19,8 +19,8 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
 }
 
 /**
- * The address that the browser really loads for `url`. Local files come from the content server, so that a local page
- * can't read files outside its project.
+ * The address that the browser really loads for `url`. Local files come from the content server, which gives a local
+ * page only the files of its own project.
  */
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);

@@ -1,6 +1,6 @@
 import { findProgram } from "../system/findProgram";
 
-/** The commands of browsers that can show a page in a window without an address bar. */
+/** The commands of browsers that can show a window without an address bar, as Vantre's own is. */
 const COMMANDS = [
   "chromium",
   "chromium-browser",

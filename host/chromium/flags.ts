@@ -3,7 +3,7 @@ import { accessSync, constants, statfsSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 
-/** Lets a window forbid the pages in its frames to take the keyboard focus by themselves. */
+/** Lets a window forbid local apps, which run in its frames, to take the keyboard focus by themselves. */
 export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
 
 /**
@@ -20,7 +20,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     KEEPS_KEYBOARD,
     "--no-first-run",
     "--no-default-browser-check",
-    // Hidden windows must go on working at full speed.
+    // Hidden windows must go on working at full speed, since they drive their chats' turns.
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",

@@ -1,6 +1,6 @@
 /**
  * Downloads models to this computer, and runs one of them with the user's own `llama-server`. Only downloads use the
- * network. The name of an installed model is its file's path, by which windows recognize it.
+ * network. The server lists its model under the path of the model's file, by which windows recognize it.
  */
 
 import { hostText } from "../../contract";

@@ -111,7 +111,10 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
   return {
     progress: () => progress,
     cancel,
-    /** `mayTakeEngine` is asked after a download, which can take long. */
+    /**
+     * `mayTakeEngine` tells whether the model may replace the running one, which chats may use. It's asked only after a
+     * download, since that can take long.
+     */
     install(
       modelId: string,
       mayDownload: boolean,

@@ -44,7 +44,7 @@ export function openModelFiles(dataDir: string) {
     pathOf,
     /** Only searches the models' folders, so that an id can't name any other place. */
     find: async (id: string) => (await installed()).find(({ modelId }) => modelId === id),
-    /** The id must come from `find` or from the catalogue. */
+    /** The id must come from `find` or from the catalogue, since any other could name a folder elsewhere. */
     remove: (id: string) => rm(join(root, id), { recursive: true, force: true, maxRetries: 3 }),
     async presentBytes(): Promise<Record<string, number>> {
       const present = async (model: CatalogueModel) =>

@@ -24,7 +24,10 @@ export function freePort(): Promise<number> {
   );
 }
 
-/** The arguments for `llama-server`. There is no `--alias`, since windows recognize a local model by its path. */
+/**
+ * The arguments for `llama-server`. There is no `--alias`, so that it lists the model under its file's path, by which
+ * windows recognize an installed model.
+ */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
   // Some versions print their help and then exit with an error.
   const { stdout, stderr } = await runToEnd(program, ["--help"], { signal }).catch((error) => error);

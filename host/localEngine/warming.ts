@@ -102,7 +102,7 @@ export function createWarming({ tools, chats, known, callModel, isWorking, onCha
       inUseUntil = 0;
       void warm();
     },
-    /** Stops the reading in advance, since a chat's request goes first. */
+    /** Stops the reading in advance. Windows call this before each request to a local model, since that goes first. */
     giveWay(): void {
       inUseUntil = Date.now() + IN_USE_MS;
       underWay.abort();

@@ -43,7 +43,7 @@ export class Connection {
   /** aborts the current attempt; later events of its session are ignored */
   private life = new AbortController();
   private attempt?: Promise<void>;
-  /** resolves when the attempt has ended or waits for the user */
+  /** resolves when the attempt has ended or waits for the user to sign in */
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
@@ -64,7 +64,7 @@ export class Connection {
     this.filled = this.fill();
   }
 
-  /** Resolves when the server is connected, has failed or waits for the user. */
+  /** Resolves when the server is connected, has failed or waits for the user to sign in. */
   settled(): Promise<void> {
     return this.answered;
   }

@@ -5,7 +5,7 @@ import { ModelCallError, type ModelPart } from "./modelCall";
 import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
-/** How long an unused thread keeps the last request. A run's next request comes soon and repeats nearly all of it. */
+/** How long the thread is kept after an answer. If the run's next request comes by then, it gets only what is new. */
 const NEXT_ROUND_MS = 2000;
 
 const BROKEN_OFF: AnswerNews = {
@@ -40,7 +40,7 @@ function openLine(): Line {
   return { port, listeners, last: { prompt: [], tools: [] }, unused };
 }
 
-/** Starts the thread ahead of a request. */
+/** Starts the thread when a chat's turn begins, so that it's ready for the turn's first request. */
 export function expectModelCall(): void {
   current ??= openLine();
 }

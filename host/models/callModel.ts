@@ -41,7 +41,7 @@ interface Learnt {
 /**
  * Calls models of every provider. A failed request is only repeated where that costs nothing: in another protocol if
  * the server doesn't know the first, without an optional part that the server refuses, or with a lower output limit.
- * Presets are stored without their provider's key; `storedKey` finds it.
+ * Any other try is up to the caller. Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
   localServers: Pick<LocalServers, "check" | "whyEnded">,

@@ -80,7 +80,10 @@ export function modelsChannels({
   return { requests, messages: {} };
 }
 
-/** Forgets the models of the local server. It may have ended, and the windows look for it again. */
+/**
+ * At the host's start, forgets the models that the local server listed before. It may have ended since, and the windows
+ * look for it again.
+ */
 function forgetServedModels(settings: Settings): void {
   const stored = storedProviders(settings);
   const isServed = ({ isPredefined, models }: ModelProvider) =>

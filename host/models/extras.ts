@@ -7,7 +7,7 @@ export type Extra =
   | "thoughts"
   /** plain reasoning of earlier answers */
   | "returned reasoning"
-  /** earlier answers without reasoning; they then get some */
+  /** earlier answers without reasoning; dots are then sent as theirs */
   | "bare answers"
   | "usage"
   /** a user's message right after a tool's result; an answer is then put between them */

@@ -18,7 +18,10 @@ export interface ModelCall {
  * file blocks.
  */
 export interface ModelMessage extends ProviderMessage {
-  /** set on answers of this run: the `providerState` of their finish part */
+  /**
+   * The `providerState` of an answer's finish part. Only answers of this run have it, since a chat's stored messages
+   * don't keep it.
+   */
   providerState?: unknown;
 }
 

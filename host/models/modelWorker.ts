@@ -4,8 +4,8 @@ import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
 /**
- * The worker thread that calls all model providers. An order holds only how its prompt and tools differ from those of
- * the last order, since the whole lists can be long.
+ * The worker thread in which all models are called. An order, which `answerFromThread.ts` sends for each request, holds
+ * only how its prompt and tools differ from those of the last order, since the whole lists can be long.
  */
 
 type Options = Required<WireRequest["options"]>;

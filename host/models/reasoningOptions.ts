@@ -12,7 +12,7 @@ interface Reasoning {
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
-  // Models that can only turn thinking on or off accept no level. They react to `/no_think` in the prompt.
+  // Models that can only turn thinking on or off accept no level. `buildPrompt.ts` tells them "off" in the prompt.
   const reasoningEffort = effort && !isSwitch(preset) ? level(preset, effort) : undefined;
   switch (protocol) {
     case "openai-responses": {

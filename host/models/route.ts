@@ -10,7 +10,7 @@ export interface Route {
 
 const PROTOCOLS: Protocol[] = ["openai-chat-completions", "openai-responses", "anthropic-messages"];
 
-/** The routes to try, in order. Only servers that the user added can have more than one. */
+/** The routes to try, in order. Only local servers and those that the user added can have more than one. */
 export function routesTo(preset: ModelPreset): Route[] {
   const vendor = habitsOf(preset).protocol;
   const bases = modelInfoUrlCandidates(preset.apiEndpoint);

@@ -38,9 +38,10 @@ export function isAddressHere(address: string): boolean {
 }
 
 /**
- * Whether an address leads to this machine, with a DNS look-up if necessary. The owner of the name can see the
- * look-up, so a chat that needs consent to reach the address must have it before this is called. They can also answer
- * too late, or differently the next time, so `false` is only certain for a request that `staysElsewhere`.
+ * Whether an address leads to this machine, with a DNS look-up if necessary. The owner of the name can see the look-up,
+ * so a chat that needs consent to reach the address must have it before this is called. They can also answer too late,
+ * or differently the next time. So `false` is only certain for a request with the option `staysElsewhere`, which checks
+ * the machine that it reaches.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

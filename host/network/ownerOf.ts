@@ -34,7 +34,7 @@ export async function isForeign(port: number): Promise<boolean> {
   return owner !== undefined && !isUsers(owner);
 }
 
-/** Whether somebody other than the user and the `known` account listens on the port. */
+/** Whether somebody other than the user and the `known` account, which ran the server before, listens on the port. */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];
   return owners.some((owner) => owner !== known && !isUsers(owner));

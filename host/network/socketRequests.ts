@@ -16,7 +16,7 @@ export const answers = (socketPath: string, timeout: number): Promise<boolean> =
       .end();
   });
 
-/** A `fetch` for a server that listens at a socket file. Of the address, only the path is used. */
+/** A `fetch` for a local app's server, which listens at a socket file. Of the address, only the path is used. */
 export const socketFetch =
   (socketPath: string): typeof hostFetch =>
   (address, { method, headers, body, signal } = {}) =>

@@ -14,7 +14,7 @@ export class Navigation {
   /** The next document was requested but hasn't begun to arrive. Until then, the page responds to no command. */
   awaitsServer = false;
   isBusy = false;
-  /** If the page loaded before its events were listened to, reports its address and returns true. */
+  /** A pop-up can load before its events are listened to. Then this reports its address and returns true. */
   readonly catchUp: () => Promise<boolean>;
 
   constructor(

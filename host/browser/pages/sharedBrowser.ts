@@ -51,7 +51,8 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   const signIns = createSignIns(async () => {
     const { chromium } = await ensureRunning();
-    // No page may follow, if the user doesn't allow it.
+    // This may have started the browser, and the user is asked only afterwards whether a page may open. If they refuse,
+    // there is no page whose end would end the browser.
     endWhenIdle();
     return (await chromium.send("Storage.getCookies")).cookies;
   });

@@ -23,13 +23,16 @@ export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMod
 /** Finds the page for a chat's tools: the one in its tab, or one without a tab if no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
-  /** by chat id: the pages that the chat's tools use instead of the one in its tab, newest last */
+  /**
+   * By chat id: the pages that the chat's tools use instead of the one in its tab, newest last. These are pop-ups, and
+   * a page for which no window opened a tab in time.
+   */
   const followed = new Map<string, WebPage[]>();
   /** for pages that the user opened: which chats may read them, and on which site */
   const allowed = new WeakMap<WebPage, Set<string>>();
   const questions = new Map<string, (result: unknown) => void>();
 
-  /** The chat's window, as long as it shows the chat's project. */
+  /** The window that runs the chat's turn, as long as it shows the chat's project. */
   const windowOf = ({ page, project }: Actor): Caller | undefined =>
     windows
       .list()
@@ -59,8 +62,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // Offers the page's pop-ups to new tabs. A tab that shows the page does that itself. A pop-up that no tab takes is
-    // closed after a while.
+    // The pop-ups of a page that no tab shows get no tab either. They are offered all the same, so that they are closed
+    // when the agent hasn't used them for a while.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);

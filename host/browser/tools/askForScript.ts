@@ -15,7 +15,8 @@ interface ActOnPage {
 
 /**
  * Asks the user before an action or script, since it can use their sign-ins. It runs only on the site that the question
- * named. Once the user lets the chat act on this site in this page, only chats that confirm everything ask again.
+ * named. If the chat was allowed to act on this site when OpenBrowserTab opened the page, only chats that confirm
+ * everything ask again.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,
@@ -45,7 +46,8 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
-      // Only the user's own consent lets the page navigate to other sites where they may be signed in.
+      // Only an answer to this very question lets the page navigate to other sites where the user may be signed in. The
+      // chat's mode or an earlier "always" isn't enough.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

@@ -97,7 +97,7 @@ async function askForAddress(
   { browser, isAvailable }: BrowserTabs,
   { askFirst }: ToolContext,
 ): Promise<PermissionInfo | undefined> {
-  // The check below looks up the server's name, which others can see.
+  // The check below looks up the server's name, which others can see. So chats that confirm everything ask before.
   if (!namesThisMachine(new URL(url))) await askFirst(justLook(url));
   const { origin } = new URL(url);
   const ask = (what: HostText, acts?: true): PermissionInfo => ({

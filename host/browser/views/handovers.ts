@@ -1,11 +1,14 @@
 import type { WebPage } from "../pages/webPage";
 
-/** How long an offered page waits for its tab. Then it's closed, unless the agent still uses it. */
+/** An offered page is closed when no tab has taken it for this long. Each use by the agent starts the time anew. */
 const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
 
-/** Matches pages that the host wants in a tab with the views that windows open for them, by correlation ids. */
+/**
+ * Matches pages that the host wants in a tab with the views that windows open for them. The window gets a correlation
+ * id when it's asked for the tab, and sends it back when the tab's view loads.
+ */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
   const expected = new Map<

@@ -1,7 +1,10 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** How many tabs the file keeps. Closed tabs stay in it: they look like those of a closed project, which come back. */
+/**
+ * How many tabs the file keeps. Closed tabs stay in it, since the host can't tell them from the tabs of a project that
+ * the user left, and these come back with the project.
+ */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;

@@ -203,7 +203,10 @@ export class View {
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
   }
 
-  /** Ends the view without its page. A page that hangs or has crashed is closed. */
+  /**
+   * Ends the view when its window reloads or closes, and returns its page, which the tab's next view can take over. A
+   * page that hangs or has crashed is closed.
+   */
   release(): WebPage | undefined {
     const page = this.page?.isHung || this.page?.isGone ? undefined : this.page;
     if (page) {

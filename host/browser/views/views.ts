@@ -52,7 +52,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   windows.onWindowClosed((windowId) => {
     for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);
   });
-  // The next picture waits for the window's message that it drew the last one. An interruption can lose that message.
+  // The next picture waits for the window's message that it drew the last one. A broken connection can lose it.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });

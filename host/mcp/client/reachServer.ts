@@ -11,7 +11,7 @@ export interface Reach extends SessionEvents {
   /** the server's configuration, with values in place of references such as `${KEY}` */
   config: McpServerConfig;
   cwd: string;
-  /** the path of a socket file; requests go there instead of to the address in `config` */
+  /** the socket file of a local app's server; requests go there instead of to the address in `config` */
   socket?: string;
   vault: SignInVault;
   signal: AbortSignal;

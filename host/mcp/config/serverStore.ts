@@ -12,7 +12,7 @@ type Servers = Record<string, unknown>;
 
 interface Stored {
   user: Servers;
-  /** the servers of the "local" scope, by project */
+  /** by project id: the servers that the user has only in that project (the "local" scope) */
   local: Record<string, Servers>;
   /** by `ownerKey`: the hash of the .mcp.json entry that the user approved */
   approved: Record<string, string>;
@@ -98,7 +98,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     ownerKey,
     /**
      * Identifies a server by its place and by the program or address that it has there. What the user allows a server
-     * is stored under this id. It begins with the server's `ownerKey`.
+     * is stored under this id. It begins with the server's `ownerKey`, by which all of it is found and deleted when the
+     * server is removed.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
@@ -121,7 +122,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
       const raw = await rawAt(place);
       return raw === undefined ? undefined : entryOf(place, raw);
     },
-    /** Saving an entry also approves it, since the user has seen it. */
+    /** Saving an entry also approves it, since the user wrote it or agreed to it. */
     write: (place: ServerPlace, config: McpServerConfig, action: "add" | "update") =>
       inOrder("", async () => {
         const before = await rawAt(place);

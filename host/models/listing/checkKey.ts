@@ -62,7 +62,7 @@ export async function checkKey(
   }
 }
 
-/** The models of a complete list. Undefined for a first page, since a missing model may be on the next one. */
+/** The models of a complete list. Undefined for a first page, since windows take missing models for retired ones. */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
   return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));

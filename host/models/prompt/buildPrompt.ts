@@ -94,8 +94,8 @@ const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ep
 
 /**
  * Marks up to where the provider should cache the prompt: the system prompt with the tools, the end of the last request
- * and the end of this one. Then only what is new costs the full price. Anthropic accepts four marks, and the window may
- * have set one itself.
+ * and the end of this one. Then only what is new costs the full price. Anthropic accepts four marks, and the window
+ * sets one itself, after a chat's summary.
  */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");
