@@ -17,7 +17,7 @@ export interface Actor {
   models?: AgentModels;
   /** options that choose the tools to offer, but give no rights; an agent has the options of its chat */
   options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;
-  /** set for an agent: it asks in its own chat, but what the user allows counts for the chat that started it */
+  /** set for an agent: it asks for consent in its own chat, but the user's yes counts for the chat that started it */
   agent?: { name: string; parentChatId: string };
 }
 

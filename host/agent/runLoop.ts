@@ -13,9 +13,9 @@ import type { ToolTable } from "./tools/toolTable";
 /** Runs a tool loop, and adds the services that all loops share. Without an `actor` the model gets no tools. */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
-    /** used if the provider no longer has the model in `preset` */
+    /** the chat's own model, used if `preset` is a helper model that its provider no longer has */
     standIn?: ModelPreset | null;
-    /** a small task, for which no chat should wait */
+    /** a small task, such as a chat's title; on a local model server, chats go first */
     givesWay?: boolean;
     /** the chat for which the loop runs; it counts as working meanwhile */
     worksFor?: { chatId: string; project: Project };

@@ -6,7 +6,7 @@ import { chatText } from "./chatText";
 export interface HistorySearch {
   chatId?: string;
   query?: string;
-  /** "current": this project's chats; "vantre": every project's chats; "all": the chats of agents too */
+  /** "current": this project's chats; "vantre": also those of `projects`; "all": the chats of agents too */
   scope?: "current" | "vantre" | "all";
 }
 
@@ -19,7 +19,7 @@ export interface HistoryPlaces {
   projects: Project[];
   /**
    * the chat that searches; what was said to a local model stays on this machine, so only a chat whose own model is
-   * local can read it; without a `reader`, such chats are left out
+   * local can read it; a search from a shell has no `reader`, and can't read it
    */
   reader?: string;
 }

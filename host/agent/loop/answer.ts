@@ -121,7 +121,10 @@ export class Answer {
     if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
   }
 
-  /** Drops a call that was cut off at the output limit, and returns the name of its tool. */
+  /**
+   * Drops a call that was cut off at the output limit, and returns the name of its tool. Such a call can arrive as a
+   * finished one, whose arguments are then missing or broken.
+   */
   discardCutCall(): string | undefined {
     if (this.reason !== "length") return undefined;
     const last = this.calls.at(-1);

@@ -15,7 +15,7 @@ export interface Question {
   signal: AbortSignal;
   /** whether to retry for longer, since a failure would cost work or nobody is there to try again */
   isPatient: boolean;
-  /** how many answers in a row were interrupted before this one */
+  /** how many answers in a row were interrupted before this one; each counts as a try */
   brokenOff: number;
   /** called with every answer, since even an interrupted one is billed */
   count(answer: Answer): void;
@@ -24,7 +24,7 @@ export interface Question {
 /** A failure that ends the run. The window recognises the cause by the text. */
 export class RunFailure extends Error {}
 
-/** The server refused the prompt as too long, before it answered anything. */
+/** The server refused the prompt as too long, before it answered anything. The tool loop then shortens it. */
 export class PromptTooLong extends RunFailure {}
 
 const MOST_RATE_LIMIT_TRIES = 8;
@@ -63,14 +63,14 @@ const LONG_SILENCE_MS = 60_000;
 /**
  * Gets one answer. Waits and retries after rate limits and temporary failures, and retries once after an empty answer.
  * If the signal aborts, or the answer is interrupted after the user has seen a part of it, that part is returned
- * without a `reason`. The caller then decides how to go on.
+ * without a `reason`. Unless the run was stopped, the caller then asks again.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { emit, signal } = question;
   let emptyOnce = false;
   /**
-   * Tries after rate limits and after other failures are counted separately, since a busy provider may return both in
-   * turn.
+   * Tries after rate limits and after other failures are counted separately. Otherwise a busy provider that returns
+   * both in turn would use them up too soon.
    */
   const tries = { limit: question.brokenOff, trouble: question.brokenOff };
   for (;;) {

@@ -21,7 +21,7 @@ export class Conversation {
 
   constructor(
     readonly messages: ModelMessage[],
-    /** tokens of the tools' descriptions, which are sent with every request */
+    /** tokens of the tools' descriptions and notes, which are sent with every request */
     private overhead: number,
   ) {
     this.size = overhead + messages.reduce((sum, message) => sum + messageTokens(message), 0);
@@ -58,7 +58,7 @@ export class Conversation {
     this.size += messageTokens(message);
   }
 
-  /** Replaces the estimated size with the provider's count of the prompt that it has just answered. */
+  /** Replaces the estimated size with the provider's count of the prompt that it has just answered or refused. */
   measured(promptTokens: number): void {
     if (promptTokens > 0) this.size = promptTokens;
   }

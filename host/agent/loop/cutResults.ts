@@ -7,8 +7,8 @@ export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
   /**
-   * the column where a file's numbered lines begin, counted from 1, since a call can request only the rest of a line;
-   * undefined for any other text
+   * for a file's numbered lines, the column at which the first one begins, counted from 1, since a call can ask for the
+   * rest of a long line; undefined for any other text
    */
   column?: number;
   keep(text: string): Promise<string | undefined>;

@@ -87,7 +87,10 @@ export async function fitContext(
   if (isTooLong()) giveUp();
 }
 
-/** The place in the chat where the summary of these messages belongs. Undefined if they are only an earlier summary. */
+/**
+ * The place in the chat where the window keeps the summary of these messages for later turns. Undefined if they are
+ * only an earlier summary.
+ */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));
   const result = last && blocksOf(last).findLast((block) => block.type === "tool_result");
@@ -132,6 +135,9 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   );
 }
 
-/** The model that writes the summary: the helper, except when the chat's model is local and the helper isn't. */
+/**
+ * The model that writes the summary: the helper, except when the chat's model is local and the helper isn't. What was
+ * said to a local model stays on this machine.
+ */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;

@@ -37,7 +37,7 @@ export function passingTrouble({ message, details }: ModelCallError): TransientR
   return TIMED_OUT.has(status) ? "timedOut" : undefined;
 }
 
-/** Removes the keys from a text that leaves the host. */
+/** Removes the API keys from a text that leaves the host, since a provider's error may repeat them. */
 export function hideSecrets(text: string, secrets: string[]): string {
   let clean = text;
   for (const secret of secrets) if (secret.length >= 8) clean = clean.replaceAll(secret, "[key]");

@@ -55,7 +55,7 @@ export interface CallsEnd {
   results: ResultBlock[];
   /** calls that never began; they must be removed from the model's message, since they have no results */
   left: AnswerCall[];
-  /** whether the model or the user ended the run */
+  /** whether a tool or the user ended the run, or nobody was there to give consent */
   endsRun: boolean;
   /** whether at least one call was carried out, or answered by the user */
   hasRun: boolean;

@@ -22,7 +22,10 @@ import { NO_PAST, type Round, whatNext } from "./whatNext";
 
 export interface ToolLoop {
   callModel: CallModel;
-  /** the model's settings; its limits may change during the run, so they are read again in each round */
+  /**
+   * the model's settings; its limits are read again in each round, since the user may change them during the run, and a
+   * server's refusal may show that they are wrong
+   */
   preset: ModelPreset;
   /** the user's model for small work, such as summaries */
   helper?: ModelPreset | null;
@@ -81,7 +84,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
 
-  /** Adds the messages to the conversation that the user has written since the model was last asked. */
+  /** Adds the messages to the conversation that have arrived since the model was last asked. */
   const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
     if (!injections.length) return;
@@ -93,7 +96,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     emit({ userInjectionApplied: true, appliedInjectionIds: injections.map(({ id }) => id) });
   };
 
-  /** Runs `work`, which the user's next message may interrupt. */
+  /** Runs `work`, and interrupts it if the user wants a waiting message to be read at once. */
   async function steered<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
     const abort = linkedAbort(signal);
     const release = steering.during(() => abort.abort(TOOL_CANCELLED_BY_USER));
@@ -210,7 +213,10 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 /** MiniMax models sometimes put a corrupted token where a tool call should end. */
 const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:tool_call)>)*[\s.]*$/;
 
-/** Marks the user's last message as their request, if no message is marked yet. */
+/**
+ * Marks the last user message as the user's request, if no message is marked yet. In a chat the window has marked them
+ * already, so this concerns the task of an agent.
+ */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));
   return last < 0 || requestsIn(messages).length

@@ -9,8 +9,8 @@ export interface Injection {
 }
 
 /**
- * Messages that the user sends while the loop runs. They are added to the conversation between two requests to the
- * model.
+ * Messages that arrive while the loop runs: from the user, or for an agent from the chat that started it. They are
+ * added to the conversation between two requests to the model.
  */
 export class Steering {
   private pending: Injection[] = [];

@@ -2,7 +2,7 @@ import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 
-/** Each chat's permission mode. A change applies at once, even to agents that keep running after their turn. */
+/** Each chat's permission mode. A change applies at once, even to agents that keep running after the chat's turn. */
 export interface ChatModes {
   /**
    * Sets the mode that a request brings, but never a higher one than the chat's stored mode, since the user may have

@@ -65,8 +65,9 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // If nobody is there to answer, a refused call goes on to `ask`, which reports what the run lacked and ends it. A
-      // look outside the project ends nothing: it may be a mistaken path, and the model can mostly go on without it.
+      // In a routine's run nobody is there to answer. A refused call then goes on to `ask`, which reports what the run
+      // lacked and ends it. A look outside the project ends nothing: it may be a mistaken path, and the model can
+      // mostly go on without it.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);

@@ -17,7 +17,7 @@ export interface McpRules {
   allow(call: ToolCall): Promise<void>;
   /** removes the rules with this pattern, whether they switch off or allow */
   remove(pattern: string): Promise<void>;
-  /** forgets what was allowed to all servers whose ids begin with `idStart` */
+  /** forgets what was allowed to all servers whose ids begin with `idStart`, since they were removed or changed */
   forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }

@@ -6,7 +6,7 @@ import { type PermissionInfo, PermissionMode } from "../../../contract";
  */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";
-  // Whether the user has already allowed the script that a command runs, or the page that is opened.
+  // Whether the user has already allowed the script that a command runs, or the page that is opened or worked on.
   const isCovered = "isCovered" in info && info.isCovered === true;
   switch (mode) {
     case PermissionMode.EverythingYes:

@@ -57,7 +57,7 @@ export interface PermissionRequests {
    */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   isLeftAlone(chatId: string): boolean;
-  /** the first answer counts */
+  /** the first answer counts, since several windows may show the question */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or one that is left from an ended turn */

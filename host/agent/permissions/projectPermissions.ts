@@ -8,8 +8,8 @@ import type { Fields } from "../../storage/shapes";
 import { isInside } from "../paths/chatPaths";
 
 /**
- * What agents may do in a project without asking. It's kept in the data folder, since the files in a project's folder
- * may come from somebody else.
+ * What all chats of a project may do without asking. It's kept in the data folder, since the files in a project's
+ * folder may come from somebody else.
  */
 export interface ProjectGrants {
   load(project: Project): Promise<ProjectPermissions>;

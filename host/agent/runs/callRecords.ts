@@ -12,8 +12,8 @@ import type { LoopEvent } from "../loop/events";
  */
 export interface CallRecords {
   /**
-   * Returns a function that records the calls among a reply's events. Without `replyId`, they are added to the turn
-   * that was recorded last.
+   * Returns a function that records the calls among a reply's events. A call that the user decides on after its turn
+   * was lost has no `replyId`, and is added to the turn that was recorded last.
    */
   recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
   read(project: Project, chatId: string): Promise<RecordedCalls>;

@@ -37,7 +37,7 @@ export interface Runs {
   abort(requestId: string): void;
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
-  /** resolves when the stopped runs of a chat have ended */
+  /** resolves when the stopped runs of a chat have ended, so that all their calls are on record */
   waitForStopped(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
   /** undefined if the request has ended or was stopped */

@@ -58,7 +58,7 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
 const usableProviders = ({ providers }: AgentModels): AvailableProvider[] =>
   providers.filter((provider) => provider.apiKey || provider.isLocal);
 
-/** The names that the main model can choose from. */
+/** The names of the models that the main model can choose from for an agent. */
 export const modelNames = (models: AgentModels): string[] =>
   usableProviders(models).flatMap((provider) => provider.models.map((model) => model.name));
 

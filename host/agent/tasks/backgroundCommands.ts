@@ -79,7 +79,8 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // The task's end is stored before the chat is notified, since the notified window then reads the task.
+        // The windows learn of the task's end before the notification. A window that still knows of running tasks would
+        // wait for them before it wakes the chat.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

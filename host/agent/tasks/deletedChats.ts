@@ -83,7 +83,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
 
   /**
    * The ids of stopped agents, each with the call that started it. If the call was stopped too, its result names no
-   * agent.
+   * agent, so a copy of the chat can only be found by the call.
    */
   const callsOfStopped = () =>
     tasks

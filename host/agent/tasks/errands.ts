@@ -16,13 +16,14 @@ interface Errand {
   isStopped: boolean;
 }
 
-/** Limits the work that each message of the user can lead to. Chats and agents cost money, and can start others. */
+/** Limits the work that each message of the user can lead to. Chats and agents cost money, and chats can start more. */
 export interface Errands {
   /** whether a model wrote the message that the chat works on */
   isFromModel(chatId: string): boolean;
   /**
    * Counts a chat or agent before it's started, and throws if there have been too many. Call this in a tool's
-   * `prepare`: a model whose calls all fail there is soon stopped, but one whose calls fail in `run` isn't.
+   * `prepare`: the loop soon stops a model whose calls all fail there, but takes a call that fails in `run` for
+   * progress.
    */
   count(chatId: string, what: "chats" | "agents"): void;
   /** Adds `startedChat` to the errand of the chat that started it, since a model wrote its first message. */
@@ -43,7 +44,7 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
   function errandOf(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
-    // A turn that follows a stop begins a new errand, even when the user only pressed "Continue".
+    // A turn that follows a stop begins a new errand, even without a message of the user, as when they resume a plan.
     const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
     const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
     // The first turn of a chat that a model has started belongs to the errand of the chat that started it.

@@ -16,7 +16,7 @@ export interface Notifications {
    * page closes before that, they wait again.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
-  /** removes the notifications that this turn has taken; called when the turn has ended normally */
+  /** removes the notifications that this turn has taken; called when the turn has ended and its page is still there */
   heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;

@@ -25,7 +25,8 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // The task's end is stored before the chat is notified, since the notified window then reads the task.
+  // The windows learn of the task's end before the notification. A window that still knows of running tasks would wait
+  // for them before it wakes the chat.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

@@ -4,7 +4,10 @@ import { planSeedOfFile } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
-/** The call that shows the user a plan's file, with a button to approve it. Undefined for any other address. */
+/**
+ * If the model opens a plan's file in a browser tab, this call shows it in the editor instead, with a button to approve
+ * the plan. Undefined for any other address.
+ */
 export function showPlan(address: string, context: ToolContext, windows: Windows): PreparedCall | undefined {
   if (/^https?:/i.test(address)) return undefined;
   const { paths, page, chatId } = context;

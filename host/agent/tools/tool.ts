@@ -12,7 +12,7 @@ export interface Tool {
   /** returns the description, if it depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** checks its arguments itself, since `checkArguments` doesn't know all rules of its schema */
+  /** checks its arguments itself: `checkArguments` doesn't know all rules of the schemas that MCP servers write */
   judgesArguments?: boolean;
   /** changes nothing, so several such calls may run at the same time */
   readsOnly?: boolean;
@@ -65,9 +65,9 @@ export interface PreparedCall {
 }
 
 export interface ToolResult {
-  /** what the chat shows and stores, and what the model gets in later turns */
+  /** what the chat shows */
   raw: unknown;
-  /** what the model gets in this turn, if it differs from `raw` */
+  /** what the model gets, if it differs from `raw`; in later turns, notes replace the pictures and documents in it */
   forModel?: string | ContentBlock[];
   /** the background task that the call started or looked at, and its output file, for the window */
   task?: { task_id: string; outputFile?: string };

@@ -4,7 +4,10 @@ import type { ModelMessage } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
-/** The chat or agent that is offered tools. Chat and project are missing only where tokens are counted in advance. */
+/**
+ * The chat or agent that is offered tools. Chat and project can be missing only outside a run: when the tools'
+ * tokens are counted, or a local model reads the tools in advance.
+ */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
     Partial<Pick<Actor, "chatId" | "project" | "page">> {
@@ -36,7 +39,10 @@ export interface ToolTable {
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
-/** Agents work alone: they ask nobody, deal with no other agents or chats, and don't touch routines or MCP servers. */
+/**
+ * Agents work alone: they ask the user no questions, deal with no other agents or chats, and don't manage routines or
+ * MCP servers.
+ */
 const NOT_FOR_AGENTS = new Set([
   "AskUserQuestion",
   "SpawnAgent",
