@@ -76,8 +76,8 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     answer = await response.text();
     if (response.ok) return answer;
-    // The recorded address is that of a killed host. Another one has taken its port, and will soon record its own
-    // address.
+    // The host there doesn't know the recorded address, which is that of a killed host on the same port. It will soon
+    // record its own.
     if (response.status === 403) return null;
   } catch {
     return null;

@@ -136,7 +136,8 @@ function skills(needs: Needs) {
 
 function taskGraph(needs: Needs) {
   const open = firstUse(async () => (await import("./taskGraph/channels")).taskGraphChannels(needs));
-  // The chats that carry out a plan's tasks get tools too. No such chat exists before this code is loaded.
+  // The chats that carry out a plan's tasks get tools too. Windows register them through the channels below, so there
+  // are none before this code is loaded.
   needs.agent.tools.addSource(async (user) => (open.now || mayPlan(user) ? (await open()).tools(user) : []));
   return familyOnFirstUse(["dag:", "tdd:"], open);
 }

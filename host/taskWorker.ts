@@ -17,8 +17,8 @@ const TASKS: Record<string, Task> = {
 };
 
 /**
- * A thread that kills this process when it takes too much memory or outlives the host. It works even while a task
- * keeps the main thread busy.
+ * Where this file runs as a process of its own, this thread kills it when it takes too much memory or outlives the
+ * host. It works even while a task keeps the main thread busy.
  */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;

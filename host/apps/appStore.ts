@@ -41,9 +41,9 @@ interface AppState {
 interface TrashEntry {
   appId: string;
   at: number;
-  /** absent if only the app's data was thrown away */
+  /** absent if only the app's data was thrown away, because another app took its id */
   installation?: Installation;
-  /** the app's label at that time */
+  /** the app's label at that time; if the id has another one now, it belongs to another app */
   label: string;
   /** whether each of its routines was switched on, by name */
   switches?: Record<string, boolean>;

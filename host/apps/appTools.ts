@@ -66,7 +66,8 @@ export function createAppToolSource(
     for (const { state } of unknown) asked.add(state);
     if (signal && unknown.length > 0)
       await Promise.race([
-        // An app that couldn't answer, perhaps because the agent is still writing it, is asked again in the next turn.
+        // An app that couldn't answer, perhaps because the agent is still writing it, is asked again before the next
+        // request to the model.
         Promise.all(
           unknown.map(({ id, state }) => withSession(id, async () => {}).catch(() => asked.delete(state))),
         ),

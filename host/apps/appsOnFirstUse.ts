@@ -14,8 +14,8 @@ export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
     return opened;
   });
   agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
-  // A local app may lie in a project. Its manifest and server start to work without a question, so the agent must ask
-  // before it writes these files.
+  // A folder in `apps/local/` may be a link into a project. The app's manifest and server start to work without a
+  // question, so the agent must ask before it writes these files.
   agent.addFilesThatRun(() =>
     store
       .all()

@@ -213,7 +213,8 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window shows the failure in a banner if the map has names, or else on the card for resuming the build.
+    // If the map has names, the window shows the failure in a banner. Otherwise only the card for resuming the build
+    // shows it, for which the build must be `resumable`.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

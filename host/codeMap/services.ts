@@ -23,7 +23,7 @@ export interface MapServices {
 export interface MapPlace {
   /** the project's real path */
   root: string;
-  /** the folder with the map's files; it's in the data folder, since nothing is written into a project */
+  /** the folder with the map's files; it's in the data folder, so that the map writes nothing into the project */
   store: string;
 }
 

@@ -11,7 +11,7 @@ export interface Address {
   ssl?: { rejectUnauthorized: false };
 }
 
-/** One connection to a database. It starts to connect when it's created. */
+/** One connection to a database, for a single call of `readStructure` or `run`. */
 export interface Database {
   readStructure(): Promise<DbStructure>;
   run(sql: string, parameters?: unknown[]): Promise<DbExecution & { rows: Record<string, unknown>[] }>;

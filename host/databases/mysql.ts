@@ -19,7 +19,7 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     database,
     ssl,
     connectTimeout: CONNECT_MS,
-    // Keeps the server from reading files of this machine.
+    // Otherwise the server could ask the driver for files of this machine.
     flags: ["-LOCAL_FILES"],
   });
   // Without a listener, a lost connection would end the host. The running statement reports the error.

@@ -64,8 +64,8 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
   /**
-   * also stops the routine's current run, and removes its earlier runs and their chats; a routine that belongs to an
-   * installed app can only be removed by the app
+   * also stops the routine's current run, and removes its earlier runs and their chats; the user can't remove the
+   * routine of an installed app, since the app's manifest declares it
    */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
   /** calls `listener` when a run has begun, changed or ended */
@@ -85,7 +85,8 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // Open projects have paths without symbolic links, and worktrees' paths are compared with them.
+  // Open projects have paths without symbolic links. If the worktrees' paths had some, a worktree that a window shows
+  // would count as unused and could be removed.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -137,8 +138,8 @@ export async function openRoutines(
   });
 
   /**
-   * Deletes the chat of a run that isn't listed any more. A chat that the user has open becomes an ordinary chat
-   * instead.
+   * Deletes the chat of a run that was removed with its routine, or because the routine has too many newer runs. A chat
+   * that the user has open becomes an ordinary chat instead.
    */
   async function forgetChat(run: RoutineRun): Promise<void> {
     const { target_project: folder } = readRunConfigSnapshot(run);
@@ -164,7 +165,8 @@ export async function openRoutines(
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // Only a stop from elsewhere ends the run. Its own page stops a stalled turn, and then reports the outcome.
+    // Only a stop from another window ends the run. The run's own page stops a turn that has stalled, and then reports
+    // the outcome itself.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({

@@ -13,7 +13,7 @@ import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
 
 export interface StoredRoutine extends RoutineWithTriggers {
-  /** failed runs in a row that count towards pausing the routine */
+  /** failed runs in a row that count towards pausing the routine; `runner.ts` leaves some out */
   failedTries: number;
   /** when the last failed run was counted */
   failedAt?: number;
@@ -32,7 +32,10 @@ export interface RoutineStore {
   /** the worktrees made for runs; they stay when their routine is removed */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
-  /** when the routines were last saved before this start; in the future if the clock was set back since */
+  /**
+   * when the routines were last saved before this start; a time in the future tells the scheduler that the clock was
+   * set back since
+   */
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];

@@ -116,7 +116,8 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
         const target = join(own.skillsDir, name);
         const { installSkill } = await import("./install/installSkill");
-        // The copy's source isn't recorded. Otherwise a second fork would replace a copy that the user has edited.
+        // The copy's source isn't recorded. Otherwise a second fork would count as an update, and replace a copy that
+        // the user has edited.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },
           { ...records, lockOf: () => undefined, setLock: () => {}, save: async () => {} },

@@ -89,7 +89,8 @@ export async function openSkills({
   const ofProjects = new Map<string, typeof ofUser>();
 
   function ofProject(project: string) {
-    // The user's own folders are left out, since the home folder can be opened as a project.
+    // The user's own folders are left out. If the home folder is opened as a project, their skills would be listed
+    // twice.
     const folders = projectSkillFolders(project).filter(
       ({ path }) => !userFolders.some((one) => one.path === path),
     );
@@ -148,7 +149,10 @@ export async function openSkills({
       }
       return { version: 2, skills: Object.fromEntries(skills) };
     },
-    /** Tells the windows to read their lists anew. The host calls this after its own changes. */
+    /**
+     * Tells the windows to read their lists anew. The host calls this after its own changes; those of others are
+     * noticed by watching the folders.
+     */
     changed(): void {
       rescan();
       tellAll();

@@ -5,7 +5,10 @@ import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
-/** Which skills and sources are switched off, and where installed skills came from. Never stored in a project. */
+/**
+ * Which skills and sources are switched off, and where installed skills came from. Never stored in a project, since its
+ * files can come from anybody.
+ */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
   isOff(folder: string): boolean;

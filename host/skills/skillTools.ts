@@ -11,7 +11,10 @@ const MOST_FOUND = 10;
 /** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
-/** The text of a skill for the model. The user's view hides the paragraphs that begin with ACTIVE and IMPORTANT. */
+/**
+ * The text of a skill for the model. The user's view hides the paragraphs that begin with ACTIVE and IMPORTANT, and
+ * finds them by their first words.
+ */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
   const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
   const lines = body.slice(0, LONGEST_BODY).split("\n");
@@ -48,8 +51,8 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       if (skill.disableModelInvocation)
         throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
       return {
-        // Reading a project's skill can need consent, like any file of the project. The user installed all other
-        // skills, so they need none.
+        // Reading a project's skill can need consent, like any file of the project. All other skills come with the
+        // program or lie in the user's own folders, so they need none.
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,

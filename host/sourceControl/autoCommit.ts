@@ -31,14 +31,15 @@ export function commitAfterTurns(services: AutoCommitServices): void {
    */
   const writtenByChat = new Map<string, Set<string>>();
   /**
-   * By turn: the commit before its first command; null if there was none. Without a command, a turn can't commit by
-   * itself, and new commits are the user's.
+   * By turn: the commit before its first command, or null if the repository had none. It shows whether a command has
+   * committed, and so whether to push. After a turn without commands, new commits are the user's.
    */
   const headByTurn = new Map<string, string | null>();
   const inChatOrder = createQueues();
 
   fileChanges.followWrites({
-    // The commit of the chat's last turn comes first, so that it doesn't contain what the next turn writes.
+    // Each write waits for this, and so for the commit of the chat's last turn. Otherwise that commit could contain
+    // what the next turn writes.
     mayWrite: (chatId, by) =>
       inChatOrder(chatId, async () => {
         const turn = turns.running(chatId);

@@ -15,7 +15,7 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/** Whether a command has committed. The user's commits in the panel, and changes of the branch, don't count. */
+/** Whether a command has committed. The user's commits in the panel, and switching to another branch, don't count. */
 async function hasCommandCommitted(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
@@ -26,8 +26,9 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
 
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
-   * Throws when git would start hooks or filters of the project, since nobody can be asked once the turn is over.
-   * Committing without them isn't safe either: a hook may be there to refuse passwords, and a filter to encrypt them.
+   * Throws when git would start hooks or filters of the project, unless the chat may run commands without asking:
+   * nobody can be asked once the turn is over. Committing without them isn't safe either: a hook may be there to refuse
+   * passwords, and a filter to encrypt them.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;

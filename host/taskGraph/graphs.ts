@@ -44,8 +44,8 @@ export class Graphs {
   }
 
   /**
-   * The test folders of all other tasks that are being worked on, in any plan. Tasks that wait for the user are left
-   * out, since the user may change their tests.
+   * The test folders of all other tasks that are being worked on, in any plan. What a command of this child chat
+   * changes there is undone. Tasks that wait for the user are left out, since the user may change their tests.
    */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
     const folders = new Set<string>();
@@ -84,7 +84,7 @@ export class Graphs {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Removes a child chat. Returns its task if no other chat works on it. */
+  /** Removes a child chat. Returns its task if no other chat works on it, so that its test run can be stopped. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
     this.children.delete(chatId);

@@ -24,8 +24,8 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
 /**
- * Remembers the content of a folder. The returned function restores files that were changed or deleted since then,
- * and removes new ones.
+ * Remembers the content of a folder. The returned function restores files of up to `LARGEST_FILE` bytes that were
+ * changed or deleted since then, and removes new ones.
  */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);

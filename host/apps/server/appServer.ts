@@ -4,7 +4,7 @@ import type { AppProcess } from "./startProcess";
 
 export interface AppServerNeeds {
   launch(): Promise<AppProcess>;
-  /** whether the server keeps running while nobody uses it */
+  /** whether the server keeps running while nobody uses it, since it may send notifications */
   runsOn: boolean;
   changed(): void;
 }

@@ -66,7 +66,9 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
     },
     /** Stops the app's server while `work` runs. It can be started again afterwards, with the app as it is then. */
     whileStopped,
-    /** Starts an app's server once as a test, and throws if that fails. */
+    /**
+     * Starts the server of an app's new version once as a test, before it replaces the old one. Throws if that fails.
+     */
     async tryOut(app: Pick<App, "manifest" | "dir" | "dataDir">): Promise<void> {
       if (app.manifest.serve.mode !== "node") return;
       const process = await launch(app);

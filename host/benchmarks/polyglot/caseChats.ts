@@ -78,7 +78,8 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
             clearTimeout(clock);
             questions.delete(chatId);
             signal.removeEventListener("abort", cancel);
-            // If the window no longer shows the project, the chat's edits are lost, whatever it answers.
+            // The window itself writes the edits of the model's reply into the files. If it no longer shows the
+            // project, they are lost, whatever it answers.
             if (!showsProject()) failed(new NoWindow());
             else if (failure) failed(failure);
             else answered();

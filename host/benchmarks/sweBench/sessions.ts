@@ -32,7 +32,7 @@ interface Session extends SweBenchSessionInfo {
   rounds: number;
   /** the chat that works on the task, once it has started; a reloaded window mustn't start another one */
   chatId?: string;
-  /** why the session waits for the user's "Continue", if it does */
+  /** why the session waits until the user continues its chat, if it does */
   waitsAfter?: "stop" | "trouble";
   /** resolves when the solution has been tested; missing until the testing begins */
   concluded?: Promise<void>;
@@ -118,7 +118,7 @@ export function createSessions(needs: SessionNeeds) {
     if (session?.status === "running") session.concluded = judge(session, failure);
   }
 
-  /** Pauses a session until the user's "Continue", since something other than the model failed. */
+  /** Pauses a session until the user continues its chat, since something other than the model failed. */
   function wait(session: Session, reason: string): void {
     session.waitsAfter = "trouble";
     const { instanceId } = session;
@@ -130,7 +130,8 @@ export function createSessions(needs: SessionNeeds) {
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // The page is reloading, or its window was closed. Then `onWindowClosed` ends the session a moment later.
+    // The page is reloading, or its window was closed. If it was closed, `onWindowClosed` ends the session a moment
+    // later.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
@@ -291,7 +292,7 @@ export function createSessions(needs: SessionNeeds) {
     report(page: Caller, failure?: string): void {
       const session = ofWindow(page.windowId);
       if (!session) return;
-      // Without a chat, the session can't be continued.
+      // The user continues a session through its chat. If there is none yet, the failure ends the session.
       if (failure && session.chatId) workFailed(session, failure);
       else conclude(session, failure);
     },

@@ -121,7 +121,10 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
   return linksOf;
 }
 
-/** The files whose links may differ after the `changed` files were edited. Only for when none were added or removed. */
+/**
+ * The files whose links may differ after the `changed` files were edited. If files were added or removed, all links are
+ * found anew instead.
+ */
 export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
   const offering = new Set(changed);
   const leadsThere = ({ targets }: Import) => targets?.some((target) => offering.has(target));

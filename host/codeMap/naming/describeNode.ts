@@ -41,7 +41,7 @@ async function materialOf({ view, place }: ProjectMap, nodeId: string): Promise<
     return [area.brief, ...(view.members.get(nodeId) ?? []).slice(0, 60).map(view.labelOf)].join("\n");
   const file = view?.pathOf(nodeId);
   const path = file && join(place.root, file);
-  // After a git checkout, there may be a link where the map found a file.
+  // After a git checkout, there may be a link where the map found a file, and it could lead out of the project.
   if (!path || !(await staysInside(path, place.root)) || (await stat(path)).size > MOST_BYTES)
     return undefined;
   return `${file}\n\n${(await readFile(path, "utf8")).slice(0, MOST_CHARACTERS)}`;

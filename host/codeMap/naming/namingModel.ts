@@ -26,7 +26,8 @@ export async function findNamingModel(services: MapServices, signal?: AbortSigna
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // Shortly after a start, windows may not have reported their models yet, or an API key is still being checked.
+  // The windows tell the host which models there are. Shortly after a start, they may not have done so yet, or are
+  // still checking an API key.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )

@@ -70,7 +70,7 @@ async function readSource(path: string, text: string): Promise<Reading> {
     const limits = { maxStartDepth: DEEPEST_MATCH, progressCallback: isLate };
     for (const { captures } of query.matches(tree.rootNode, limits)) note(reading, language, captures);
   } finally {
-    // The garbage collector doesn't free the memory of the tree.
+    // The tree lies in the parser's WebAssembly memory, which the garbage collector doesn't free.
     tree.delete();
   }
   return reading;

@@ -60,7 +60,10 @@ async function load(store: string): Promise<Loaded> {
   return last;
 }
 
-/** Reads the facts that were linked last. As long as the stored files don't change, this returns the same objects. */
+/**
+ * Reads the facts that were linked last. As long as the stored files don't change, this returns the same objects, and
+ * callers keep what they have made of them.
+ */
 export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 
 /** Reads all facts, including those that aren't linked yet. */

@@ -11,7 +11,7 @@ import type { RoutineStore } from "../routineStore";
 export interface Worktree {
   routineId: string;
   projectId: string;
-  /** the project's folder when Git last linked the worktree to it */
+  /** the project's folder when Git last linked the worktree to it; after a renaming, the link needs a repair */
   project?: string;
   path: string;
   branch: string;
@@ -81,7 +81,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // A Python environment can be marked as a cache too, but it may also hold the user's own files.
+    // A Python environment can be marked as a cache too. If it doesn't have one of the usual names in `PACKAGES`, it
+    // may also hold the user's own files.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -93,9 +94,9 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * Writes the files of a new worktree. `git worktree add` doesn't, because `runGit` can switch off the programs named in
- * a worktree's Git settings only once the worktree exists. Hooks never run, and the repository's filters run only if
- * the routine may run commands.
+ * Writes the files of a new worktree. `git worktree add` is told not to, because `runGit` can switch off the programs
+ * named in a worktree's Git settings only once the worktree exists. Hooks never run, and the repository's filters run
+ * only if the routine may run commands.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];

@@ -19,8 +19,8 @@ const POLL_MS = 50;
  */
 const REST_MS = 1500;
 /**
- * How long to wait for a turn that handles a chat's notifications. A page holds notifications back for up to a minute,
- * so after this time no turn will come.
+ * How long to wait for a turn that handles a chat's notifications. A page holds them back for up to a minute while
+ * other tasks of the chat are running, so after this time no turn will come.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;

@@ -106,7 +106,10 @@ export function createRunner(needs: RunnerNeeds) {
     await Promise.all([store.saveRun(record), store.save()]);
   }
 
-  /** Starts a run once its record and `alsoStored` are on disk, so that a crash can't make the run happen twice. */
+  /**
+   * Starts a run once its record is on disk. For a due routine, it also waits until the next times are stored
+   * (`alsoStored`). Otherwise a crash could make the run happen twice.
+   */
   function start(
     stored: StoredRoutine,
     project: string | null,
@@ -173,7 +176,8 @@ export function createRunner(needs: RunnerNeeds) {
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
-      // The last run may show as ended while its page is still being closed.
+      // The user may start a routine again as soon as its last run shows as ended, though that run's page is still
+      // being closed.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
       if (active.has(routine.id)) return { started: false, reason: "already running" };
       if (active.size >= MOST_AT_ONCE) return { started: false, reason: "at capacity" };

@@ -24,7 +24,7 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
     const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
     if (!run) return tools;
     const given = tools.map((tool) => {
-      // A call of this tool needs no replacement: it ends the run, since nobody is there to answer.
+      // This tool needs no replacement: nobody is there to answer, so `chatWork.ts` ends the run at its question.
       if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
       return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
     });

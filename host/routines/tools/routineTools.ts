@@ -9,7 +9,10 @@ import { blankInput, ROUTINE_ARGUMENTS, withArguments } from "./routineArguments
 const ID = { id: { type: "string", description: "As ListRoutines gives it" } } as const;
 const BY_ID = { type: "object", properties: ID, required: ["id"] } satisfies Tool["parameters"];
 
-/** Passes a failure on as a `ToolError`, since the model can act on it. */
+/**
+ * Passes a failure on as a `ToolError`, whose text the model gets as it stands. Any other error is told as a failure of
+ * the tool itself.
+ */
 async function refusing<Result>(work: () => Result | Promise<Result>): Promise<Result> {
   try {
     return await work();

@@ -5,7 +5,10 @@ import { GitFailure } from "../../system/git/GitFailure";
 import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
-/** Two changes of a file within this span can leave the same time, since some disks store times that coarsely. */
+/**
+ * Two changes of a file within this span can leave the same time, since some disks store times that coarsely. So an
+ * answer isn't kept if something has changed this shortly before.
+ */
 const TIME_GRAIN_MS = 2000;
 /** How long git's answer is kept at most. Changes in the user's git settings go unnoticed for that long. */
 const LONGEST_KEPT_MS = 5 * 60_000;

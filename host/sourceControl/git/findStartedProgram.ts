@@ -47,7 +47,8 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
   const path = fromHome(written);
-  // The host can't know where these lead: `~name` is another user's home, and /proc differs for each process.
+  // The host can't know where these lead, so they count as inside: `~name` is another user's home, and /proc differs
+  // for each process.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
     isInside(writtenPath(root, path), root) ||

@@ -4,7 +4,6 @@ import { type GitReason, LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
 /** Throws unless every path is relative and stays inside the repository. */
 export function checkPaths(paths: string[]): void {
-  // git would read an empty list as everything.
   if (!Array.isArray(paths) || paths.length === 0) throw new GitFailure("BAD_ARGS");
   for (const path of paths) {
     const steps = typeof path === "string" ? path.split(process.platform === "win32" ? /[\\/]/ : "/") : [];
@@ -19,7 +18,10 @@ export function checkPaths(paths: string[]): void {
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 
-/** Runs a git command on exactly these files, however many. Without files, nothing is run. */
+/**
+ * Runs a git command on exactly these files, however many. Without files, nothing is run: some commands, such as
+ * `reset`, would take an empty list as all files.
+ */
 export async function gitOnPaths(
   root: string,
   args: string[],

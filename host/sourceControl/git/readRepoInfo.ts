@@ -9,7 +9,8 @@ export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo>
   const { upstream } = head;
   const count = async (...commits: string[]) =>
     (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
-  // If the remote doesn't have the branch, as before the first push, the commits that no remote has count as ahead.
+  // A branch can have an upstream that the remote lacks, as in the clone of an empty repository. Then the commits that
+  // no remote has count as ahead.
   const [ahead, behind = 0] =
     !sha || !upstream || sha === upstreamSha
       ? [0]

@@ -26,7 +26,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
-/** Uses `reset`, since that works before the first commit too. */
+/** Uses `git reset`. Unlike `git restore --staged`, it works before the first commit too. */
 export async function unstage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const wanted = new Set(paths);
@@ -55,7 +55,8 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
     all.some(({ path }) => path === former || path.startsWith(`${former}/`)),
   );
   if (taken) throw new GitFailure("GIT_FAILED", notRestored(taken));
-  // Git stashes a deletion only if its index still lists the file.
+  // Puts the former paths of renamed files back into git's index, since git stashes a deletion only if the index lists
+  // the file.
   await gitOnPaths(root, ["reset", "-q"], formerPaths);
   const stashed = [...new Set(changes.map(pathOf))];
   await gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]);

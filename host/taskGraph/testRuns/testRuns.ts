@@ -77,7 +77,8 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         const missing = `There is no test script ${run.script} inside the project.`;
         const { testDir, files } = run.tests ?? {};
         const changed = testDir && files ? await changedTests({ testDir, files }) : [];
-        // Changed tests are reported too: if an agent removed the script, another attempt is useless.
+        // Changed tests are reported too: if an agent removed the script, the plan asks the user at once, since another
+        // attempt is useless.
         return {
           ...judge({ rawOutput: "" }, -1, missing),
           ...(changed.length > 0 && { changedTests: changed }),

@@ -7,7 +7,10 @@ import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
-/** Limits a normal tool for a plan's child chat: it can't change tests that the chat may not write. */
+/**
+ * Limits a normal tool for a plan's child chat: it can't change the tests of other tasks. While the chat implements its
+ * task, it can't change that task's own tests either.
+ */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);

@@ -47,9 +47,9 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
   return value.map((draft, index) => readDraft(draft, `task ${index + 1} in "${name}"`));
 }
 
-/** A task's id becomes the name of a folder, so it has only characters that every disk accepts. */
+/** A task's id becomes the name of the folder for its tests, so it has only characters that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
-/** The window gives such ids to the parts of a split task, and to a task that has to come before another. */
+/** Ids that only the window gives: to the parts of a split task, and to a task that has to come before another. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
 /** Reads new tasks for a plan that already has the tasks `present`. Refuses those that could never run. */

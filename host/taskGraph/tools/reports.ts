@@ -27,7 +27,9 @@ export interface Reporter {
 export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
   graphs.teller(page, child.parentSessionId);
 
-/** The reminder for a child chat that hasn't sent its report. The task can't go on without it. */
+/**
+ * The reminder for a child chat whose model wants to end its turn without a report. The task can't go on without it.
+ */
 export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
   plan.reported.has(child.childSessionId)
     ? undefined
