@@ -6,7 +6,7 @@ const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 /** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/** Splits a local file's address into its path and what follows. Links in chats aren't percent-encoded, others are. */
+/** Splits a local file's address into its path and what follows. A typed one may not be percent-encoded. */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;
@@ -25,8 +25,8 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    // The path is given without its first slash, since in a chat's link it can be relative to the project's folder. In
-    // a "file:" address it's always absolute.
+    // The path is given without its first slash, since in a typed "vantre-file:" address it can be relative to the
+    // project's folder. In a "file:" address it's always absolute.
     const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;
