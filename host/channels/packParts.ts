@@ -55,7 +55,10 @@ export function packParts(frame: HostFrame): Uint8Array[] {
   return [...before, rest];
 }
 
-/** Sends fewer parts by joining lines that lie side by side in memory, as those of one file do. */
+/**
+ * Joins the lines of a chat's history where they lie side by side in memory, as those read from one file do. So fewer
+ * parts are sent.
+ */
 export function joinAdjacent(lines: Uint8Array[]): Uint8Array[] {
   const parts: Uint8Array[] = [];
   for (let next = 0; next < lines.length; ) {

@@ -1,6 +1,6 @@
 import type { HookPayload } from "../../contract";
 
-/** Other names that hooks can use for a tool. */
+/** Tools that have another name where the user chooses a hook's tool (`HOOK_TOOL_INPUT_FIELDS`). */
 const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));

@@ -14,7 +14,7 @@ const LONGEST_WAIT_MS = 2 ** 31 - 1;
 export interface CommandPlace {
   shells: Shells;
   cwd: string;
-  /** a folder that only the user can read */
+  /** a folder that only the user can read, for the file with the hook's input */
   privateDir: string;
   signal?: AbortSignal;
 }

@@ -11,9 +11,15 @@ export interface ContentServer {
   origin: string;
   /** the window puts this before a file's path to get the file's address */
   address: string;
-  /** A file's address for pages that mustn't know `address`. It opens only the file's project or media folder. */
+  /**
+   * A file's address for a web page in a browser tab, which mustn't know `address`. It opens only the folder of the
+   * project, or of the chat's attachments.
+   */
   addressOf(path: string, project: string | null): string | null;
-  /** Replaces this server's addresses in a text by the paths of the files, since each address contains a secret key. */
+  /**
+   * For texts that leave a browser tab, such as what an agent reads of its page: replaces this server's addresses by
+   * the paths of the files, since each address contains a secret key.
+   */
   withoutKeys(text: string): string;
   close(): void;
 }

@@ -3,8 +3,8 @@ import { proofText } from "../../contract/proofText";
 
 /**
  * Proves that this is the host of a data folder, by answering a challenge with the folder's secret key. After a host
- * has ended, another program could take its port. Without this proof, windows and later starts would trust that
- * program.
+ * has ended, another program could take its port. Without this proof, windows would trust that program, and so would
+ * later starts of Vantre, which hand over to the host that runs already.
  */
 export type ProveHost = (challenge: string) => string;
 

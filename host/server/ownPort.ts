@@ -41,8 +41,8 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 
 function listen(port: number): Promise<Server | null> {
   const server = createServer();
-  // The server listens before the host is ready. Early requests are kept until the host adds its own "request"
-  // listener.
+  // The server already listens while the host is still loading, since the first window's browser starts meanwhile.
+  // Early requests are kept until the host adds its own "request" listener.
   const early: [IncomingMessage, ServerResponse][] = [];
   const keep = (...asked: (typeof early)[number]) => void early.push(asked);
   server.on("request", keep);

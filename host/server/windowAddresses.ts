@@ -19,7 +19,9 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
     base,
     /** the full address of the window's page */
     whole: `${origin}${base}`,
-    /** an address that works once */
+    /**
+     * an address that works once, since it's written into a file with which the browser is started (`openPrivately.ts`)
+     */
     forOnce(windowId: string): string {
       const once = randomBytes(24).toString("base64url");
       unused.set(once, windowId);

@@ -64,7 +64,10 @@ const ROLES: readonly string[] = [
 const readRole = (value: string | null): WindowRole =>
   value && ROLES.includes(value) ? (value as WindowRole) : "main";
 
-/** The largest frame that a window may send. Pasted pictures and whole chats are sent in one frame. */
+/**
+ * The largest frame that a window may send. A request to a model holds its whole prompt, and an attached document is
+ * sent in one frame too.
+ */
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
 const TIME_TO_CLOSE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
@@ -268,8 +271,8 @@ function redirect(response: ServerResponse, location: string): void {
 }
 
 /**
- * Sends a page that opens the window's address. A redirect wouldn't work if a local file opened the one-time address:
- * the browser would still name that file as the origin, and the window would be refused.
+ * Sends a page that opens the window's address. A redirect wouldn't work, since a local file has opened the one-time
+ * address (`openPrivately.ts`): the browser would still name that file as the origin, and the window would be refused.
  */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });

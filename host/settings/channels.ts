@@ -24,7 +24,8 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
 
   const requests = {
     "store:get": (_caller, key) => {
-      // `known.at` notices projects that were renamed meanwhile, and the list gets their new names.
+      // `known.at` notices projects that were renamed meanwhile. Its listener in `openGround.ts` then puts their new
+      // names into the list.
       if (key === "recentProjects") recentProjects(settings).forEach(known.at);
       return settings.get(key);
     },

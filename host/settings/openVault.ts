@@ -26,7 +26,7 @@ export interface Vault {
   setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
   databaseSecrets(project: string): Record<string, string>;
   setDatabaseSecrets(project: string, secrets: Record<string, string>): Promise<void>;
-  /** all keys and other secrets, to keep them out of the log */
+  /** all keys and other secrets, to keep them out of the log and of the notes on routines' runs */
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
   /** why the vault can't be read, as a text for the user */

@@ -8,7 +8,7 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
   return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
 }
 
-/** A list of recent projects without the folders that the program made for its own work. */
+/** A list of recent projects without those that the program made for its own work, such as a routine's worktree. */
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
 

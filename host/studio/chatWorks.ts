@@ -113,7 +113,10 @@ function isNamed(entry: Dirent, words: string): boolean {
   return false;
 }
 
-/** Keeps the file times too: a document that is newer than the last answer counts as changed by the user. */
+/**
+ * Keeps the file times too. With new ones, the model would be told that the documents have changed since its last
+ * answer.
+ */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   if (entry.isDirectory()) {
     await mkdir(to);

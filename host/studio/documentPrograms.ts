@@ -33,7 +33,10 @@ async function describePython(): Promise<string | undefined> {
 
 let found: Promise<string> | undefined;
 
-/** Lists the programs of this machine that can make documents, so that no chat has to search for them. */
+/**
+ * Lists the programs of this machine that can make documents. The list goes into the prompts of the studio's chats, so
+ * that no agent has to search for them.
+ */
 export function documentPrograms(): Promise<string> {
   found ??= describePython().then((python) =>
     [python, ...OTHERS.flatMap(([name, programs]) => (findProgram(programs) ? name : []))]

@@ -80,7 +80,7 @@ function restIfIdle(): void {
   }, RESTS_MS).unref();
 }
 
-/** Starts the guard before the first program needs it. */
+/** Starts the guard early, so that a chat's first command needn't wait for it. */
 export function prepareGuard(): void {
   input ??= startGuard();
   restIfIdle();

@@ -16,7 +16,10 @@ const RESUME_SHARE = 0.75;
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 
-/** Sends a terminal's output to a page, no faster than it draws. Keeps the end for a page that comes later. */
+/**
+ * Sends a terminal's output to a page, no faster than it draws. Keeps the end of the output for the window's next page,
+ * after a reload.
+ */
 export class OutputFlow {
   /** The end of the output, in two parts. A full `newer` replaces `older`, so that no long text is copied. */
   private kept = { older: "", newer: "" };
@@ -40,7 +43,10 @@ export class OutputFlow {
     return this.modes.before(tail) + tail;
   }
 
-  /** Called with new output. After a quiet moment it's sent at once, since it's usually what the user just typed. */
+  /**
+   * Called with new output. After a quiet moment it's sent at once, since it's usually the echo of a key that the user
+   * just pressed.
+   */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;
@@ -82,7 +88,10 @@ export class OutputFlow {
     this.source.resume();
   }
 
-  /** Counts all output as drawn. Some of it may never have reached the page, which then can't acknowledge it. */
+  /**
+   * Counts all output as drawn. Called when the page's connection has broken off or another page takes over: what
+   * didn't reach the page is never acknowledged, and the program would stay paused.
+   */
   forgive(): void {
     this.release(this.unacknowledged);
   }

@@ -5,8 +5,8 @@ const LONGEST_SWITCH = 44;
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which modes of the terminal are on. A full-screen program switches them on at its start, and this part of
- * the output is soon dropped.
+ * Remembers which modes of the terminal are on, for a page that is loaded later. A full-screen program switches them on
+ * at its start, and `OutputFlow` only keeps the end of the output.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();

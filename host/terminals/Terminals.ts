@@ -143,8 +143,9 @@ export class Terminals {
   }
 
   /**
-   * Tells whether a command can be typed into the terminal now. It can if a shell waits for one ("shell"), or if none
-   * was typed yet ("newShell"). Otherwise a running program or a half-typed command would get the text ("program").
+   * Tells whether a command that the user runs from a chat can be typed into the terminal now. It can if a shell waits
+   * for one ("shell"), or if none was typed yet ("newShell"). Otherwise a running program or a half-typed command would
+   * get the text ("program").
    */
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
@@ -203,7 +204,7 @@ export class Terminals {
     return closed;
   }
 
-  /** Counts the terminals that run a command, even if it's stopped or in the background. */
+  /** Counts the terminals that run a command, even if it's suspended or in the background. */
   async countBusy(): Promise<number> {
     const looks = await Promise.all([...this.running.values()].map((terminal) => this.look(terminal)));
     return looks.filter(({ isIdle }) => !isIdle).length;

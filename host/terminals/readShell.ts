@@ -6,7 +6,7 @@ interface ShellProcess {
   name: string;
   /** whether the terminal's keys go to the shell itself, and not to a program that it runs */
   hasKeys: boolean;
-  /** ids of the programs that the shell has started, including stopped ones and those in the background */
+  /** ids of the programs that the shell has started, including suspended ones and those in the background */
   children: string[];
 }
 

@@ -39,7 +39,7 @@ export interface TaskRunner {
 
 const MOST_MEMORY = 2 * 1024 ** 3;
 
-/** Starts a process for tasks, which ends by itself when it takes more than `mostMemory` bytes. */
+/** Starts a process for tasks. A guard in `taskWorker.ts` ends it when it takes more than `mostMemory` bytes. */
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
   const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);

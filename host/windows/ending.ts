@@ -13,7 +13,10 @@ export interface Ending {
   breaksOff(kind: keyof WorkUnderWay, count: Count): void;
   /** ends the program if the windows agree; a second Ctrl+C in the console doesn't wait for their answer */
   request(signal?: NodeJS.Signals): Promise<void>;
-  /** ends the program once no work is running, unless `isWanted` returns false by then */
+  /**
+   * called when the last window was closed: ends the program once no work is running, unless `isWanted` returns false
+   * by then, because a window was opened again
+   */
   whenDone(isWanted: () => boolean): Promise<void>;
 }
 
@@ -88,7 +91,8 @@ export function createEnding(
       const isFromConsole = signal === "SIGINT";
       // SIGTERM means that the service or the machine is stopped, and SIGHUP on Windows that the console was closed.
       // The process is killed soon after, so the user is only asked about unsaved text. On other systems, SIGHUP can
-      // also mean a lost connection.
+      // also mean that the connection to the host's terminal was lost. The process isn't killed then, so the user is
+      // asked about running work too.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
       if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();

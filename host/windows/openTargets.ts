@@ -15,13 +15,13 @@ interface Services {
     countOf(page: Caller): number;
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
-  /** leaves the studio, unless this folder is one of its projects */
+  /** leaves the studio, which would close this folder, unless the folder is one of its projects */
   leaveStudioFor(folder: string): Promise<void>;
 }
 
 /** Shows what the user named on the command line: a folder as the project, a file in the editor. */
 export function createTargets({ windows, projects, known, turns, leaveStudioFor }: Services) {
-  /** files that no window could take yet */
+  /** files that no window could take yet, since none was open */
   const waiting: string[] = [];
   const ready = new Set<string>();
   windows.onPageGone(({ pageId }) => {
@@ -33,8 +33,9 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * The ids of pages that will be reloaded once their replies are complete, because their project's folder was
-   * renamed or replaced. The function with each id lets other projects use the folder's old path again.
+   * The ids of pages that will be reloaded once their replies are complete, because their project's folder was renamed
+   * or replaced. Until then, the page of a renamed project still sends the old path, so no other project can be opened
+   * there. The function with each id ends that.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {

@@ -22,12 +22,12 @@ const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;
 const POLL_MS = 100;
-/** A page may still list saved files as unsaved for this long. */
+/** A page that has finished saving may still list saved files as unsaved for this long. */
 const SETTLE_MS = 500;
 
 /**
- * Asks the user before the program ends or a window is reloaded. Every window concerned shows the question, also
- * after a reload, until the user answers it in one of them.
+ * Asks the user before the program ends, or before a button in a window reloads that window. Every window concerned
+ * shows the question, also after a reload, until the user answers it in one of them.
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
@@ -155,7 +155,10 @@ export function createQuitExchange(windows: Windows) {
   return {
     /** Whether the program may end now. `waiting` is called when the user has to answer. */
     mayQuit,
-    /** Asks whether a window may be reloaded, if that interrupts replies. Its unsaved text is restored anyway. */
+    /**
+     * Asks whether a window may be reloaded, if that interrupts replies. Unsaved text is no reason to ask, since the
+     * reloaded window restores it.
+     */
     mayRestart: async (page: Caller, generations: number): Promise<boolean> =>
       generations === 0 ||
       (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",

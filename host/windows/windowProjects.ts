@@ -9,7 +9,10 @@ import type { Windows } from "./windows";
 /** Stores which project each window shows, so that the window shows it again after a reload or restart. */
 export interface WindowProjects {
   of(windowId: string): Project | null;
-  /** Sets a window's project, or null for none. It's only stored on disk if the folder is a project of the user. */
+  /**
+   * Sets a window's project, or null for none. It's only stored on disk if the project is the user's, and not one that
+   * the program made, such as a routine's worktree.
+   */
   bind(windowId: string, folder: string | null): Promise<void>;
   /** sets the project of a routine's hidden page, in memory only; the returned function removes it */
   lend(windowId: string, folder: string): () => void;
@@ -17,7 +20,7 @@ export interface WindowProjects {
   onBind(listener: (windowId: string) => void): void;
   /** adds a project to `opened`, for a window that runs chats in it without showing it */
   hold(folder: string): void;
-  /** the windows that have a project; at the start, those of the last run */
+  /** the windows that have a project; at the start, those of the last run, which are then opened again */
   windows(): string[];
   /** forgets the projects of all windows, and makes the next window that opens show this one */
   startWith(folder: string): Promise<void>;

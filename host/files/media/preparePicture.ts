@@ -11,13 +11,16 @@ export interface Picture {
 
 /** Larger pictures are refused. Even a tiny file can claim to be huge, and decoding it would crash the process. */
 const MOST_PIXELS = 100_000_000;
-/** The longest side of a picture, in px. Models don't use more, and providers refuse long chats with more. */
+/**
+ * The longest side of a picture, in px. Models don't use more, and providers refuse larger ones in a request with many
+ * pictures.
+ */
 const LONG_SIDE = 2000;
 /** A large picture that is more than this many times as high as wide is a long screenshot. It's cut into pieces. */
 const LONG_SHAPE = 2.5;
 /** How many px two neighbouring pieces share, so that a line of text at the cut is complete in one of them. */
 const OVERLAP = 60;
-/** the most pictures that a message can have */
+/** The most pictures that a message can have. The composer has the same limit (`uploadLimits.ts`). */
 const MOST_PIECES = 20;
 /** A larger PNG is converted to a JPEG, which is much smaller. All pictures of a chat are sent with each request. */
 const MOST_PNG_BYTES = 1024 ** 2;

@@ -6,7 +6,7 @@ import type { ProjectReport, TreeOrder } from "./projectWorker";
 /** A project folder whose tree is kept up to date. */
 export interface OpenProject {
   readonly path: string;
-  /** The tree of a folder in the project, as text. */
+  /** The tree of a folder in the project, as text (`contract/treeText.ts`). */
   readTree(path: string): Promise<Uint8Array>;
   reread(): Promise<Uint8Array>;
   close(): void;

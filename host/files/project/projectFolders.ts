@@ -17,7 +17,7 @@ export interface ProjectFolders {
   /** Stops watching a folder that is about to be removed: a new one in its place needs its own watch. */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
-  /** The tree of a folder, as text. */
+  /** The tree of a folder, as text (`contract/treeText.ts`). */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
   /**
    * Reads the page's project again from the disk, and sends the page its tree. A large tree that hasn't changed isn't

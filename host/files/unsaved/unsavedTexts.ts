@@ -34,7 +34,8 @@ interface Entry extends UnsavedText {
 /**
  * Stores the unsaved texts of files, in a folder for each project. Each window stores its own copy. Otherwise two
  * windows with the same file would overwrite each other's text. A copy is one file: a line of JSON (`Head`), the text,
- * and `older`, another text that the user may still want. The parameter `file` is a path within the project.
+ * and `older`, another text that the user may still want, such as from before the file changed on disk. The parameter
+ * `file` is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
@@ -95,7 +96,10 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     await replaceFile(place, [Buffer.from(head), ...text, olderBytes ?? Buffer.alloc(0)], PRIVATE);
   }
 
-  /** Stores a text that a window left in the browser, unless the host has a newer one. */
+  /**
+   * Stores a text that a window left in the browser because it couldn't send it to the host. If the host has a newer
+   * one, that stays.
+   */
   function takeIn(place: string, text: LeftText): Promise<void> {
     return inOrder(place, async () => {
       const known = await readEntry(place);
@@ -165,7 +169,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
       }
-      // The host may have restarted after the first pieces came.
+      // The host may have restarted after the first pieces came. After this error, the window sends the whole text
+      // again.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));
       await dropTakenOver(place, text);

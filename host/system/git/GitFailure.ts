@@ -3,7 +3,7 @@ import type { GitErrorCode, GitResult } from "../../../contract";
 /** Addresses in git's messages may hold a user's name and token. */
 const withoutCredentials = (text: string): string => text.replace(/(:\/\/)[^/\s]*@/g, "$1");
 
-/** Longer messages lose their beginning, since the end of a hook's output says what went wrong. */
+/** Longer messages lose their beginning, since the end of a git hook's output says what went wrong. */
 const LONGEST_MESSAGE = 8000;
 
 export class GitFailure extends Error {

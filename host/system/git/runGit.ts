@@ -7,14 +7,17 @@ import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
 /**
- * Why git runs. "asked": the user requested or allowed it, so their hooks and filters run too. "unasked": everything
- * else, mostly reading. Git then starts no program that the repository names.
+ * Why git runs. "asked": the user requested or allowed it, so their git hooks and filters run too. "unasked":
+ * everything else, mostly reading. Git then starts no program that the repository names.
  */
 export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
-  /** for "unasked" calls that run elsewhere, such as `git worktree remove`: the folder whose settings count */
+  /**
+   * for "unasked" calls that also look into another folder, whose settings can name programs too: `git worktree remove`
+   * looks for changes in the worktree
+   */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */
   accepts?: number[];
@@ -25,12 +28,12 @@ export interface GitCall {
   env?: Record<string, string>;
 }
 
-/** For commands that run the user's hooks or wait for a remote. */
+/** For commands that run the user's git hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
 /** How long git may take to end after a signal, before it's killed. It removes its lock files in that time. */
 const KILL_AFTER_MS = 2000;
 /**
- * How long to wait for the rest of the output after git has ended. A program that a hook left running may keep the
+ * How long to wait for the rest of the output after git has ended. A program that a git hook left running may keep the
  * output open for ever.
  */
 const LAST_OUTPUT_MS = 1000;

@@ -3,7 +3,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 const signals = new AsyncLocalStorage<AbortSignal>();
 const stops = new Map<string, AbortController>();
 
-/** Runs git work that `stopGit` can end, even while the work still waits for its turn. */
+/** Runs git work that the user can stop (`stopGit`), even while the work still waits for its turn. */
 export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
   // Work inside stoppable work ends together with it.
   if (signals.getStore()) return work();
@@ -17,7 +17,7 @@ export function stopGit(root: string): void {
   stops.delete(root);
 }
 
-/** Runs work that `stopGit` doesn't end, since it cleans up afterwards. */
+/** Runs work that `stopGit` doesn't end, since it takes back what a stopped merge has left behind. */
 export const afterStop = <Result>(work: () => Promise<Result>): Promise<Result> => signals.exit(work);
 
 export const stopSignal = (): AbortSignal | undefined => signals.getStore();

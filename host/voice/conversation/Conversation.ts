@@ -111,7 +111,8 @@ export class Conversation {
       this.history = this.history.map((message) => withoutWords(message, words));
     };
     strike();
-    // The words are removed again after the present answer, since it may contain them too.
+    // The words are facts about the user that were deleted. The present answer may contain them too, so they are
+    // removed again after it.
     this.queue = this.queue.then(strike);
   }
 

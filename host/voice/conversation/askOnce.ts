@@ -1,7 +1,10 @@
 import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } from "../../../contract";
 import type { CallModel } from "../../models/modelCall";
 
-/** The faster helper model. But if the main model is local, the conversation mustn't leave this machine either. */
+/**
+ * The model with which the user talks: the helper model from the settings, since it's faster. But if the main model is
+ * local, the conversation mustn't leave this machine either.
+ */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));
 

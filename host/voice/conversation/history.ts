@@ -25,7 +25,7 @@ export const textOf = ({ content }: ModelMessage): string =>
     ? content
     : content.map((block) => (block.type === "text" ? block.text : "")).join("");
 
-/** Removes words from the model's messages, but not from the user's. */
+/** Removes deleted facts about the user from the model's messages. What the user wrote stays. */
 export function withoutWords(message: ModelMessage, words: string[]): ModelMessage {
   if (message.role !== "assistant") return message;
   const strike = (text: string) => words.reduce((left, word) => left.replaceAll(word, "…"), text);

@@ -5,7 +5,7 @@ import { decodeChunk, durationMs, joinPcm, levelOf, type Pcm, SPEECH_LEVEL } fro
 const LONGEST_QUIET_MS = 12_000;
 const LONGEST_TURN_MS = 60_000;
 
-/** Collects the audio of the user's turn. The window tells when the turn ends. */
+/** Collects the audio of the user's turn. Usually the window tells when the turn ends. */
 export function createListener(speech: Speech, signal: AbortSignal) {
   let chunks: Pcm[] = [];
   let spokenMs = 0;
@@ -22,7 +22,10 @@ export function createListener(speech: Speech, signal: AbortSignal) {
 
   return {
     clear,
-    /** Returns true if the turn has to end, since the user has been quiet or has spoken for too long. */
+    /**
+     * Returns true if the turn has to end although the window hasn't ended it, since the user has been quiet or has
+     * spoken for too long.
+     */
     append(audio: string): boolean {
       const pcm = decodeChunk(audio);
       const level = levelOf(pcm);

@@ -9,7 +9,10 @@ import { bytesOfPcm, decodeChunk, loudMs, MIN_SPEECH_MS, slices } from "../speec
 import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStore } from "./historyStore";
 import { createTypingOrder } from "./typingOrder";
 
-/** After the page has ended its live transcription, the host waits this long for the final text. */
+/**
+ * After the page has ended its live transcription, the host waits this long for the final text. Then it transcribes the
+ * stored audio itself.
+ */
 const FINAL_GRACE_MS = 1000;
 
 export interface HistoryServices {
@@ -24,8 +27,9 @@ export interface HistoryServices {
 }
 
 /**
- * Records dictations into other programs. Each is a "hold": what the user says while holding the shortcut. If a hold
- * can't be transcribed at once, this is done later from the stored audio.
+ * The dictations into other programs: stores their audio until there is a text, and then has the text typed. Each is a
+ * "hold": what the user says while holding the shortcut. If a hold can't be transcribed at once, this is done later
+ * from the stored audio.
  */
 export function createHistory(services: HistoryServices) {
   const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;
@@ -34,7 +38,7 @@ export function createHistory(services: HistoryServices) {
     () => windows.broadcast("dictation:history-changed"),
     reportFailure,
   );
-  /** holds for which a page may still send the text */
+  /** holds for which the page that records them may still send the text */
   const live = new Map<string, { pageId: string; loudMs: number }>();
   /** by hold: the function that takes its text and types it; set when the shortcut is released */
   const typists = new Map<string, (text: string) => boolean>();
@@ -55,7 +59,7 @@ export function createHistory(services: HistoryServices) {
       return entry && step(store, entry);
     }).catch(report);
 
-  /** Ends a hold with its text. Returns false if it's too late to type the text. */
+  /** Ends a hold with its text. Returns false if it's too late to type the text (`TYPING_LIMIT_MS`). */
   function close(id: string, text: string): boolean {
     const isInTime = typists.get(id)?.(text) ?? false;
     typists.delete(id);

@@ -15,7 +15,7 @@ export function onboardingChannels(services: VoiceServices) {
   const talks = createPageConversations<Onboarding>(windows);
   const unopened = createUnopened(settings);
   const { shared } = talks;
-  /** by page */
+  /** the research about the user (`probe.ts`), by page */
   const probes = new Map<string, ReturnType<typeof startProbe>>();
   /** by page: a token for the newest probe; steps of an earlier probe aren't sent to the page */
   const newest = new Map<string, object>();

@@ -233,7 +233,7 @@ export function createOnboarding(
       // The last words are stored as what the user wants to work on. A no to the question about a workspace isn't that.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
-      // With `freshStart`, the user has begun this conversation by asking for a new workspace.
+      // With `freshStart`, this is the workspace planner, which the user has opened to get a new workspace.
       const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
       if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;

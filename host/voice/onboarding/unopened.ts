@@ -6,8 +6,8 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * Keeps a list of the project folders that the first conversation with a user has made, until they are opened. If the
- * conversation breaks off, its folder is removed, since the next conversation makes a new one.
+ * Keeps a list of the project folders that the first run or the workspace planner has made, until they are opened. If
+ * the conversation breaks off, its folder is removed, since the next conversation makes a new one.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();

@@ -56,7 +56,8 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The result comes only after the window has said that all audio was sent ("realtime-commit-audio").
+    // The text comes only after the window has said that all audio was sent ("realtime-commit-audio"). A failure is
+    // told at once.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),
