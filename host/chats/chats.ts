@@ -7,7 +7,7 @@ import type { ChatFolder } from "./chatFolder";
 export interface ChatRecord extends ChatMetadata {
   isOpen: boolean;
   permissionMode: PermissionMode;
-  /** what the user allowed for the rest of the chat, except commands, which are in `allowedCommands` */
+  /** what the user allowed for the rest of the chat; how allowed commands begin is in `allowedCommands` instead */
   grants?: ChatGrant[];
   /** shows that this program stored the mode and the grants */
   seal?: string;
@@ -60,7 +60,10 @@ export interface Chats {
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
   /** Marks a chat as closed, so that a window without saved tabs doesn't open it. Returns false for an unknown chat. */
   close(project: Project, chatId: string): Promise<boolean>;
-  /** Makes a chat and keeps its first message until the page sends it. `sentAs` is the message's id. */
+  /**
+   * Makes the chat that an agent starts beside its own, and keeps its first message until the page sends it. `sentAs`
+   * is the message's id.
+   */
   start(
     project: Project,
     chat: Omit<NewChat, "id">,

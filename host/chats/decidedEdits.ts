@@ -10,9 +10,10 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * Stores which files a chat's replies have changed, and which of these edits the user accepted or reverted. To revert
- * an edit, the file is written again. The user's decision is noted before that. If the host is killed in between, the
- * next host reads the note and completes the record.
+ * Stores the edits that a chat shows in its replies, and which of them the user accepted or reverted there. The review
+ * of all files that the chat changed is separate (`fileChanges/`). To revert an edit, the file is written again. The
+ * user's decision is noted before that. If the host is killed in between, the next host reads the note and completes
+ * the record.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;

@@ -23,7 +23,10 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/** Gives an error from writing a chat's file a message that the user understands. The error's code stays. */
+/**
+ * Gives an error from writing a chat's file a message that the user understands. The error's code stays, since
+ * `History` tells by it whether the write may succeed later.
+ */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];

@@ -35,7 +35,7 @@ export interface MovedProjectsOptions {
   known: KnownProjects;
   links: LinkGuard;
   seal(project: Project): Seal;
-  /** called after a project was moved, so that records outside it can correct the paths they hold */
+  /** called after a project was moved, so that the reviews of its files, which lie in the data folder, can follow */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
 }
@@ -78,8 +78,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
     const begun = renaming.get(to);
-    // The mark of another project shows that the whole folder was copied. Without a mark, only ids that another project
-    // has too are copies.
+    // A mark is the file that names a folder's project. The mark of another project shows that the whole folder was
+    // copied. Without a mark, only ids that another project has too are copies.
     const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
     const from = begun?.from ?? mark?.folder ?? to;
     if (copied.length > 0 || begun) {
@@ -106,10 +106,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await known.leaveMark(project).catch(() => {});
   }
 
-  /**
-   * Finds the ids that another project's chats have too. They show that a folder is a copy, even if it has no mark (the
-   * file that names its project).
-   */
+  /** Finds the ids that another project's chats have too. They show that a folder is a copy, even if it has no mark. */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
     for (const other of ids.length > 0 ? known.all() : [])
@@ -154,7 +151,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // Projects are settled one after another. Otherwise two copies could each take the other for the original.
+  // Projects are settled one after another. Only projects with a mark are searched for the same ids, and each gets its
+  // mark at the end. So two unmarked copies that were settled at the same time would both keep their ids.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 

@@ -303,8 +303,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Removes a chat without messages, unless one waits for its turn or another window has a draft there. Returns whether
-   * it was removed.
+   * Called when a chat's tab is closed. Removes the chat if it has no messages, unless one waits for its turn or
+   * another window has a draft there. Returns whether it was removed.
    */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
@@ -338,9 +338,9 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Moves chats to another project. All are copied before any is removed, so a failure loses nothing. The user's grants
-   * aren't copied, since they were given for the old folder. Files can move along with the chats. `rename` then
-   * replaces their old names in a text.
+   * Moves chats to another project. `chatIds` names each chat before its agents' chats. All are copied before any is
+   * removed, so a failure loses nothing. The user's grants aren't copied, since they were given for the old folder. The
+   * caller can move files that the chats made. `rename` then replaces their old names in a text.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);

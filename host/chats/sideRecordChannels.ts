@@ -90,7 +90,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
   /**
    * Runs `store`. If the chat was deleted in the meantime, `store` has made its folder again, so the folder is removed.
-   * If the chat was moved, `store` has written to its new folder.
+   * A moved chat counts as deleted here too, but `store` has written to its new folder, which stays.
    */
   const storeFor = async (project: Project, chatId: string, store: () => Promise<true>): Promise<true> => {
     await store();

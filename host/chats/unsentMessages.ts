@@ -211,7 +211,8 @@ function put(
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // The browser's copy doesn't name its page. The page's id is added when the draft is next written.
+  // The browser's copy doesn't name its page. If the calling page doesn't take the draft over, the draft's own page
+  // adds its id when it next writes the draft.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

@@ -32,7 +32,7 @@ async function listWithReplies({ review }: Reviews, id: string): Promise<Reverte
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
   const own = await reviews.review(id, (chat) => listReverts(chat));
   const reverts = [...own, ...(await listWithReplies(reviews, id))];
-  // All agents of a task share one review, also for their replies. Both lists then hold the same reverts.
+  // All agents on one task of a plan share one review, also for their replies. Both lists then hold the same reverts.
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }
 

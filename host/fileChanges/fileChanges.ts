@@ -66,7 +66,7 @@ export interface FileChanges {
   ): Promise<Result>;
   /** Empties the review of the last reply. Call it when the user has sent a message. */
   beginReply(chatId: string): void;
-  /** Gives both chats one review, since their agents work on the same task. */
+  /** Gives both chats one review, since their agents work on the same task of a plan (`taskGraph/`). */
   share(chatId: string, firstChatId: string): Promise<void>;
   /** Tells the windows when others change the chat's files. The returned function ends the watch. */
   watch(chatId: string): () => void;
@@ -104,7 +104,7 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  /** Whether the user makes the commits rather than the program. */
+  /** Whether automatic commits are switched off, so that every commit counts as the user's. */
   commitsByHand(): boolean;
   reportDamage(what: string): void;
 }

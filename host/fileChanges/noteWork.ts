@@ -19,7 +19,7 @@ async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot
   if (isText) await snapshots.keep(row.snapshotId, "written", row.filePath);
 }
 
-/** Notes changes in the file as somebody else's work, unless a command of the chat is running. */
+/** Notes changes in the file as somebody else's work, unless a running command of the chat may have made them. */
 export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (chat.runningCommands === 0) await moveToBaseline(chat, row);
 }

@@ -91,7 +91,7 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 
 /**
  * Reverts all files except those that the user has finished reviewing. With `isUnseen`, the user doesn't see the
- * changes, so files that also hold somebody else's work are left alone.
+ * changes, as when a reply is replaced. Then files that also hold somebody else's work are left alone.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];

@@ -9,11 +9,11 @@ export type CountedText = Pick<Content, "text" | "hash">;
 /** One chat under review, with all that the functions in this folder need. */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** Makes the windows forget their decisions on this file and read it again. */
+  /** Makes the windows forget their decisions on this file. They read its text again after `changed`. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
-  /** Files for which the user has just made or undone a decision. */
+  /** Files for which the user has just made or undone a decision, until the review of the last reply is told of it. */
   reviewed: Set<string>;
   acceptedText(
     baseline: string,
@@ -43,7 +43,7 @@ export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
 }
 
 /**
- * Reads the file. Throws if a window hasn't seen its latest text yet, so that no write destroys somebody else's work.
+ * Reads the file. Throws if somebody has changed it since a window last read it, so that no write destroys their work.
  */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);

@@ -17,7 +17,7 @@ export interface Snapshot {
   madeFolder?: string;
   /** the latest known commit of the file's repository; null if there was none */
   head?: string | null;
-  /** the agent's calls that have written the file since it was last accepted */
+  /** the agent's calls that have written the file since it was last accepted; a revert takes back what they did */
   calls?: string[];
   /** the user has finished reviewing the file */
   completed: boolean;
@@ -29,7 +29,7 @@ export interface Snapshot {
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert removes their work too */
   isMixed?: boolean;
-  /** the file didn't exist before the review last wrote it */
+  /** the file didn't exist before the review last wrote it, so writing an empty text deletes it again */
   wasMissing?: boolean;
   /** set once the file was reverted: how it was before, so that the revert can be undone */
   reverted?: {

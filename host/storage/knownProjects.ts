@@ -171,7 +171,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return gone ?? { id: folder, folder, number };
     }
     const same = projects.find((one) => isSame(one, folder, number));
-    // One folder can have two paths at the same time. The project then keeps the path that it has.
+    // One folder can have two paths at the same time, for example if it's mounted twice. The project then keeps the
+    // path that it has.
     if (same) return isAt(same) ? same : move(same, folder, number);
     const mark = readMark(folder);
     const marked = projects.find(({ id }) => id === mark?.id);

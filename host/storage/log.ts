@@ -31,7 +31,10 @@ const MAX_MESSAGE_LENGTH = 20_000;
  * take several bytes.
  */
 const MAX_RECENT_LENGTH = 1_000_000;
-/** Shorter API keys stay in the log: the user is still typing them, and ordinary words could contain them. */
+/**
+ * Shorter API keys stay in the log: a key is stored at each letter that the user types, and ordinary words could
+ * contain its beginning.
+ */
 const MIN_SECRET_LENGTH = 8;
 
 export function openLog(path: string, secrets: () => string[]): Log {

@@ -6,7 +6,7 @@ export const OWN_FOLDER_MARK = ".vantre-session";
 
 /**
  * Whether a project is the user's, and not one that the program made for its own work. Only the user's are listed as
- * recent, opened again at a start, and worked on by routines.
+ * recent and opened again at a start.
  */
 export const isUsersProject = (folder: string): boolean =>
   !existsSync(join(dirname(folder), OWN_FOLDER_MARK));

@@ -14,8 +14,8 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // When a tab is closed, its chat is only removed if nothing was ever sent in it. So the page that closed the tab
-      // is told too.
+      // A page that deletes a chat takes it off its own list. But a page that closes a tab doesn't know whether the
+      // host removed the chat, which it does only if nothing was ever sent there. So that page is told too.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

@@ -157,7 +157,8 @@ export class OpenTurns implements Turns {
   async stop(chatId: string, options: StopOptions): Promise<void> {
     const { by, keepBackgroundTasks } = options;
     const page = this.running(chatId)?.page;
-    // The page is told before its request ends. Otherwise it would take the unfinished answer for a complete one.
+    // The page is told before its request to the model ends. Otherwise it would take the unfinished answer for a
+    // complete one.
     if (page && page.pageId !== by?.pageId)
       this.windows.send(page, "chat:stopped", { chatId, keepBackgroundTasks });
     await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));

@@ -33,7 +33,10 @@ export interface Turns {
   setProgress(chatId: string, token: string, progress: Progress): void;
   /** called when the user takes back a message that the running turn was about to use */
   onCalledBack(listener: (chatId: string, token: string) => void): void;
-  /** called when the user stops a chat; everything that runs for it has to end, even if no turn is running */
+  /**
+   * Called when the user or the host stops a chat, even if no turn is running. Everything that runs for the chat has to
+   * end, except background tasks that are to be kept.
+   */
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
   /** stops the chat as the user would */
   stop(chatId: string, options: StopOptions): Promise<void>;

@@ -6,7 +6,7 @@ import { finished } from "node:stream/promises";
 import { StringDecoder } from "node:string_decoder";
 import { MOST_STORED_BYTES } from "./shells";
 
-/** Output up to this many characters is kept whole; longer output goes to a file. */
+/** Output up to this length is kept whole; longer output goes to a file. */
 export const LONGEST_OUTPUT = 30_000;
 const HEAD = 2000;
 const TAIL = 6000;

@@ -147,8 +147,8 @@ export function readCommand(line: string): Call[] | null {
 }
 
 /**
- * Whether a call begins with a time limit such as `timeout 60` that can be left out. Before `cd` and `source` it can't,
- * since `timeout` doesn't run the shell's own commands.
+ * Whether a call begins with a time limit such as `timeout 60` that can be left out, so that an allowed command stays
+ * allowed behind it. Before `cd` and `source` it can't, since `timeout` doesn't run the shell's own commands.
  */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&

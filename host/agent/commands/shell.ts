@@ -7,8 +7,8 @@ import { cutAtMark } from "./cutAtMark";
 /**
  * Bash runs this script. It reads commands from descriptor 3 and runs each in its own process group. It writes the
  * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark also comes through
- * descriptor 3. If it were an argument, `ps` would show it and a command could print it. When descriptor 3 is closed,
- * the shell ends.
+ * descriptor 3. If it were an argument, `ps` would show it, and a command could print it to seem finished. When
+ * descriptor 3 is closed, the shell ends.
  *
  * The process for the next command starts before that command arrives, to save time.
  */

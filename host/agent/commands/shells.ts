@@ -114,7 +114,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting a process blocks the host's event loop, so other work gets its turn before each of the two starts.
+      // Starting a process blocks the host's event loop. So other work gets its turn before each of the two starts: the
+      // guard, which ends the commands if the host crashes, and the shell.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

@@ -19,7 +19,7 @@ export interface ChatPaths {
   startsPrograms(path: string): Promise<boolean>;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
-  /** whether the chat may read this place outside the project without asking the user */
+  /** whether this place outside the project may be read unasked, as Vantre's documentation and installed skills may */
   isOpenToRead(place: string): Promise<boolean>;
   /** remembers the file's current content as known to the chat */
   noteRead(path: string): Promise<void>;

@@ -32,8 +32,8 @@ export function appendNode(
 }
 
 /**
- * The parent's id for a new message. After an empty reply was removed, the window sends the next question without a
- * parent. This question is placed beside the last one. As a new root, it would hide the whole chat.
+ * The parent's id for a new message. The window removes a reply that stayed empty, and then sends the next question
+ * without a parent. That question is placed beside the unanswered one. As a new root, it would hide the whole chat.
  */
 function placeOf(
   now: HistoryState,

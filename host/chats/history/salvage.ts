@@ -37,7 +37,8 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // The new revision is higher than any that a window knows, so each window reads the whole history again.
+  // The file has more bytes than it can have lost changes. With its length added, the revision is higher than any that
+  // a window knows, so each window reads the whole history again.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 

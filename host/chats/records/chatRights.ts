@@ -31,7 +31,8 @@ export function createChatRights(seal: Seal, newChatMode: () => PermissionMode):
       if (record.seal && seal.fits(record.seal, "chat", textOf(record))) return record;
       const present = newChatMode();
       const { permissionMode } = record;
-      // A lower mode is kept, since it's harmless. The user may have chosen it before the project was moved.
+      // A lower mode is kept, since it's harmless. The user may have chosen it before the project was copied: a copy's
+      // seals don't fit, as its chats have new ids.
       const isLower = isValidPermissionMode(permissionMode) && permissionMode < present;
       if (
         (isLower || permissionMode === present) &&
