@@ -17,7 +17,7 @@ export type RunLoop = (
     standIn?: ModelPreset | null;
     /** a small task, such as a chat's title; on a local model server, chats go first */
     givesWay?: boolean;
-    /** the chat for which the loop runs; it counts as working meanwhile */
+    /** the chat for which the loop runs; its local model isn't stopped meanwhile without the user's consent */
     worksFor?: { chatId: string; project: Project };
   },
 ) => Promise<LoopEnd>;

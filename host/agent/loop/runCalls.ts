@@ -251,7 +251,7 @@ async function runCall(
         });
       case "answered":
         return finish({ raw: decision.result }, decision.result);
-      // The window has already written the change, or the part of it that the user chose.
+      // The user chose parts of the change, and the window has already written them.
       case "settled":
         return finish(
           { raw: decision.result },

@@ -22,7 +22,7 @@ export type Decision =
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the call was a question to the user, and `result` holds the answer */
   | { kind: "answered"; result: string }
-  /** the window has already written the change, or the part of it that the user chose */
+  /** the user chose parts of the change instead of allowing all of it, and the window has already written them */
   | { kind: "settled"; result: string };
 
 /** Decides whether a call may run, and asks the user where the chat's mode requires it. */

@@ -44,6 +44,7 @@ type Asked = Pick<NewRequest, "permissionInfo" | "toolCall" | "mode">;
 
 /**
  * Asks the user to allow a tool's call, or to answer a question of the model. Each chat has at most one open question.
+ * The user can still answer it after the page or the host has closed, unless an agent asked it.
  */
 export interface PermissionRequests {
   /**

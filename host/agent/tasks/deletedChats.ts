@@ -1,6 +1,6 @@
 /**
- * Deleting a chat also deletes its agents' chats and the records of its tasks. If a copy of the chat still shows the
- * agents, their chats stay and belong to the copy.
+ * Deleting a chat also deletes its agents' chats and the records of its tasks. If the user has made a copy of the chat
+ * that still shows the agents, their chats stay and belong to the copy.
  */
 
 import { createReadStream, existsSync } from "node:fs";

@@ -12,7 +12,7 @@ export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
     Partial<Pick<Actor, "chatId" | "project" | "page">> {
   preset: Partial<ModelPreset>;
-  /** the messages with which the run began */
+  /** the messages with which the run began; MCP tools that were used in them are offered again */
   conversation?: readonly ModelMessage[];
   /** ends the run; a source that waits for something should then stop waiting */
   signal?: AbortSignal;
