@@ -76,7 +76,10 @@ export class ProjectTree {
     this.root = this.enter(this.rootPath, null, 0);
   }
 
-  /** The tree of a folder, as text. If the folder isn't in the tree, only its own entries are read. */
+  /**
+   * The tree of a folder, as text. If the folder isn't in the tree, such as an ignored one that the user has opened,
+   * only its own entries are read.
+   */
   toText(path: string): Uint8Array<ArrayBuffer> {
     const text = createTreeText(path, sep);
     const write = (entries: Map<string, Entry>): void => {

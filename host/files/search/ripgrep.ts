@@ -12,8 +12,8 @@ const LONGEST_SEARCH_MS = 30_000;
 
 /**
  * Searches a folder. Returns false if the search took too long. `begin` is called at the start, and again if the search
- * has to start anew. It returns a function that gets the output piece by piece. This function returns the rest of the
- * piece that it can't use yet, or null to end the search.
+ * has to start anew, because it ran out of memory. It returns a function that gets the output piece by piece. This
+ * function returns the rest of the piece that it can't use yet, or null to end the search.
  */
 export async function ripgrep(
   folder: string,

@@ -72,7 +72,7 @@ export function createOnboarding(
   let stage: Stage = "asking";
   /** For a model without tools: the program then offers a workspace itself, for what the user last said. */
   let lastWords = "";
-  /** the ids of requests that the program itself sends to the window, in place of a tool call */
+  /** the ids of requests that the program itself sends to the window, if the model has no tools to do so */
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {

@@ -10,7 +10,7 @@ import type { Unopened } from "./unopened";
 
 /**
  * How long the model may take to name the folder. Even a slow model is worth the wait, since only a model can tell
- * programming from other work.
+ * programming from other work, for which the window has another layout.
  */
 const NAMING_MS = 30_000;
 
