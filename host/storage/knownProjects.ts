@@ -92,8 +92,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal is only valid for its owner. The owner of the marks is the disk's root, since that stays the same when the
-  // data folder is moved.
+  // A seal is only valid for its owner. A mark is checked before its project is known, so all marks have the same owner:
+  // the disk's root, which stays the same when the data folder is moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {

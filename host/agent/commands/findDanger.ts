@@ -7,7 +7,7 @@ import { skimCommand } from "./skimCommand";
 
 const HOME = homedir();
 
-/** Says why a command is dangerous. Undefined if no danger is found. */
+/** Says why a command is dangerous, so that the user can't allow it for good. Undefined if no danger is found. */
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
   for (const [index, { words }] of parts.entries()) {
