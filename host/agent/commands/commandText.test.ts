@@ -36,6 +36,7 @@ it.each([
   ["rm -rf .", true],
   ["rm -rf *", true],
   ["rm -rf dist/*", false],
+  ["cd docs && rm -rf *", false],
   ["sudo apt install x", true],
   ["git push -f origin main", true],
   ["git -C app -c a=b push --force", true],

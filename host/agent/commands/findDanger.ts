@@ -10,6 +10,7 @@ const HOME = homedir();
 /** Says why a command is dangerous, so that the user can't allow it for good. Undefined if no danger is found. */
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
+  let folder = projectDir;
   for (const [index, { words }] of parts.entries()) {
     // Before the program's name come assignments, launchers and the time limit of `timeout`.
     const program = words.findIndex((word) => !/^(\w+=|\d+[smh]?$)/.test(word) && !LAUNCHERS.has(word));
@@ -19,8 +20,11 @@ export function findDanger(command: string, projectDir: string): string | undefi
     const rest = /(^|\/)git$/.test(name) ? withoutOwnOptions(given) : given;
     const options = rest.filter((word) => word.startsWith("-"));
     const targets = rest.filter((word) => !word.startsWith("-"));
-    const reason = dangerOf(name.split("/").pop() as string, options, targets, projectDir);
+    const reason = dangerOf(name.split("/").pop() as string, options, targets, folder, projectDir);
     if (reason) return reason;
+    // A folder that doesn't exist isn't followed, since the next command then runs where it is.
+    if (name === "cd" && targets.length === 1 && existsSync(resolve(folder, targets[0])))
+      folder = resolve(folder, targets[0]);
     const isScript = !rest.length || /^-($|s|-)/.test(rest[0]);
     if (index > 0 && SHELLS.has(name) && isScript && DOWNLOADERS.has(parts[index - 1].words[0]))
       return "Runs a script straight from the internet.";
@@ -44,6 +48,7 @@ function dangerOf(
   name: string,
   options: string[],
   targets: string[],
+  folder: string,
   projectDir: string,
 ): string | undefined {
   const has = (letter: string, long: string) =>
@@ -51,19 +56,20 @@ function dangerOf(
   switch (name) {
     case "rm":
       return (has("r", "--recursive") || has("R", "--recursive")) &&
-        targets.some((target) => reachesOut(target, projectDir))
+        // `*` deletes all that the folder holds.
+        targets.some((target) => reachesOut(target.replace(/(^|\/)\*$/, "$1."), folder, projectDir))
         ? "Deletes whole folders outside the project, or the project itself."
         : undefined;
     case "chmod":
     case "chown":
-      return has("R", "--recursive") && targets.some((target) => reachesOut(target, projectDir))
+      return has("R", "--recursive") && targets.some((target) => reachesOut(target, folder, projectDir))
         ? "Changes the rights of whole folders outside the project."
         : undefined;
     case "git": {
       const [action, what] = targets;
       const isForced = has("f", "--force");
       // `git checkout NAME` throws away the changes in a file of that name, also without `--`.
-      const isThere = (target: string) => existsSync(resolve(projectDir, target));
+      const isThere = (target: string) => existsSync(resolve(folder, target));
       if (action === "push" && (isForced || options.includes("--mirror")))
         return "Overwrites history on the server.";
       if (
@@ -97,13 +103,12 @@ function dangerOf(
 }
 
 /**
- * Whether a path names the project's folder, a folder above it or any other place outside, except for temporary files.
+ * Whether a path, written in `folder`, names the project's folder, a folder above it or any other place outside, except for temporary files.
  */
-function reachesOut(target: string, projectDir: string): boolean {
-  // `folder/*` means all that the folder holds.
-  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME).replace(/(^|\/)\*$/, "$1.");
+function reachesOut(target: string, folder: string, projectDir: string): boolean {
+  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
   if (/^\$/.test(target)) return true;
-  const place = writtenPath(projectDir, path);
+  const place = writtenPath(folder, path);
   if (isInside(projectDir, place)) return true;
-  return !isInside(place, projectDir) && !/^\/(tmp|var\/tmp)\/./.test(posix.resolve(projectDir, path));
+  return !isInside(place, projectDir) && !/^\/(tmp|var\/tmp)\/./.test(posix.resolve(folder, path));
 }

@@ -140,8 +140,11 @@ const RULES: Rule[] = [
     // Models that write a call as text believe that it was made, and end their answer.
     name: "calledInText",
     concerns: ({ answer, endsCorrupted }) => endsCorrupted === true || /<\/tool_call>\s*$/i.test(answer.text),
-    next: ({ endsCorrupted }, count) =>
-      count > 3 || (endsCorrupted && isCorrectionOff()) ? fail(ANSWER_MISSING) : ask(CALLED_IN_TEXT),
+    next: ({ endsCorrupted }, count) => {
+      // An answer can also end with an example of a call, so it's asked about only once.
+      if (!endsCorrupted) return count === 1 ? ask(CALLED_IN_TEXT) : undefined;
+      return count > 3 || isCorrectionOff() ? fail(ANSWER_MISSING) : ask(CALLED_IN_TEXT);
+    },
   },
   {
     // The model is reminded only once, since it may have a reason to end anyway.

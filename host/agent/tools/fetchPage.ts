@@ -50,9 +50,12 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   const page = Buffer.concat(chunks);
+  // A page in which this element is found can't be UTF-16, whatever the element says.
   const encoding =
     /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
-    /<meta\s[^>]*charset\s*=\s*["']?([\w-]+)/i.exec(page.toString("latin1", 0, HEAD_BYTES));
+    /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(
+      page.toString("latin1", 0, HEAD_BYTES),
+    );
   return decoderFor(encoding?.[1]).decode(page);
 }
 
