@@ -1,6 +1,6 @@
 /**
- * Families of channels whose code is loaded when one of their channels is first called. Before that, only their agent
- * tools are registered, and the calls that every window makes at its start are answered.
+ * Families of channels whose code is only loaded when one of their channels is first called. Before that, their tools
+ * are already offered to the agent, and the calls that every window makes at its start are answered.
  */
 
 import { existsSync } from "node:fs";

@@ -58,8 +58,9 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // Without a signal, the tools are only needed to count tokens, which is no reason to start a server. A local app
-    // is asked even if its tools are known, since its files may have changed.
+    // Asking an app for its tools starts its server. That's only needed if its tools aren't known yet, or if it's a
+    // local app, whose files may have changed. Without a signal, the tools are only used to count tokens, and no app is
+    // asked.
     const unknown = apps.filter(
       ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
     );

@@ -1,8 +1,8 @@
 /**
- * The web pages of browser tabs run in one headless browser (`pages/`), since some sites' sign-in fails in a frame of
- * the window. Each window has views (`views/`), which send it pictures of the pages and take the user's input. The
- * agent's tools (`tools/`) ask the window for the chat's tab and work on the same page. If no window shows the chat,
- * the tools get a page without a tab.
+ * The web pages in browser tabs. They don't run in frames of the window, since signing in fails there on some sites.
+ * Instead they run in one browser without a screen (`pages/`). Each tab has a view (`views/`), which sends pictures of
+ * the page to the window and the user's input to the page. The agent's tools (`tools/`) work on the same page as the
+ * user. If no window shows the chat, they get a page without a tab.
  */
 
 import { join } from "node:path";

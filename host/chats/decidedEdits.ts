@@ -11,9 +11,10 @@ import type { OpenChats } from "./openChats";
 
 /**
  * Stores the edits that a chat shows in its replies, and which of them the user accepted or reverted there. The review
- * of all files that the chat changed is separate (`fileChanges/`). To revert an edit, the file is written again. The
- * user's decision is noted before that. If the host is killed in between, the next host reads the note and completes
- * the record.
+ * of all files that the chat changed is separate (`fileChanges/`).
+ *
+ * To revert an edit, the file is written, and then the decision is recorded. The host may be killed in between. For
+ * that case, a note of the decision is stored first, and the next host completes the record from it.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;
@@ -122,8 +123,8 @@ async function record(
 }
 
 /**
- * Finishes a decision that was cut off when the host was killed. If a file was written by then, its edits count as
- * decided. The other edits stay undecided.
+ * Finishes recording a decision after the host was killed. Edits whose file hadn't been written yet stay undecided. All
+ * others count as decided.
  */
 async function settleCutOff(chats: Chats, project: Project, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);

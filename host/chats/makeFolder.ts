@@ -24,8 +24,8 @@ const TROUBLES = {
 } as const;
 
 /**
- * Gives an error from writing a chat's file a message that the user understands. The error's code stays, since
- * `History` tells by it whether the write may succeed later.
+ * Gives an error from writing a chat's file a message that the user understands. The error keeps its code, which tells
+ * `History` whether the write may succeed later.
  */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
@@ -36,9 +36,11 @@ export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoExceptio
 }
 
 /**
- * Makes a folder inside a project's `.vantre`, with its missing parents. The project's own folder is never made: if it
- * was moved away while a chat was running, an empty project would appear in its place. Only the user's account can open
- * the new folder, since chats contain what an agent has read.
+ * Makes a folder inside a project's `.vantre`, with its missing parents. Only the user's account can open it, since
+ * chats contain what an agent has read.
+ *
+ * The project's own folder is never made. It may have been moved away while a chat was running, and then an empty
+ * project would appear in its place.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {

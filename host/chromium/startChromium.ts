@@ -32,8 +32,8 @@ export interface Chromium extends Connection {
 }
 
 /**
- * Starts a browser without a screen. The host controls it over a pipe and not a port, so no other program can reach
- * it, and it ends by itself when the host dies.
+ * Starts a browser without a screen. The host controls it over a pipe and not a port, so no other program can reach it.
+ * When the host dies, the pipe closes, and the browser ends by itself.
  */
 export async function startChromium(options: ChromiumOptions): Promise<Chromium> {
   const { profileDir, flags = [], executable = findBrowser() } = options;

@@ -1,6 +1,6 @@
 /**
- * A revert goes back to the accepted text: the file as it was before the chat, with the changes that the user has
- * accepted or committed since, and with what others wrote.
+ * The accepted text of a file is what a revert goes back to. It's the file as it was before the chat, with the changes
+ * that the user has accepted or committed since, and with those that others have made.
  */
 
 import { type Content, readContent } from "./readContent";

@@ -14,8 +14,8 @@ export interface ChangeList {
 }
 
 /**
- * Lists the files that the chat has changed, also those that the user has reviewed. The user's decision on a file is
- * carried out only while the file is still as listed here.
+ * Lists the files that the chat has changed, including those that the user has reviewed. A decision of the user on a
+ * file is only carried out if the file hasn't changed since it was listed here.
  */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];

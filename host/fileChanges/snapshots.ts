@@ -46,9 +46,11 @@ export interface Snapshot {
 }
 
 /**
- * The texts that a snapshot keeps of its file. "baseline" is the file before the chat, with what was accepted since;
- * "written" is how the chat left it, "proposed" how it was before the user's first decision, and "reverted" what a
- * revert replaced.
+ * The copies that a snapshot keeps of its file:
+ * - "baseline": without the chat's changes, except for those that were accepted
+ * - "written": as the chat or its review left it
+ * - "proposed": before the user accepted or rejected any of its changes
+ * - "reverted": before it was reverted
  */
 type Part = "baseline" | "written" | "proposed" | "reverted";
 const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
@@ -73,8 +75,8 @@ export interface ChatSnapshots {
   rows: Snapshot[];
   save(): Promise<void>;
   /**
-   * Notes what the review has done to a file, so that the model is told. `before` is the text that the model knows;
-   * it's ignored if the model hasn't been told of an earlier change yet.
+   * Notes what the review has done to a file, so that the model is told. `before` is the text that the model knows. If
+   * the model hasn't been told of an earlier change yet, it knows an older text, and `before` is ignored.
    */
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
   /** Drops the news of a file that the model has just written, since it knows the new text. */

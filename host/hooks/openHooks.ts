@@ -28,9 +28,11 @@ import { LONGEST_HOOK_OUTPUT, runHookCommand } from "./runHookCommand";
 import { samplePayload } from "./samplePayload";
 
 /**
- * The user's hooks: texts, or commands that print a text, which is added for the model when a message is sent or a tool
- * has run. They never block or change a call. A project's hooks are stored in the data folder. If they were stored in
- * the project, a cloned repository could bring hooks that run.
+ * The user's hooks. A hook adds a text for the model when a message is sent or a tool has run. The text is fixed, or a
+ * command prints it. Hooks never block or change a call.
+ *
+ * A project's hooks are stored in the data folder. If they were stored in the project, a cloned repository could bring
+ * hooks that run.
  */
 export interface Hooks extends AgentHooks {
   /** tries a hook on a sample call of one of these tools, or on a sample prompt */

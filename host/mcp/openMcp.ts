@@ -3,8 +3,8 @@
  * `Connection` is the link to one server, and `ProjectServers` holds all connections of a project. `tools/` gives the
  * servers' tools to the agent.
  *
- * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is neither started
- * nor contacted before the user has approved it in its present form.
+ * A project's servers run while a window shows it or an agent works in it. A server from the project's .mcp.json is
+ * only started or contacted once the user has approved its entry. A changed entry has to be approved again.
  */
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";

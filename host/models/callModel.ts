@@ -1,8 +1,9 @@
 /**
- * Sends messages in one neutral form to a model and returns the parts of its answer, whichever protocol the provider
- * speaks. `route.ts` chooses protocol and address, `vendors.ts` holds what differs between vendors, and `prompt/` puts
- * the conversation in an order that every provider accepts. The AI SDK's provider packages write the requests and read
- * the responses, in a thread (`streamAnswer.ts`).
+ * Sends a conversation to a model and returns the parts of its answer, in the same form for every provider.
+ * - `route.ts` chooses the protocol and the address.
+ * - `vendors.ts` holds what differs between vendors.
+ * - `prompt/` puts the conversation in an order that every provider accepts.
+ * - `streamAnswer.ts` runs in a thread. There the AI SDK's provider packages write the request and read the response.
  */
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
@@ -39,9 +40,11 @@ interface Learnt {
 }
 
 /**
- * Calls models of every provider. A failed request is only repeated where that costs nothing: in another protocol if
- * the server doesn't know the first, without an optional part that the server refuses, or with a lower output limit.
- * Any other try is up to the caller. Presets are stored without their provider's key; `storedKey` finds it.
+ * Calls models of every provider. If the server refuses the form of a request, another form is tried: another protocol,
+ * a request without an optional part, or a lower output limit. That costs nothing. After any other failure, it's up to
+ * the caller to try again.
+ *
+ * Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
   localServers: Pick<LocalServers, "check" | "whyEnded">,
@@ -92,7 +95,8 @@ export function createCallModel(
 
   /**
    * Finds the tool because of which the server refuses every request. The refusal doesn't name the tool, so half of the
-   * tools are tried at a time. A server that accepts them may take long to read them, so silence counts as a yes.
+   * tools are tried at a time. If no refusal comes within a while, these tools count as accepted, since a server may
+   * take long to read them.
    */
   async function findRefusedTool(
     call: ModelCall,

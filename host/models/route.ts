@@ -25,8 +25,8 @@ export function routesTo(preset: ModelPreset): Route[] {
 }
 
 /**
- * Whether a refusal means that another route may work: the path is missing, or the text names another interface. A
- * 404 can also mean that the model is unknown, and then no other route helps.
+ * Whether a refused request may succeed on another route. That's the case if the path doesn't exist, or if the server's
+ * text names another interface. But a 404 can also mean that the model is unknown, and then no other route helps.
  */
 export function refusesRoute(status: number | undefined, text: string): boolean {
   if (status === 405) return true;

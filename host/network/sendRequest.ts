@@ -79,8 +79,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       }
     });
     request.on("error", (error: NodeJS.ErrnoException) => {
-      // The server closed an idle connection just when this request was to reuse it, so the request is sent again.
-      // A large request fails with EPIPE then, since it's still being written.
+      // This request reused an idle connection, which the server closed at the same moment. So the request is sent
+      // again. The error is EPIPE if a large request was still being written.
       if (!answer && request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code ?? ""))
         resolve(sendRequest(url, outgoing));
       else if (proxy && !request.socket && !error.code)

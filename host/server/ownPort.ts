@@ -11,9 +11,10 @@ import { replaceFile } from "../storage/replaceFile";
 const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
- * Listens on the data folder's own port. The first start chooses the port, and later starts use it again: browsers
- * store data by address, so at another port a window would lose what it remembers, such as its layout. Returns null if
- * the port is taken, by an earlier start on the same folder or by another program.
+ * Listens on the data folder's own port. The first start chooses it, and later starts use it again. Browsers store data
+ * by address, so at another port a window would lose what it remembers, such as its layout.
+ *
+ * Returns null if the port is taken, by an earlier start on the same folder or by another program.
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
   const file = join(dataDir, "port");
@@ -41,8 +42,8 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 
 function listen(port: number): Promise<Server | null> {
   const server = createServer();
-  // The server already listens while the host is still loading, since the first window's browser starts meanwhile.
-  // Early requests are kept until the host adds its own "request" listener.
+  // The first window's browser starts while the host is still loading, so the server already listens. Requests that
+  // come now are kept until the host adds its own "request" listener.
   const early: [IncomingMessage, ServerResponse][] = [];
   const keep = (...asked: (typeof early)[number]) => void early.push(asked);
   server.on("request", keep);

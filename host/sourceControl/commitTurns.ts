@@ -26,9 +26,9 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
 
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
-   * Throws when git would start hooks or filters of the project, unless the chat may run commands without asking:
-   * nobody can be asked once the turn is over. Committing without them isn't safe either: a hook may be there to refuse
-   * passwords, and a filter to encrypt them.
+   * Throws if git would start hooks or filters of the project. Nobody can be asked about them once the turn is over, so
+   * they only run if the chat may run all commands without asking. Committing without them isn't safe either: a hook
+   * may be there to refuse passwords, and a filter to encrypt them.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;

@@ -20,12 +20,13 @@ export interface Project {
 }
 
 /**
- * Decides which project a folder is. A mark is a file in a folder that says which project it is.
- * - The folder has the inode number of a known project's folder: it's that project, perhaps under a new name.
- * - The folder holds the mark of a project whose own folder is gone: it's that project, moved to another disk or
- *   restored from a backup.
- * - The folder holds the mark of a project whose own folder still exists: it's a copy, and a new project.
- * - The folder holds no mark: it's a new project, even if another project was there before.
+ * Decides which project a folder is, even after it was renamed, moved or copied. It compares the folder's inode number,
+ * and then its mark: a file in the folder that names the project.
+ * - The number is that of a known project's folder: it's that project, perhaps under a new name.
+ * - The mark names a project whose own folder is gone: it's that project, moved to another disk or restored from a
+ *   backup.
+ * - The mark names a project whose own folder still exists: it's a copy, and a new project.
+ * - There is no mark: it's a new project, even if another project was there before.
  *
  * A path where no folder exists any more stands for the project that was there last.
  */
@@ -92,8 +93,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal is only valid for its owner. A mark is checked before its project is known, so all marks have the same owner:
-  // the disk's root, which stays the same when the data folder is moved.
+  // A mark has a seal, which proves that this program wrote it. A seal is only valid for its owner, mostly a project.
+  // But a mark is checked before its project is known. So all marks have the same owner: the disk's root, which stays
+  // the same when the data folder is moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -111,8 +113,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether this is the project's folder, by its `number`. Some disks store no time of creation, and there a new
-   * folder can get the number of a deleted one. So the path or the mark has to match too.
+   * Whether this is the project's folder. Its `number` tells that, except on disks that store no time of creation.
+   * There a new folder can get the number of a deleted one, so the path or the mark has to match too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&

@@ -15,9 +15,9 @@ interface Kept {
 const MOST_RUNS = 3;
 
 /**
- * Protects the tests of tasks that are being built, since a command of another task's agent may format or clean the
- * whole project. Before a command runs, the content of each test folder is remembered, and afterwards it's restored.
- * Commands that run at the same time share what was remembered.
+ * Protects the tests of tasks that are being built. A command of another task's agent may change them, for example if
+ * it formats the whole project. So the content of each test folder is remembered before such a command runs, and
+ * restored afterwards. Commands that run at the same time share what was remembered.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
@@ -48,8 +48,8 @@ export class KeptTests {
   }
 
   /**
-   * Runs a task's tests. The folder isn't restored during the run, since it would be unclear which version of the
-   * tests ran. If another task's command changed the tests meanwhile, they run again.
+   * Runs a task's tests. If another task's command changes them meanwhile, they are restored after the run, and run
+   * again. They aren't restored during the run, since it would be unclear which version ran.
    */
   async judge(folder: string, run: () => Promise<DagTestResult>): Promise<DagTestResult> {
     const kept = await this.take(folder);

@@ -143,9 +143,11 @@ export class Terminals {
   }
 
   /**
-   * Tells whether a command that the user runs from a chat can be typed into the terminal now. It can if a shell waits
-   * for one ("shell"), or if none was typed yet ("newShell"). Otherwise a running program or a half-typed command would
-   * get the text ("program").
+   * Tells what would receive a command that is typed into the terminal now. The window asks this when the user runs a
+   * command from a chat.
+   * - "shell": a shell that waits for a command
+   * - "newShell": a shell in which nothing was run yet
+   * - "program": a running program or a half-typed command, so the command mustn't be typed here
    */
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
@@ -189,8 +191,8 @@ export class Terminals {
   }
 
   /**
-   * Ends the terminals whose project folder doesn't exist any more. A folder that can't be read at the moment, such as
-   * one on a sleeping drive, still counts as existing.
+   * Ends the terminals whose project folder doesn't exist any more. A folder that only can't be read at the moment,
+   * such as one on a sleeping drive, still counts as existing.
    */
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];

@@ -32,9 +32,9 @@ const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
 
 /**
- * The loaded pages, and how to send to them. A window has an id in its address, and keeps it and its project over
- * reloads and restarts. Each loaded page has an id of its own, so a reload can be told from a connection that was
- * lost for a moment.
+ * The loaded pages, and how to send to them. A window's id is in its address, so the window keeps its id and its
+ * project when it's reloaded or the program restarts. A page gets a new id whenever it's loaded. That tells a reload
+ * from a connection that was lost for a moment.
  *
  * Only a page with the role "main" is a window. The others are hidden: they get events and answers like any page, but
  * they aren't counted as windows, saved or reopened.
@@ -42,8 +42,8 @@ const BROWSER_CHANGE_MS = 5000;
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
   /**
-   * Windows that have no page now but will probably load one, by id. If none comes, listeners are told that the window
-   * has closed, but only if it had a page before (`hadPage`).
+   * Windows that have no page now but will probably load one, by id. If none comes, the window counts as closed.
+   * Listeners are only told so if it had a page before (`hadPage`).
    */
   private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
   private firstWindow: string | null = null;
@@ -64,7 +64,7 @@ export class Windows {
 
   /**
    * Notes that a window's browser has ended. Some browsers only hand over to another process, which asks for the page
-   * at once, so the window counts as closed only a moment later.
+   * at once. So the window only counts as closed a moment later.
    */
   noteBrowserEnd(windowId: string): void {
     if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);

@@ -23,8 +23,9 @@ export interface AllowedCall {
 const MOST_WORDS = 100;
 
 /**
- * Reads a command line without what a model adds only now and then: a `cd` to the project's folder at the beginning,
- * where commands start anyway, and filters such as `| head` at the end.
+ * Reads a command line so that it's recognised again when the model writes it a little differently. `text` and `calls`
+ * leave out a `cd` to the project's folder at the beginning, where commands start anyway. They also leave out filters
+ * at the end, such as `| head`, which are returned separately.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);
@@ -66,8 +67,8 @@ export async function allowablePrograms(
 }
 
 /**
- * What the user's answer "always" allows: as many first words of each call as the user chose, or the whole line if they
- * chose none for one of the calls.
+ * Turns the user's answer "always" into what may run from now on. For each program of the command, that's the first
+ * words that the user chose. If they chose none for one of the programs, only the whole line is allowed.
  */
 export function grantsFor(
   command: string,

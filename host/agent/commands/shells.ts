@@ -114,8 +114,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting a process blocks the host's event loop. So other work gets its turn before each of the two starts: the
-      // guard, which ends the commands if the host crashes, and the shell.
+      // Two processes are started here: the guard, which ends the commands if the host crashes, and the shell. Each
+      // start blocks the host's event loop for a moment, so other work gets its turn before each.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

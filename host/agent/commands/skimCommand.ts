@@ -19,8 +19,8 @@ const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
 const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 
 /**
- * Finds the calls of any command line, for warnings and refusals. A line can be written to mislead this function, so
- * only `readCommand` decides what may run without asking.
+ * Finds the calls of any command line, as well as it can. This is only for warnings and refusals, since a line can be
+ * written to mislead this function. What may run without asking is decided by the strict `readCommand`.
  */
 export function skimCommand(text: string): SkimmedCommand {
   const parts: CommandPart[] = [];

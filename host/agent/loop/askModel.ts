@@ -31,8 +31,8 @@ const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
 /**
- * How often a request is tried at the beginning of a run. Few tries are enough for a lost connection, since the window
- * then sends the request again.
+ * How often the first request of a run is tried, by kind of failure. After a lost connection a second try is enough,
+ * since the window then sends the request again.
  */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
@@ -43,14 +43,14 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   silent: 2,
 };
 /**
- * How often a request is tried when a failure would cost more, as later in a run. The tries take about a minute, in
- * which a machine can wake up or a provider can recover.
+ * How often a request is tried when giving up would cost more, for example the work that the run has done so far. These
+ * tries take about a minute together. In that time a machine can wake up or a provider can recover.
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
 /**
- * These errors mean a lost network or a mistyped address. The request is only retried for long if the server has
- * answered before.
+ * These errors mean that the network is lost or the address is mistyped. If the server has answered before, the address
+ * is right, and the request is tried for longer.
  */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answeringServers = new Set<string>();
@@ -61,9 +61,11 @@ const SILENCE_MS = 10 * 60_000;
 const LONG_SILENCE_MS = 60_000;
 
 /**
- * Gets one answer. Waits and retries after rate limits and temporary failures, and retries once after an empty answer.
- * If the signal aborts, or the answer is interrupted after the user has seen a part of it, that part is returned
- * without a `reason`. Unless the run was stopped, the caller then asks again.
+ * Gets one answer. After a rate limit or a temporary failure it waits and tries again, and after an empty answer it
+ * tries once more.
+ *
+ * An answer without a `reason` isn't complete: the run was stopped, or a failure interrupted the answer after the user
+ * had seen a part of it. After such a failure, the caller asks again.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { emit, signal } = question;

@@ -9,8 +9,8 @@ export interface Injection {
 }
 
 /**
- * Messages that arrive while the loop runs: from the user, or for an agent from the chat that started it. They are
- * added to the conversation between two requests to the model.
+ * Messages that arrive while the loop runs. They come from the user or, if the loop belongs to an agent, from the chat
+ * that started the agent. The loop adds them to the conversation before its next request to the model.
  */
 export class Steering {
   private pending: Injection[] = [];

@@ -98,8 +98,8 @@ const RULES: Rule[] = [
     next: () => DONE,
   },
   {
-    // Each round costs money, and maybe nobody is there to stop a model that makes no progress. An answer whose only
-    // call was cut off counts for more, since it has the greatest possible length.
+    // The model makes no progress. Each round costs money, and maybe nobody is there to stop it, so the run ends after
+    // a while. It ends sooner if calls are cut off at the output limit, since such answers are the longest.
     name: "stuck",
     concerns: ({ isVain, cutTool, calls }) => isVain && (cutTool && !calls?.hasRun ? 7 : 1),
     next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),

@@ -65,9 +65,10 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // In a routine's run nobody is there to answer. A refused call then goes on to `ask`, which reports what the run
-      // lacked and ends it. A look outside the project ends nothing: it may be a mistaken path, and the model can
-      // mostly go on without it.
+      // What the chat's mode refuses is denied here, and the model goes on without it. Only in a routine's run, where
+      // nobody is there to answer, such a call goes on to `ask`. That reports what the run lacked and ends it. A path
+      // outside the project ("directory") doesn't end the run: it may be a mistake, and the model can mostly do without
+      // it.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);

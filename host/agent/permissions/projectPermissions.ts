@@ -8,8 +8,8 @@ import type { Fields } from "../../storage/shapes";
 import { isInside } from "../paths/chatPaths";
 
 /**
- * What all chats of a project may do without asking. It's kept in the data folder, since the files in a project's
- * folder may come from somebody else.
+ * What all chats of a project may do without asking. It's stored in the data folder and not in the project's folder.
+ * Otherwise a project from somebody else could bring its own permissions.
  */
 export interface ProjectGrants {
   load(project: Project): Promise<ProjectPermissions>;

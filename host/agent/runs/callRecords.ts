@@ -7,13 +7,14 @@ import type { Project } from "../../storage/knownProjects";
 import type { LoopEvent } from "../loop/events";
 
 /**
- * The tool calls of each chat's last turn, on disk. A window stores its reply with a short delay. If the window closes
- * before that, the next one completes the reply from these records.
+ * Records the tool calls of each chat's last turn on disk while they happen. The window also stores them with its
+ * reply, but a moment later. If it closes before that, the next window completes the reply from these records.
  */
 export interface CallRecords {
   /**
-   * Returns a function that records the calls among a reply's events. A call that the user decides on after its turn
-   * was lost has no `replyId`, and is added to the turn that was recorded last.
+   * Returns a function that takes a reply's events and records the calls among them. Without a `replyId`, they are
+   * added to the turn that was recorded last. That's for a call that the user allows or denies after its turn has
+   * ended.
    */
   recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
   read(project: Project, chatId: string): Promise<RecordedCalls>;

@@ -36,8 +36,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // For a file outside the project, the user is asked before it's read, since the later question about the change shows
-  // the file's text and is stored with the chat, even if the user says no.
+  // For a file outside the project, the user is asked before it's read. The later question about the change shows the
+  // file's text, which is then stored with the chat even if the user says no.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -52,8 +52,8 @@ export async function withReadingConsent(
 }
 
 /**
- * Prepares the call that writes a file for a chat. The call first stores the old text for the review. It keeps changes
- * that somebody else made meanwhile, and fails if its own change doesn't fit them.
+ * Prepares the call that writes a file for a chat. When the call runs, it stores the old text for the review. If
+ * somebody else has changed the file meanwhile, their changes are kept. If that isn't possible, the call fails.
  */
 export async function prepareFileChange(
   { path, before, after, change, what, why, done }: FileChange,

@@ -27,8 +27,8 @@ export interface SuggestionChannelServices {
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**
- * Suggests prompts in a project's empty chats. The user's model for small tasks writes them once. They are kept until
- * one is used or the user asks for new ones.
+ * Suggests prompts in a project's empty chats. The user's model for small tasks writes them, and they are stored. New
+ * ones are only written when one was used or the user asks for them.
  */
 export function suggestionChannels({
   chats,
@@ -49,8 +49,9 @@ export function suggestionChannels({
   };
 
   /**
-   * Lets the model for small tasks write new suggestions. Returns null if there is no such model. It also does so if
-   * that model or the chat's runs on this computer, since the user's chat would have to wait.
+   * Lets the model for small tasks write new suggestions. Returns null if there is no such model. It also returns null
+   * if that model or the chat's model runs on this computer, since the user's chat would have to wait for the
+   * suggestions.
    */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);

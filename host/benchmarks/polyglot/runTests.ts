@@ -32,8 +32,8 @@ const REPORTS: Record<string, RegExp> = {
 };
 
 /**
- * Makes Gradle print how many tests passed. Gradle reports success even if the solution ends the program before all
- * tests have run. The suite without a parent stands for the whole run.
+ * Makes Gradle print how many tests passed. Its exit code isn't enough: it means success even if the solution ends the
+ * program before all tests have run. The suite without a parent stands for the whole run.
  */
 const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"

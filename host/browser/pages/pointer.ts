@@ -4,8 +4,8 @@ import type { WebPage } from "./webPage";
 const TOUCHES = { mousePressed: "touchStart", mouseMoved: "touchMove", mouseReleased: "touchEnd" } as const;
 
 /**
- * Sends a mouse event to a page. If the page is shown as on a phone or tablet, the event becomes a touch, and moves
- * without a pressed button are left out.
+ * Sends a mouse event to a page. A page that's shown as on a phone or tablet gets a touch instead. There a mouse move
+ * only counts while a button is pressed.
  */
 export async function sendPointer(
   { session, isHandheld }: WebPage,

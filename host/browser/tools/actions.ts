@@ -103,9 +103,9 @@ function takesText(): boolean {
 }
 
 /**
- * Sets a date, time or colour field, or a slider, as the browser's own picker does. Typing isn't reliable, since the
- * order of day and month depends on the user's language. Returns whether the field accepted the text, or undefined for
- * other kinds of fields.
+ * Sets the value of a date, time or colour field or of a slider, as the browser's own picker does. Typing isn't
+ * reliable: the order of day and month, for example, depends on the user's language. Returns whether the field accepted
+ * the text, or undefined for other kinds of fields.
  */
 function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))

@@ -73,8 +73,8 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * The consent needed to open a file. The user is asked about every file that can run scripts, because these can use the
- * user's sign-ins and reach this machine's servers.
+ * The consent needed to open a file. If the file can run scripts, the user is asked and sees its `source`. Scripts can
+ * use the user's sign-ins and reach this machine's servers.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
   source === undefined
@@ -89,8 +89,9 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
       };
 
 /**
- * The consent needed to open a web page. The user is asked about this machine's servers, which can run what the agent
- * has just written, and about sites where they may be signed in, which can show private data.
+ * The consent needed to open a web page. The user is asked in two cases:
+ * - The page comes from this machine. Its server can run what the agent has just written.
+ * - The user may be signed in at the site. Its pages can show private data.
  */
 async function askForAddress(
   url: string,

@@ -204,8 +204,8 @@ export class View {
   }
 
   /**
-   * Ends the view when its window reloads or closes, and returns its page, which the tab's next view can take over. A
-   * page that hangs or has crashed is closed.
+   * Ends the view when its window is reloaded or closed. Returns the page, so that the tab's next view can take it
+   * over. A page that hangs or has crashed is closed instead.
    */
   release(): WebPage | undefined {
     const page = this.page?.isHung || this.page?.isGone ? undefined : this.page;

@@ -11,8 +11,9 @@ import { StoredMessage } from "./storedMessage";
 const LINE_END = 10;
 
 /**
- * Reads the undamaged lines of a damaged history. If a lost message has replies, a note takes its place. Changes in the
- * older format name messages by position, so they are ignored after a lost line.
+ * Restores a damaged history from the lines that can still be read. If a lost message has replies, a note takes its
+ * place. Changes in the older format name messages by their position. After a lost line the positions may be wrong, so
+ * these changes are ignored.
  */
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
@@ -37,8 +38,8 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // The file has more bytes than it can have lost changes. With its length added, the revision is higher than any that
-  // a window knows, so each window reads the whole history again.
+  // The revision has to be higher than any that a window knows, so that each window reads the whole history again. It's
+  // not known how many changes were lost, but there were fewer than the file has bytes.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 

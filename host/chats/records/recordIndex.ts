@@ -30,8 +30,9 @@ export interface IndexContent {
 }
 
 /**
- * One file with the records of all chats of a project, so that the list can be read quickly. Each line is a change. The
- * file may be lost or out of date, since every chat's folder contains its record too.
+ * One file with the records of all chats of a project, so that the list of chats can be read quickly. Each line is a
+ * change to the list. It does no harm if the file is lost or out of date, since every chat's folder contains its record
+ * too.
  */
 export class RecordIndex {
   private writing: Promise<void> = Promise.resolve();

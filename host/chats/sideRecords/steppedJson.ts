@@ -2,8 +2,8 @@ import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import { createPause } from "../../async/createPause";
 
 /**
- * Writes JSON with one field on each line, so that writing and reading a large record can pause after each field and
- * let the host do other work.
+ * Writes JSON with one field on each line. So a large record can be written and read field by field, with other work of
+ * the host in between.
  */
 export async function toSteppedJson(value: unknown): Promise<string> {
   const isList = Array.isArray(value);

@@ -106,8 +106,9 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
       const place = placeOf(use);
       if (!place) continue;
       const { path: target, definition } = place;
-      // An import of a package names no file. So the files whose names are used count as imported. Those of the own
-      // package need no import, and only get this link if a name is merely mentioned, since that gives no other.
+      // An import of a package names no file. So every file whose definitions are used counts as imported. A file of
+      // the same package needs no import. It only gets this link if a definition is merely mentioned, since that gives
+      // no other link.
       if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
         importedFiles.add(target);
       if (use.kind === "mentions") continue;

@@ -5,9 +5,9 @@ const WORKBOOK = "xl/workbook.xml";
 const MOST_CELLS = 500_000;
 
 /**
- * Reads a workbook's cells as text: a line for each row that isn't empty, with tabs between the columns. Each line
- * begins with the row's number, since formulas refer to it. A cell with a formula shows the formula and its result, so
- * that a model that rebuilds the workbook keeps the formula.
+ * Reads a workbook's cells as text. Each row that isn't empty becomes a line, with tabs between the columns. The line
+ * begins with the row's number, since formulas refer to it. A cell with a formula shows the formula and its result.
+ * Otherwise a model that rebuilds the workbook would lose the formula.
  */
 export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);

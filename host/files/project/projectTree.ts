@@ -77,8 +77,8 @@ export class ProjectTree {
   }
 
   /**
-   * The tree of a folder, as text. If the folder isn't in the tree, such as an ignored one that the user has opened,
-   * only its own entries are read.
+   * The tree of a folder, as text. A folder that isn't in the project's tree is read now, but without the folders
+   * inside it. That happens when the user opens an ignored folder, for example.
    */
   toText(path: string): Uint8Array<ArrayBuffer> {
     const text = createTreeText(path, sep);

@@ -43,8 +43,8 @@ export interface SessionEvents {
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /**
- * Passes on a server's reports that its lists have changed. Some servers send one whenever the lists are read, so a
- * report soon after a reading is delayed, each time for longer.
+ * Passes on a server's reports that its lists have changed, after which they are read again. Some servers send a new
+ * report at each reading, which would never end. So a report soon after a reading is delayed, each time for longer.
  */
 function paceAnnouncements(tell: () => void) {
   let timer: NodeJS.Timeout | undefined;

@@ -8,8 +8,8 @@ import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 
 /**
- * Turns a picture from an MCP server into a form that every model accepts, and a line of text. Later turns hold only
- * the line, so it names a file with the picture.
+ * Turns a picture from an MCP server into a form that every model accepts. It's also saved as a file, which the
+ * returned line names, since the model gets only this line in later turns.
  */
 export async function showPicture(
   data: unknown,

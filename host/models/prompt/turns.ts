@@ -9,8 +9,8 @@ export interface Turn {
 }
 
 /**
- * Brings a conversation into an order that every provider accepts: turns alternate, begin and end with the user, and
- * each tool call has exactly one result, at the beginning of the next turn.
+ * Brings a conversation into an order that every provider accepts. The turns of the user and the assistant alternate,
+ * and the user has the first and the last. Each tool call has exactly one result, at the beginning of the next turn.
  */
 export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   const turns: Turn[] = [];

@@ -22,9 +22,9 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * A routine is paused after several failed runs. Failures in which the model never answered count only once in this
- * time, since a provider or disk may be away for a while. The time is just under an hour, so that every run of an
- * hourly routine counts, and the user soon hears of an invalid key.
+ * A routine is paused after several failed runs. If the model never answered, a provider or disk may only be away for a
+ * while, so such failures count only once in this time. The time is just under an hour, so that every run of an hourly
+ * routine counts, and the user soon hears of an invalid key.
  */
 const OUTAGE_MS = 55 * 60_000;
 
@@ -107,8 +107,8 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   /**
-   * Starts a run once its record is on disk. For a due routine, it also waits until the next times are stored
-   * (`alsoStored`). Otherwise a crash could make the run happen twice.
+   * Starts a run. Its work begins when its record is on disk. If the routine was due, its next times have to be stored
+   * too (`alsoStored`). Otherwise a crash could make the run happen twice.
    */
   function start(
     stored: StoredRoutine,

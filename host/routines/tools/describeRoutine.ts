@@ -45,8 +45,8 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
 }
 
 /**
- * Removes line breaks. With them, a routine's name could fake the lines below it in the question for the user's
- * consent, and push the real ones out of sight.
+ * Removes line breaks from what the agent has written, such as a routine's name. In the question for the user's
+ * consent, a name of several lines could fake the lines below it and push the real ones out of sight.
  */
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 

@@ -13,14 +13,14 @@ export function checkPaths(paths: string[]): void {
 }
 
 /**
- * Makes git take a path as it stands: without this "x[y].ts" also means "xy.ts". The option --literal-pathspecs would
- * do the same, but hooks inherit it, and their own patterns stop matching.
+ * Makes git take a path as it stands. Otherwise "x[y].ts" would be a pattern that also fits "xy.ts". The option
+ * --literal-pathspecs would do the same, but hooks inherit it, and their own patterns would stop working.
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 
 /**
- * Runs a git command on exactly these files, however many. Without files, nothing is run: some commands, such as
- * `reset`, would take an empty list as all files.
+ * Runs a git command on exactly these files, however many there are. If there are none, nothing is run, since some
+ * commands, such as `reset`, would then change all files.
  */
 export async function gitOnPaths(
   root: string,

@@ -2,8 +2,8 @@ import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } 
 import type { CallModel } from "../../models/modelCall";
 
 /**
- * The model with which the user talks: the helper model from the settings, since it's faster. But if the main model is
- * local, the conversation mustn't leave this machine either.
+ * The model with which the user talks. It's the helper model from the settings, since that's faster. But if the main
+ * model is local, that one is used, so that the conversation doesn't leave this machine.
  */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));

@@ -6,8 +6,9 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * Keeps a list of the project folders that the first run or the workspace planner has made, until they are opened. If
- * the conversation breaks off, its folder is removed, since the next conversation makes a new one.
+ * The first run and the workspace planner are conversations that make a project folder. This lists these folders until
+ * they are opened. If the conversation ends before that, its folder is removed, since the next conversation makes a new
+ * one.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
