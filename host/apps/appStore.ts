@@ -73,9 +73,9 @@ const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
 /**
- * The id under which the user's consent to an app's tools is stored. It holds a hash of the app's label, which is
- * secret and changes when another publisher's app replaces the app. Without `label`, it returns what all ids of the
- * app begin with.
+ * The id under which the user's consent to an app's tools is stored. It depends on the app's label. When another app is
+ * installed under the same `appId`, it gets a new label, so the old consent doesn't count for it. The label is secret,
+ * so the id only holds its hash. Without `label`, this returns what all ids of the app begin with.
  */
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;

@@ -25,8 +25,9 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    // The path is given without its first slash, since in a typed "vantre-file:" address it can be relative to the
-    // project's folder. In a "file:" address it's always absolute.
+    // The content server takes a path without its first slash. It looks for the file from the disk's root, and then in
+    // the given project, since a path in a typed "vantre-file:" address can be relative to the project's folder. In a
+    // "file:" address it's always absolute.
     const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;

@@ -10,8 +10,8 @@ import { INDEX_FILE } from "./records/recordIndex";
 const LOOK_AGAIN_MS = 5000;
 
 /**
- * Removes symbolic links from the folders of chats, and tells the user. The links' targets stay. Chats are read and
- * written without asking the user, so a link that came with the project could lead to any file.
+ * Removes symbolic links from the folders of chats, and tells the user. Chats are read and written without asking the
+ * user, so a link that came with the project could lead to any file. The links' targets stay.
  */
 export interface LinkGuard {
   /** removes the folder of all chats, its parent folder and the list of chats if they are links */

@@ -204,7 +204,7 @@ export class OpenChats implements Chats {
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
     // Listeners are told of the permission mode before it's stored, so that it applies to running agents at once. They
-    // are told even if the record had this mode already, since the running turn may have begun with another one.
+    // are told even if the chat had this mode already: its running turn may have begun with another one.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;
@@ -303,8 +303,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Called when a chat's tab is closed. Removes the chat if it has no messages, unless one waits for its turn or
-   * another window has a draft there. Returns whether it was removed.
+   * Called when a chat's tab is closed. Removes the chat if it has no messages, and returns whether it did. The chat
+   * stays if a sent message still waits for its turn, or if another window has a draft there.
    */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
@@ -338,9 +338,10 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Moves chats to another project. `chatIds` names each chat before its agents' chats. All are copied before any is
-   * removed, so a failure loses nothing. The user's grants aren't copied, since they were given for the old folder. The
-   * caller can move files that the chats made. `rename` then replaces their old names in a text.
+   * Moves chats to another project. In `chatIds`, each chat comes before the chats of its agents. All are copied before
+   * any is removed, so a failure loses nothing. The user's grants aren't copied, since they were given for the old
+   * folder. If the caller also moves files that the chats made, `rename` replaces the files' old names in a chat's
+   * text.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);

@@ -213,8 +213,9 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // If the map has names, the window shows the failure in a banner. Otherwise only the card for resuming the build
-    // shows it, for which the build must be `resumable`.
+    // The window shows the failure in one of two places. For a map with names, it's a banner, which shows only if the
+    // build isn't `resumable`. For a map without names, it's the card for resuming the build, which shows only if the
+    // build is `resumable`.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

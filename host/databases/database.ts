@@ -25,8 +25,8 @@ const URL_FORM =
   /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
 
 /**
- * Reads the connection's URL. The window encodes only the password in it, so a driver or `new URL` would misread it:
- * a "#" in a name would change the host, or cut off `sslmode`.
+ * Reads the connection's URL. The window encodes only the password in it. A driver or `new URL` would misread the other
+ * parts: a "#" in a name would change the host, or cut off `sslmode`.
  */
 export function readAddress(url: string): Address {
   const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];

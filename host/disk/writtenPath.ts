@@ -15,8 +15,8 @@ export const inFormOfSystem = (path: string): string =>
     : path;
 
 /**
- * Makes a path absolute that a user, a model or a program has written. On Windows and macOS, which ignore case, it gets
- * the case that it has on the disk, so that each file has only one path.
+ * Makes a path absolute that a user, a model or a program has written. Windows and macOS ignore case. There the path
+ * gets the case that it has on the disk, so that each file has only one path.
  */
 export function writtenPath(folder: string, written: string): string {
   const path = fromHome(written);

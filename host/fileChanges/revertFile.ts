@@ -90,8 +90,9 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files except those that the user has finished reviewing. With `isUnseen`, the user doesn't see the
- * changes, as when a reply is replaced. Then files that also hold somebody else's work are left alone.
+ * Reverts all files except those that the user has finished reviewing. Some files also hold somebody else's work, which
+ * a revert would remove. `isUnseen` leaves these alone. It's for reverts that the user doesn't see, as when a reply is
+ * replaced.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];

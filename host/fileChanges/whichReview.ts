@@ -5,9 +5,9 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Finds the reviews that record what a chat writes. Usually there are two: the chat's, which goes back to what the user
- * has accepted, and its last reply's, which begins anew with each message of the user. All agents that work on one task
- * of a plan (`taskGraph/`) share one review instead, which goes back to the state before the task.
+ * Finds the reviews that record what a chat writes. Usually there are two. The chat's review goes back to what the user
+ * has accepted. Its last reply's review begins anew with each message of the user. All agents that work on one task of
+ * a plan (`taskGraph/`) share a single review instead. It goes back to the state before the task.
  */
 export interface WhichReview {
   /** the chat's review and its last reply's, in this order; or only the one that the chat shares */

@@ -6,8 +6,8 @@ const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
 /**
- * The values of an event's field, as texts. A hook's condition is met if it fits one of them. Without such a field in
- * the event, the list is empty.
+ * The values of an event's field, as texts. A hook's condition is met if it fits one of them. The list is empty if the
+ * event has no such field.
  */
 export function fieldTexts(payload: HookPayload, field: string): string[] {
   if (payload.event === "user_message_submitted") return field === "prompt" ? [payload.prompt] : [];
@@ -26,8 +26,8 @@ const KNOWN = new Set(
 );
 
 /**
- * The value that replaces `{{name}}` in a hook's text. Undefined for an unknown name: such braces stay, since they may
- * belong to something else, such as a Go template.
+ * The value that replaces `{{name}}` in a hook's text. Undefined for an unknown name. Then the braces stay, since they
+ * may belong to something else, such as a Go template.
  */
 export function placeholderValue(payload: HookPayload, name: string): string | undefined {
   const texts = fieldTexts(payload, name);

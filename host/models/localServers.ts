@@ -21,9 +21,9 @@ export const behindSocket = <Server>(server: Server) => server as Checked<Server
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
- * Checks servers on this machine before anything is sent to them, be it a server for models, speech, MCP or a database.
- * When a server ends, any account can take its port. So a server that runs under another account than before gets
- * nothing until the user connects it again.
+ * Checks servers on this machine before anything is sent to them, whether they serve models, speech, MCP or a database.
+ * When a server ends, any account can take its port. So if another account than before runs the server, it gets nothing
+ * until the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
   /** The ports on which Vantre has run a local model, each with the reason why that ended; undefined while it runs. */

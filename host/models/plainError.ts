@@ -3,8 +3,8 @@ import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
- * Some servers send a refusal with status 200 and plain JSON instead of a stream, and the AI SDK would drop its text.
- * This corrects the status. Throws for a web page and for an answer that isn't a stream: neither can be read, and
+ * Gives a refusal its proper status. Some servers send it with status 200, as plain JSON instead of a stream. The AI
+ * SDK would then drop its text. Throws for a web page, and for plain JSON that names no error: neither can be read, and
  * another try would cost again.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {

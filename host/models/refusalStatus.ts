@@ -20,8 +20,8 @@ const STATUSES: [RegExp, number][] = [
 ];
 
 /**
- * Finds the HTTP status for an error in the middle of an answer, where most providers only name the kind of error.
- * Undefined if that name is unknown.
+ * Finds the HTTP status that fits an error. An error that comes instead of an answer, or in the middle of one, often
+ * has no status of its own: most providers only name the kind of error. Undefined if that name is unknown.
  */
 export function refusalStatus(error: ErrorKind | string): number | undefined {
   if (typeof error === "string") return undefined;

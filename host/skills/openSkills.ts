@@ -158,8 +158,8 @@ export async function openSkills({
       tellAll();
     },
     /**
-     * Whether a path lies in the folder of an installed skill, which the agent may read without asking. A project's
-     * skills don't count, since they could be links to anywhere.
+     * Whether the agent may read a path without asking, because it lies in the folder of an installed skill. A
+     * project's skills don't count, since they could be links to anywhere.
      */
     async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
       const trusted = (await list(folder)).filter(

@@ -26,9 +26,9 @@ function plainMessage(files: string[]): string {
 }
 
 /**
- * Commits those of the written files that git lists as changed. The user's other changes stay as they are, staged or
- * not. `describe` writes the commit's message; it gets the arguments with which `git diff` shows the changes.
- * `permit` throws when git mustn't go on.
+ * Commits the `written` files that git lists as changed. The user's other changes stay as they are, staged or not.
+ * `describe` writes the commit's message. It gets the arguments with which `git diff` shows the changes. `permit`
+ * throws if git would start a program that the chat may not run.
  */
 export async function commitOwnFiles(
   root: string,

@@ -8,8 +8,8 @@ import { replaceFile } from "./replaceFile";
 import type { Seal } from "./seals";
 
 /**
- * The version numbers of the stored data: one for the data folder, and one for the chats in a project. When the code
- * can no longer read the old form, raise the number, and add a step here that converts the old data.
+ * The version numbers of the stored data: one for the data folder, and one for the chats in a project. If you change a
+ * form so that the code can't read the old data any more, raise the number, and add a step here that converts it.
  */
 const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
@@ -102,8 +102,8 @@ async function nameProjectsById(dataDir: string): Promise<void> {
 }
 
 /**
- * Finds the project that an old mark names. A mark is a file in a project's folder that says which project it is. Old
- * marks hold no id, only the folder's path and inode number.
+ * Finds the project that an old mark names. A mark is a file in a project's folder that says which project it is.
+ * Today's marks hold the project's id. Old ones hold only the folder's path and inode number.
  */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,

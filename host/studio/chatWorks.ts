@@ -36,8 +36,8 @@ interface Work {
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies what the chats have made into the target project. No record says which chat made a file. So it takes all files
- * that lie where agents put their results and that these chats name.
+ * Copies what the chats have made into the target project. No record says which chat made a file. So everything is
+ * copied that lies where agents put their results and that these chats name.
  */
 export async function copyWorks(
   chats: OpenChats,

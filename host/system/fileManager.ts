@@ -12,8 +12,8 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
   );
 
 /**
- * Names of files that some system runs, installs or reads settings from when it opens them. A file may be called just
- * ".bat", and Windows ignores dots and spaces after the extension.
+ * Names of files that Windows, macOS or Linux runs, installs or reads settings from when it opens them. A file may be
+ * called just ".bat", and Windows ignores dots and spaces after the extension.
  */
 const PROGRAMS =
   /\.(action|apk|app|appimage|appinstaller|application|appref-ms|appx(bundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|diagcab|dmg|exe|fileloc|flatpak(ref|repo)?|ftploc|gadget|hta|inetloc|inf|jar|jnlp|jse?|kdelnk|lnk|mobileconfig|mpkg|ms[cip]|msix(bundle)?|pif|pkg|prefpane|ps1|py[cwz]?|pyzw|rb|reg|rpm|run|saver|scf|scptd?|scr|settingcontent-ms|sh|snap|terminal|tool|url|vb[es]?|webloc|website|workflow|ws[cfh]?|xll)[. ]*$/i;

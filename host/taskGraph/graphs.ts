@@ -44,8 +44,9 @@ export class Graphs {
   }
 
   /**
-   * The test folders of all other tasks that are being worked on, in any plan. What a command of this child chat
-   * changes there is undone. Tasks that wait for the user are left out, since the user may change their tests.
+   * The test folders of other tasks, in any plan. If a command of this child chat changes something there, that's
+   * undone. Only tasks that are being worked on count. Those that wait for the user don't, since the user may change
+   * their tests.
    */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
     const folders = new Set<string>();

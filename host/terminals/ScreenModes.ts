@@ -5,8 +5,8 @@ const LONGEST_SWITCH = 44;
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which modes of the terminal are on, for a page that is loaded later. A full-screen program switches them on
- * at its start, and `OutputFlow` only keeps the end of the output.
+ * Remembers which modes of the terminal are on, for a page that is loaded later. Such a page gets only the end of the
+ * output. But a full-screen program switches its modes on when it starts.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();

@@ -33,9 +33,9 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * The ids of pages that will be reloaded once their replies are complete, because their project's folder was renamed
-   * or replaced. Until then, the page of a renamed project still sends the old path, so no other project can be opened
-   * there. The function with each id ends that.
+   * The pages that will be reloaded once their replies are complete, because their project's folder was renamed or
+   * replaced. Until then, the page of a renamed project still sends the old path. So that path is reserved, and no
+   * other project can be opened there. By each page's id, this holds the function that ends the reservation.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {

@@ -10,8 +10,8 @@ import type { Windows } from "./windows";
 export interface WindowProjects {
   of(windowId: string): Project | null;
   /**
-   * Sets a window's project, or null for none. It's only stored on disk if the project is the user's, and not one that
-   * the program made, such as a routine's worktree.
+   * Sets a window's project, or null for none. Only the user's own projects are stored on disk, and none that the
+   * program made, such as a routine's worktree.
    */
   bind(windowId: string, folder: string | null): Promise<void>;
   /** sets the project of a routine's hidden page, in memory only; the returned function removes it */
@@ -27,8 +27,8 @@ export interface WindowProjects {
   /** the folder of the project that the last closed window showed; null if there was none or the folder is gone */
   lastClosed(): Promise<string | null>;
   /**
-   * The projects whose files windows may load, for example as pictures: those of the last run's windows, and all that
-   * windows have shown or run chats in since.
+   * The projects whose files windows may load, for example as pictures. These are the projects of the windows that were
+   * open when the program last ended, and all that windows have shown or run chats in since.
    */
   opened(): string[];
 }

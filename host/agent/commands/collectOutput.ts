@@ -48,7 +48,7 @@ class CutText {
 
 /**
  * Collects a command's output. Short output stays in memory. Longer output is written to a file, and only its beginning
- * and end are returned. The streams pause while the disk is slower than the command.
+ * and end are returned. While the disk can't keep up, the streams are paused, so that the memory doesn't fill.
  */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },

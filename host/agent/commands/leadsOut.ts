@@ -93,8 +93,9 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
 }
 
 /**
- * The paths that a path with patterns may match, or undefined if there are too many. If the last name has a pattern,
- * its folder stands for all matching files. Matching links are listed too, since they may lead elsewhere.
+ * Returns the paths that a path with patterns may match, or undefined if there are too many. For a pattern in the last
+ * name, as in `src/*`, it returns the folder instead of each file that matches. Links that match are returned too,
+ * since they may lead elsewhere.
  */
 async function placesOf(path: string): Promise<string[] | undefined> {
   if (!path.includes(PATTERN)) return [path];

@@ -5,9 +5,11 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * On Windows, bash runs this script. It runs one command and exits with its exit code. It also ends the command's
- * processes, since only bash knows their ids. It does so when its input closes, for example at the host's end, and when
- * the finished command left some running. In the second case it writes `VANTRE_MARK` to stderr.
+ * The script that bash runs on Windows. It runs one command, and exits with the command's exit code. It also ends the
+ * command's processes, since only bash knows their ids. There are two occasions:
+ * - Its input closes, for example because the host has ended.
+ * - The command has finished but left some processes running. Then the script writes `VANTRE_MARK` to stderr, which
+ *   tells the host.
  */
 const SERVE = `{
   set -m
@@ -44,8 +46,8 @@ const LAST_OUTPUT_MS = 1000;
 const END_BY_FORCE_MS = 5000;
 
 /**
- * Starts a bash for one command, on Windows. Elsewhere one bash runs many commands (`shell.ts`), but that needs
- * descriptors 3 and 4, which bash can't use on Windows.
+ * Starts a bash for a single command, on Windows. On other systems, one bash runs many commands (`shell.ts`). It needs
+ * the descriptors 3 and 4 for that, which bash can't use on Windows.
  */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");

@@ -122,8 +122,8 @@ export class Answer {
   }
 
   /**
-   * Drops a call that was cut off at the output limit, and returns the name of its tool. Such a call can arrive as a
-   * finished one, whose arguments are then missing or broken.
+   * Drops a call that was cut off at the output limit, and returns the name of its tool. Some servers report such a
+   * call as finished. Then its arguments are missing or broken.
    */
   discardCutCall(): string | undefined {
     if (this.reason !== "length") return undefined;

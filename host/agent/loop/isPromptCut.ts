@@ -13,8 +13,9 @@ const FAR_BELOW = 0.7;
 const BELOW = 0.95;
 
 /**
- * Whether the server has silently dropped the part of the prompt that didn't fit its context window. Its token count
- * then is close to a power of two and far below the size of the prompt.
+ * Whether the server has read only a part of the prompt. Some servers silently drop what doesn't fit their context
+ * window. The number of tokens that they `counted` is then close to a power of two, as the sizes of context windows
+ * are, and far below the estimated size of the prompt.
  */
 export function isPromptCut(
   counted: number | undefined,

@@ -23,8 +23,8 @@ import { NO_PAST, type Round, whatNext } from "./whatNext";
 export interface ToolLoop {
   callModel: CallModel;
   /**
-   * the model's settings; its limits are read again in each round, since the user may change them during the run, and a
-   * server's refusal may show that they are wrong
+   * The model's settings. Its limits can change during the run: the user may change them, or a server's refusal may
+   * show that they are wrong. So they are read again in each round.
    */
   preset: ModelPreset;
   /** the user's model for small work, such as summaries */
@@ -214,8 +214,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:tool_call)>)*[\s.]*$/;
 
 /**
- * Marks the last user message as the user's request, if no message is marked yet. In a chat the window has marked them
- * already, so this concerns the task of an agent.
+ * Marks the user's request, so that no summary replaces it. In a chat, the window has marked it already. In the
+ * conversation of an agent, it's the last user message, which holds the agent's task.
  */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));

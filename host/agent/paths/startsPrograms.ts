@@ -8,8 +8,8 @@ import { runGit } from "../../system/git/runGit";
 
 /**
  * Files that start programs or give rights in any project: Git's folder, the `.husky` folder with its hooks, the chats
- * with their permissions, the scripts of task graphs, and the list of MCP servers, since an approved server starts as
- * soon as it's listed again. Upper and lower case count as the same, as they do on some disks.
+ * with their permissions, the scripts of task graphs, and `.mcp.json`. An MCP server that the user once approved starts
+ * as soon as it's listed there again. Upper and lower case count as the same, as they do on some disks.
  */
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
@@ -23,9 +23,9 @@ const START_UP = [
 ];
 
 /**
- * Whether writing this file can start a program or give a right, without anybody running a command. Git runs what its
- * settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are files that Vantre runs unasked in
- * this project, such as the scripts of MCP servers.
+ * Whether writing this file is enough to start a program later, or to give a right. For example, Git runs its hooks,
+ * and a shell runs its start-up files. `filesThatRun` are files that Vantre runs unasked in this project, such as the
+ * scripts of MCP servers.
  */
 export async function startsPrograms(
   path: string,
@@ -61,7 +61,7 @@ export async function startsPrograms(
 
 /**
  * Whether a file lies in a bare repository, or could turn its folder into one. Git takes any folder with `HEAD` and
- * `objects` for one, and reads its settings.
+ * `objects` for a repository. It then follows the settings there, which can name programs.
  */
 function isInBareRepository(place: string): boolean {
   if (basename(place).toUpperCase() === "HEAD") return true;

@@ -93,8 +93,8 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // The last part of the work is sent while the agent still counts as running. Once it has ended, a window that has
-      // loaded the stored chat takes no more text from here, only the status.
+      // The last part of the work is sent while the agent still counts as running. Once the agent has ended, a window
+      // that has loaded the stored chat takes only the status from here, and no more text.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });

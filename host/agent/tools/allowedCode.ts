@@ -2,8 +2,8 @@ import type { ChatPaths } from "../paths/chatPaths";
 import { readTextFile } from "./fileText";
 
 /**
- * By chat and path, the approved text of web pages and of scripts that make documents. While a file still holds that
- * text, it's opened or run without asking again.
+ * By chat and path, the texts that the user has approved: those of web pages, and of scripts that make documents. While
+ * a file still holds the approved text, it's opened or run without asking again.
  */
 const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 

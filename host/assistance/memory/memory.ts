@@ -17,8 +17,8 @@ const LONGEST_INDEX = 12_000;
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
 /**
- * Returns the text that shows the agent the index. It stays the same until the index changes, since a chat only gets a
- * reminder that it doesn't contain yet.
+ * Returns the reminder that shows the agent the index. A chat gets it again whenever it doesn't contain exactly this
+ * text yet. So the text must stay the same until the index changes.
  */
 export async function memoryReminder(project: string): Promise<string> {
   if (!project) return "";

@@ -60,8 +60,8 @@ export class WebPage {
   /** all frames in the page, also those without a session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Whether the page may save downloads, and lead to this machine's servers or to sites where the user is signed in.
-   * False in a page that an agent without full rights opened, until the user uses it or allows an action.
+   * Whether the page may save downloads, and lead to this machine's servers or to sites where the user is signed in. A
+   * page that an agent without full rights opened may do none of this until the user uses it or allows an action.
    */
   actsFreely = true;
   /** the address of the last `load`; a pop-up has that of its opener */

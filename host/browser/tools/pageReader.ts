@@ -10,8 +10,8 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
 /**
- * Prepares a call that looks at the open page, with the user's consent if they opened the page for themselves. Every
- * tool that reveals anything about the page, even just its address, must use this.
+ * Prepares a call that looks at the open page. If the user opened this page for themselves, they are asked for consent.
+ * Every tool that reveals anything about the page, even just its address, must use this.
  */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,

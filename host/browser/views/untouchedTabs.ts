@@ -2,16 +2,16 @@ import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
 /**
- * How many tabs the file keeps. Closed tabs stay in it, since the host can't tell them from the tabs of a project that
- * the user left, and these come back with the project.
+ * How many tabs the file keeps. Closed tabs stay in it. The host can't tell them from the tabs of a project that the
+ * user has left, and those come back with the project.
  */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;
 
 /**
- * The tabs with a page that an agent opened unasked and that the user hasn't used yet. They are kept on disk, so that
- * the page still counts as the agent's when a reopened window loads it.
+ * The tabs whose page an agent opened unasked, and which the user hasn't used yet. They are kept on disk. So when a
+ * window is opened again and loads such a page, it still counts as the agent's.
  */
 export function openUntouchedTabs(path: string) {
   const tabs = new Set(read(path));

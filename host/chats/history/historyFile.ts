@@ -19,9 +19,9 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A line of a chat's history file. Each change adds a line. When the changes take up too much of the file, it's
- * rewritten: a head line, a line for each message's place, and then the messages. If a crash cuts off the last line, no
- * confirmed change is lost: a change is confirmed after its line is written.
+ * A line of a chat's history file. Each change adds a line, and is confirmed after the line is written. So if a crash
+ * cuts off the last line, no confirmed change is lost. When the changes take up too much of the file, it's rewritten: a
+ * head line, a line for each message's place, and then the messages.
  *
  * `FormerChange` is an older format, which names messages by their positions. A file with such lines is rewritten soon
  * after its next change.

@@ -8,8 +8,8 @@ export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "i
 };
 
 /**
- * A message as the host keeps it in memory. If it was read from the disk, it stays a line of JSON, since most messages
- * are only sent on to windows. In that case `message` parses the line at each call. A `StoredMessage` never changes.
+ * A message as the host keeps it in memory. It never changes. If it was read from the disk, it stays a line of JSON,
+ * since most messages are only sent on to windows. Each use of `message` then parses the line.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;

@@ -13,7 +13,7 @@ const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
 /**
- * Lets a model describe a node that the user has selected, or returns "" if there is no node or no model. The daily cost
+ * Lets a model describe a node that the user has selected. Returns "" if there is no node or no model. The daily cost
  * limit doesn't apply, since it's only for what models do unasked.
  */
 export async function describeNode(

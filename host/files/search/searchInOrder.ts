@@ -5,8 +5,8 @@ import { ripgrep } from "./ripgrep";
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Finds the first `most` hits in the order of their paths. One more hit is added if there are others, so that the
- * window can say so. The first search runs in any order, which is faster. If it finds too many hits, a second one
+ * Finds the first `most` hits in the order of their paths. If there are others, the list has one hit more, by which the
+ * window notices it. The first search runs in any order, which is faster. If it finds too many hits, a second one
  * searches in the order of the paths.
  */
 export async function searchInOrder(

@@ -25,8 +25,9 @@ const findProjectProgram = (words: string[], project: string) =>
   );
 
 /**
- * Chooses the folder in which a server's program starts. The user's own servers start with every project. Their
- * launchers don't start in the project's folder, since a cloned project could make them run its own code.
+ * Chooses the folder in which a server's program starts. Usually that's the project's folder. But the user's own
+ * servers start with every project, even one that was just cloned. If such a server starts through a launcher, such as
+ * npx, its folder is `neutralDir`. In the project's folder, the launcher could run the project's code.
  */
 export async function startPlace(
   { scope, project: opened, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,

@@ -17,7 +17,8 @@ const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
  * Changes a schema so that every provider accepts it. A list must say what it holds, even if that's "anything". Limits
- * move into the description, since local servers refuse every request with a limit that their grammar can't express.
+ * such as `maxLength` move into the description. Local servers translate the schema into a grammar, and refuse the
+ * request if the grammar can't express a limit.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
@@ -41,7 +42,7 @@ const PLAIN_NAME = /^[\w.-]{1,64}$/;
 
 /**
  * Brings a tool's parameters into a form that no provider refuses: an object with plain names and no alternatives at
- * the top. `note` lists properties with other names.
+ * the top. `note` tells the model of the properties whose names aren't plain.
  */
 function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: string } {
   const {

@@ -16,8 +16,8 @@ export interface Reader {
   /** gets tools; if not, earlier calls are sent as text, since some providers refuse calls of unknown tools */
   tools: boolean;
   /**
-   * which reasoning is sent back over chat completions: none, only that of answers with tool calls, or that of every
-   * answer, with dots for answers that have none
+   * Which reasoning is sent back over chat completions. With "as it came", it's only that of answers with tool calls.
+   * With "always", it's that of every answer, and an answer that has none gets dots.
    */
   reasoning: "none" | "as it came" | "always";
   // habits of some models; `vendors.ts` describes them

@@ -14,13 +14,13 @@ import { hadToAsk, lacked, type Outcome } from "./outcome";
 
 const POLL_MS = 50;
 /**
- * How long a chat with tasks must be quiet before it counts as done. There are pauses between a task's end, its
- * notification and the turn that handles the notification.
+ * How long a chat with tasks must be quiet before it counts as done. After a task's end, it takes a moment until its
+ * notification comes, and another until the turn begins that handles it.
  */
 const REST_MS = 1500;
 /**
- * How long to wait for a turn that handles a chat's notifications. A page holds them back for up to a minute while
- * other tasks of the chat are running, so after this time no turn will come.
+ * How long to wait for a turn that handles a chat's notifications. While other tasks of the chat are running, a page
+ * holds the notifications back for up to a minute. If no turn has begun after this time, none will.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;

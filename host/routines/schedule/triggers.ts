@@ -15,8 +15,8 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
 }
 
 /**
- * Corrects a trigger that was set too far ahead because the clock was wrong: if it would skip several runs, it's set to
- * the first one after `now`. If it would skip only one, that may have run already, so the trigger stays.
+ * Corrects a trigger that was set too far ahead because the clock was wrong. If it would skip several runs, it's set to
+ * the first one after `now`. If it would skip only one, it stays as it is, since that run may have happened already.
  */
 export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
@@ -27,8 +27,9 @@ const isTime = (value: unknown): value is number =>
   typeof value === "number" && !Number.isNaN(new Date(value).getTime());
 
 /**
- * Turns a trigger from the editor into one to store; throws if it would never fire. An unchanged one keeps its next
- * time, so that renaming the routine neither loses a due run nor repeats a run that was planned only once.
+ * Turns a trigger from the editor into one to store. Throws if it would never fire. An unchanged trigger keeps its next
+ * time. Otherwise, renaming the routine would lose a run that is due, and would be refused once the time of a single
+ * run has passed.
  */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";

@@ -57,7 +57,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
 }
 
 /**
- * Names a program of the repository that git would start for this command. Hooks that the user installed count too,
+ * Names a program of the repository that git would start for this command. Hooks count even if the user installed them,
  * since they often run the project's scripts. Programs from the user's own git settings don't count.
  */
 export async function findStartedProgram(

@@ -2,7 +2,7 @@ import type { PermissionInfo, TaskDraft } from "../../../contract";
 
 /**
  * Asks the user to approve new task texts in a plan that has begun, since its agents carry them out with every
- * permission. The user is asked each time: a request of the type "routine" can't be allowed for good.
+ * permission. The type "routine" makes sure that the user is asked each time: such a request can't be allowed for good.
  */
 export const consentToWords = (words: string): PermissionInfo => ({
   type: "routine",

@@ -9,8 +9,8 @@ import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
 /**
- * How long the model may take to name the folder. Even a slow model is worth the wait, since only a model can tell
- * programming from other work, for which the window has another layout.
+ * How long the model may take to name the folder and the kind of work. Even a slow model is worth the wait: only a
+ * model can tell programming from other work, for which the window has another layout.
  */
 const NAMING_MS = 30_000;
 
@@ -39,8 +39,8 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 }
 
 /**
- * Makes a new folder for the project that the user described. Its first chat is only made when the folder is opened.
- * Until then the folder is empty, and can be removed again.
+ * Makes a new folder for the project that the user described. It stays empty until it's opened, since its first chat is
+ * only made then. An empty folder can be removed again.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,
