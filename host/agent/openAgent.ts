@@ -1,16 +1,16 @@
 /**
- * The agent answers a chat's message in one run, which a window starts with "llm:request". `runs/` takes the request.
- * `loop/runToolLoop.ts` asks the model, runs the calls of its answer and asks again, until an answer has no calls.
- * Before each round the conversation is cut to fit the model's window (`loop/fitContext.ts`), and messages that the
- * user sent meanwhile are added.
+ * The agent answers a message in one run, which a window starts with "llm:request". `runs/` receives this request. Then
+ * `loop/runToolLoop.ts` works in rounds: it asks the model and carries out the tool calls in its answer, until an
+ * answer has no calls. Before each round, it adds the messages that the user has sent meanwhile, and shortens the
+ * conversation if it has outgrown the model's context window (`loop/fitContext.ts`).
  *
  * Each tool is one file in `tools/`. It holds the tool's description for the model, and `prepare`, which checks the
- * arguments and says what the call would do. `tools/toolTable.ts` works out before every round which tools the chat
- * gets. `permissions/` decides whether a call may run: by the chat's mode, by what the user allowed before, or by
- * asking.
+ * arguments and says what the call would do. `tools/toolTable.ts` decides before every round which tools the chat gets.
+ * `permissions/` decides whether a call may run: by the chat's mode, by what the user allowed before, or by asking.
  *
  * Commands run in `commands/`, each in its own process group. If the host crashes, a guard process ends them. `tasks/`
- * holds the agents and commands that run in the background. An agent runs the same loop with a chat of its own.
+ * holds the commands that run in the background, and further agents that the model starts. Each of these runs the same
+ * loop in a chat of its own.
  */
 
 import type { RecordedCalls } from "../../contract";

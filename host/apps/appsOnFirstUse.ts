@@ -14,8 +14,8 @@ export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
     return opened;
   });
   agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
-  // A folder in `apps/local/` may be a link into a project. The app's manifest and server start to work without a
-  // question, so the agent must ask before it writes these files.
+  // The agent must ask before it writes a local app's manifest or server, since changes to these take effect without a
+  // question. They can lie in a project, since a folder in `apps/local/` may be a link.
   agent.addFilesThatRun(() =>
     store
       .all()

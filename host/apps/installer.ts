@@ -98,8 +98,8 @@ export function createInstaller(needs: InstallerNeeds) {
   }
 
   /**
-   * Installs a package, and replaces the app that has its id. With `isUpdate`, the user has said that it's the same
-   * app, so its data is kept even if its name has changed.
+   * Installs a package in place of the app that has its id. If that is a different app, its data is put aside.
+   * `isUpdate` says that it's the same app, even if its name has changed.
    */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id } = manifest;

@@ -32,9 +32,11 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
   Object.hasOwn(family[kind], channel) ? Reflect.get(family[kind], channel) : undefined;
 
 /**
- * A family for all channels that begin with one of the prefixes. The first call loads it, and later calls wait for that
- * too, so that all run in order. `atHand` has handlers for the calls that every window makes at its start: these don't
- * load the family. Once it's loaded, its own handlers replace them.
+ * A family for all channels that begin with one of the prefixes. Its code is loaded by the first call. Calls that come
+ * during the loading wait for it too, so that all run in order.
+ *
+ * Some calls are made by every window at its start. `atHand` has handlers for these, so that they don't load the
+ * family. Once it's loaded, its own handlers replace them.
  */
 export function familyOnFirstUse<
   Prefix extends string,

@@ -4,8 +4,8 @@ import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../c
 import type { ChatFolder } from "./chatFolder";
 
 /**
- * Whether a chat may be sent to another model than its own, for example to write a commit message. If the chat's model
- * runs on this machine, the chat mustn't leave the machine.
+ * Whether the helper model may read a chat, for example to write a commit message. If the chat's own model runs on this
+ * machine, the chat mustn't leave the machine.
  */
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));

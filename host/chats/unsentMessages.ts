@@ -14,9 +14,10 @@
  * - given: The message was sent to the model. If the model doesn't answer, the message is waiting again.
  * - in the chat: The chat's stored message names the id in `sentAs`, and the record here is deleted.
  *
- * The record names the page that has the message. When this page closes, the message becomes a draft again. The next
- * page of the same window gets it. If the window is closed too, any window that opens the chat gets it. The queue
- * (`turns/chatTurns.ts`) knows the state of each sent message.
+ * The record tells whether the message was sent. Its state after that is known to the queue (`turns/chatTurns.ts`).
+ *
+ * The record also names the page that has the message. When this page closes, the message becomes a draft again. If the
+ * window was only reloaded, its new page gets the draft. If the window was closed, any window that opens the chat does.
  *
  * If a second window opens the chat, it shows a copy of the draft. The draft and its copy are sent or deleted together,
  * until the user changes one of them.
@@ -107,9 +108,11 @@ export class UnsentMessages {
   }
 
   /**
-   * Returns the messages that closed pages left behind (`left`), which the calling page then owns, and the latest draft
-   * of another page (`elsewhere`). `copies` are messages that a page stored in the browser while it couldn't reach the
-   * host. `findInChat` tells which messages are in the chat already, since a crash can leave their records behind.
+   * Finds the drafts for a page that has opened a chat. `left` are the messages that closed pages left behind. They
+   * belong to the calling page from now on. `elsewhere` is the latest draft of another page.
+   *
+   * `copies` are messages that a page stored in the browser while it couldn't reach the host. `findInChat` tells which
+   * messages are in the chat already, since a crash can leave their records behind.
    */
   async findDrafts(
     chatId: string,
@@ -211,8 +214,8 @@ function put(
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // The browser's copy doesn't name its page. If the calling page doesn't take the draft over, the draft's own page
-  // adds its id when it next writes the draft.
+  // The browser's copy doesn't name the page that it belongs to, so the page's id may be missing at first. It's added
+  // when the calling page takes the draft over, or else when the draft's own page next writes it.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

@@ -19,8 +19,9 @@ export interface BegunWrite {
 }
 
 /**
- * Takes the file's snapshot unless the chat has one that is still under review. If the file's review is finished, a new
- * one starts from the present text.
+ * Call this before a chat writes a file. It stores the file's present content as a snapshot, with which the review
+ * compares the file. If the chat has changed the file before and the user is still reviewing that, the earlier snapshot
+ * is kept instead.
  */
 export async function beginChatWrite(
   chat: ReviewedChat,

@@ -25,8 +25,8 @@ export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise
 }
 
 /**
- * Notes a change of the file while a command of the chat ran. The command or somebody else may have made it, so it's
- * reviewed like the chat's work, and no revert takes it back unseen.
+ * Notes that the file changed while a command of the chat ran. The command may have made the change, or somebody else.
+ * So it's reviewed like the chat's work, but reverts that the user doesn't see leave the file alone.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const hash = hashOf(await readContent(row.filePath));
@@ -41,9 +41,10 @@ const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
 /**
- * Moves the changes since the chat last wrote the file into its baseline, so that the review neither shows nor reverts
- * them. If they can't be separated from the chat's own lines, the file counts as mixed: a revert would take back both.
- * Call it only for changes that are certainly somebody else's.
+ * Takes somebody else's changes out of the file's review, which then neither shows nor reverts them. All changes since
+ * the chat last wrote the file count as theirs, so call this only when that's certain. The changes are moved into the
+ * baseline, with which the review compares the file. If they can't be separated from the chat's own lines, the file
+ * counts as mixed: a revert would take back both.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;

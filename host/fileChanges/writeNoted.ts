@@ -19,8 +19,8 @@ export const hashOfBytes = (content: string | Buffer | null): string | null =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
 /**
- * Notes a coming write in the file's snapshot. If the host is killed meanwhile, its next start compares the file's
- * hash with the note, and so knows whether the write was made.
+ * Notes in the file's snapshot what will be written. If the host is killed during the write, its next start compares
+ * the file with this note, and so knows whether the write was made.
  */
 export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
   row.underWay = { hash, ...becomes };

@@ -1,6 +1,6 @@
 /**
  * Downloads models to this computer, and runs one of them with the user's own `llama-server`. Only downloads use the
- * network. The server lists its model under the path of the model's file, by which windows recognize it.
+ * network. Windows recognize the running model by the path of its file, since the server lists it under that.
  */
 
 import { hostText } from "../../contract";

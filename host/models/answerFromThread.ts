@@ -46,8 +46,8 @@ export function expectModelCall(): void {
 }
 
 /**
- * Runs `streamAnswer` in a thread, since loading the protocols' packages alone would block the host too long. The
- * thread ends when no request needs it any more, which frees their memory.
+ * Runs `streamAnswer` in a thread, since loading the packages for the protocols would block the host too long. The
+ * thread ends when no request needs it any more. That frees the memory of these packages.
  */
 export async function* answerFromThread(
   request: WireRequest,

@@ -57,8 +57,8 @@ const MOST_TOKENS =
 const SHORTEST_ANSWER = 256;
 
 /**
- * The output limit that a server would accept, read from its refusal of a higher one. Servers refuse more than the
- * model can write or the user's credit covers.
+ * Finds out from a server's refusal which output limit it would accept. Servers refuse a limit that is higher than the
+ * model can write, or than the user's credit covers.
  */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
   if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {

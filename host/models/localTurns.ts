@@ -3,9 +3,9 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * Gives chats priority over small tasks, such as a chat's title, on model servers of this machine. These handle one
- * request at a time and cache one conversation. A task waits while a chat uses its server, and starts over if
- * interrupted.
+ * Gives chats priority over small tasks, such as a chat's title, on model servers of this machine. Such a server
+ * handles one request at a time and caches one conversation. So a small task waits while a chat uses its server. If a
+ * chat begins during the task, the task is broken off and starts again later.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();

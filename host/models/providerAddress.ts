@@ -1,9 +1,9 @@
 import { isLoopbackURL } from "../network/leadsToThisMachine";
 
 /**
- * Returns where a request to a model provider really goes. VANTRE_PROVIDER_HOSTS redirects hosts, for tests and for
- * trying Vantre without internet: "api.example.com=http://127.0.0.1:4000", several separated by commas, or "*=…" for
- * every host but this machine.
+ * Returns where a request to a model provider really goes. For tests, and for trying Vantre without internet,
+ * VANTRE_PROVIDER_HOSTS can redirect hosts: "api.example.com=http://127.0.0.1:4000" redirects one, and "*=…" every host
+ * but this machine. Several rules are separated by commas.
  */
 export function providerAddress(address: string, rules = process.env.VANTRE_PROVIDER_HOSTS): URL {
   const url = new URL(address);

@@ -64,8 +64,8 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
   /**
-   * also stops the routine's current run, and removes its earlier runs and their chats; the user can't remove the
-   * routine of an installed app, since the app's manifest declares it
+   * Also stops the routine's current run, and removes its earlier runs and their chats. The routines of an installed
+   * app are declared by its manifest, so the user can't remove them.
    */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
   /** calls `listener` when a run has begun, changed or ended */
@@ -94,8 +94,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * A routine without a model gets the current default model and keeps it. The default is the model that the user last
-   * chose in a chat, so following it could send the routine's project to another provider.
+   * The model for a routine that names none: the one that the user last chose in a chat. The routine keeps it from then
+   * on. If it followed the user's later choices, its project could be sent to another provider.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);
@@ -138,8 +138,8 @@ export async function openRoutines(
   });
 
   /**
-   * Deletes the chat of a run that was removed with its routine, or because the routine has too many newer runs. A chat
-   * that the user has open becomes an ordinary chat instead.
+   * Deletes the chat of a removed run. Runs are removed with their routine, and when it has too many newer ones. If the
+   * user has the chat open, it becomes an ordinary chat instead.
    */
   async function forgetChat(run: RoutineRun): Promise<void> {
     const { target_project: folder } = readRunConfigSnapshot(run);

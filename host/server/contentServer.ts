@@ -12,13 +12,13 @@ export interface ContentServer {
   /** the window puts this before a file's path to get the file's address */
   address: string;
   /**
-   * A file's address for a web page in a browser tab, which mustn't know `address`. It opens only the folder of the
-   * project, or of the chat's attachments.
+   * Returns a file's address for a web page in a browser tab. It opens only one folder: the project, or the chat's
+   * attachments. The page mustn't know `address`, which opens the files of all open projects.
    */
   addressOf(path: string, project: string | null): string | null;
   /**
-   * For texts that leave a browser tab, such as what an agent reads of its page: replaces this server's addresses by
-   * the paths of the files, since each address contains a secret key.
+   * Replaces this server's addresses in a text with the paths of the files, since each address contains a secret key.
+   * Every text that leaves a browser tab needs this, such as what an agent reads of its page.
    */
   withoutKeys(text: string): string;
   close(): void;
@@ -28,10 +28,10 @@ export interface ContentServer {
  * Serves files of open projects and attachments of chats. This server has its own origin. If a web page among these
  * files had the window's origin, its scripts could use the window's bridge.
  *
- * The window asks for a file at an address that only the window knows. It's redirected to an address that opens a
- * single folder: the project, or the chat's attachments. So a page among the files only learns the address of this
- * folder. And since pages run in a sandbox without an origin, their scripts can't read the files that they load from
- * there.
+ * The window requests a file at a secret address, which opens all these files. The server redirects the request to an
+ * address that opens a single folder: the project, or the chat's attachments. So a web page among the files only learns
+ * the address of its folder. The page can load other files from there, but its scripts can't read them, since it runs
+ * in a sandbox without an origin.
  */
 export async function startContentServer(openedProjects: () => string[]): Promise<ContentServer> {
   const windowKey = newKey();

@@ -21,8 +21,8 @@ async function entriesOf(folders: SkillFolder[]) {
 }
 
 /**
- * Reads the skills. It waits until their folders are watched, so that no change is missed. In the meantime, a call
- * without skills already starts the thread that will read them.
+ * Reads the skills once their folders are watched, so that no change is missed. To save time, the thread that will read
+ * them is started meanwhile, by a call without skills.
  */
 export async function scanSkills(
   folders: SkillFolder[],

@@ -32,7 +32,8 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   const writtenByChat = new Map<string, Set<string>>();
   /**
    * By turn: the commit before its first command, or null if the repository had none. It shows whether a command has
-   * committed, and so whether to push. After a turn without commands, new commits are the user's.
+   * committed, and so whether to push. A turn without commands has no entry: if there are new commits after it, the
+   * user has made them.
    */
   const headByTurn = new Map<string, string | null>();
   const inChatOrder = createQueues();

@@ -8,8 +8,8 @@ export async function allSaved(): Promise<void> {
 }
 
 /**
- * Returns a function that writes the current `content` to a file. Calls during a write share the next one. When a
- * call resolves, the file holds all changes that were made before the call.
+ * Returns a function that writes the current `content` to a file. Calls that come during a write share the next write.
+ * When a call resolves, the file holds all changes that were made before the call.
  */
 export function createSaver(
   path: string,

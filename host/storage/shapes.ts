@@ -1,16 +1,16 @@
 import { isRecord } from "../../contract";
 
 /**
- * The expected type of a stored value: a type's name, `[shape]` for a list, or the fields of an object. A field that
- * ends in "?" may be absent or null, and "*" stands for all entries of a table. Fields that aren't listed can hold
+ * The expected form of a stored value: a type's name, `[shape]` for a list, or the fields of an object. A field whose
+ * name ends in "?" may be absent or null. In a table, "*" stands for all entries. Fields that aren't listed can hold
  * anything.
  */
 type Shape = "string" | "number" | "boolean" | [Shape] | Fields;
 export type Fields = { [field: string]: Shape };
 
 /**
- * Returns the record without the fields that have another shape than expected. In a list or table, only the damaged
- * entries are left out. A nested object with a damaged field is left out as a whole.
+ * Returns the record without the fields that don't have the expected shape. In a list or table, only the damaged
+ * entries are left out. Any other nested object is left out as a whole if one of its fields is damaged.
  */
 export function soundFields(
   record: Record<string, unknown>,

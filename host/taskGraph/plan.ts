@@ -111,9 +111,9 @@ export class Plan {
   }
 
   /**
-   * Resolves when the task stops waiting for the user, when the reason for waiting changes, or when the signal
-   * aborts. Other changes of its brief don't count, since they can come while the user's decision is being carried
-   * out.
+   * Waits until something changes for a task that waits for the user. Resolves when the task stops waiting, when its
+   * reason for waiting changes, or when the signal aborts. Other changes of its brief don't count, since they can come
+   * while the user's decision is still being carried out.
    */
   reasonChanged(taskId: string, signal: AbortSignal): Promise<void> {
     const before = this.reasonOf(taskId);

@@ -24,8 +24,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   // Everything that still runs for a removed chat is stopped, since the user can't see or stop it any more.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
-    // A moved chat keeps its unsent messages. So does a chat in which nothing was ever sent: closing its tab removes
-    // it, but the tab can be opened again.
+    // A moved chat keeps its unsent messages. So does a chat that was closed before anything was sent in it, since its
+    // tab can be opened again.
     if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
@@ -92,8 +92,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       await unsent.drop(chatId, [queueId]);
       return true;
     },
-    // A window calls this when it doesn't run a turn of the chat itself, so it has none to add the message to. If
-    // another window runs one, that is stopped. The message begins the next turn.
+    // A window calls this when it isn't running a turn of the chat itself. The message begins the next turn. If another
+    // window is running a turn, that is stopped.
     "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
       const isRunning = turns.running(chatId) !== null;
       if (!turns.moveToHead(chatId, queueId, rest)) return false;

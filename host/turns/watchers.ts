@@ -52,8 +52,8 @@ export class Watchers {
   }
 
   /**
-   * The number of the chat's next event. A window ignores events with lower numbers than before. The numbers are taken
-   * from the clock, so that they keep growing when the host restarts.
+   * Returns the number of the chat's next event. It must be higher than all before, or the windows ignore the event.
+   * The numbers are taken from the clock, so that they keep growing when the host restarts.
    */
   private nextNumber(chatId: string): number {
     const next = Math.max((this.lastNumbers.get(chatId) ?? 0) + 1, Date.now());

@@ -20,9 +20,8 @@ export interface EarlyWindow {
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
 /**
- * Opens the first window while the host is still starting. If the host ends during its start, the browser ends too,
- * so that no dead window is left. Returns null if only the default browser could show the window, since that can't be
- * ended.
+ * Opens the first window while the host is still starting. If the host ends during its start, it ends the browser too,
+ * so that no dead window is left. It can't end the user's default browser, so null is returned if there is no other.
  */
 export async function openEarlyWindow(server: Server, dataDir: string): Promise<EarlyWindow | null> {
   if (!findBrowser()) return null;

@@ -26,8 +26,8 @@ const POLL_MS = 100;
 const SETTLE_MS = 500;
 
 /**
- * Asks the user before the program ends, or before a button in a window reloads that window. Every window concerned
- * shows the question, also after a reload, until the user answers it in one of them.
+ * Asks the user before the program ends, or before a button in a window reloads that window. Before the program's end,
+ * every window shows the question until the user answers it in one of them. Before a reload, only that window shows it.
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;

@@ -8,8 +8,9 @@ const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /**
- * Identifies a command's processes: its process group and, on Linux, those that left the group but not the session,
- * such as programs under `timeout`. A program that starts its own session is meant to keep running.
+ * The ids by which the processes of a command are found. Every process of the group belongs to the command. On Linux,
+ * so does one that left the group but not the shell's session, such as a program under `timeout`. A program that starts
+ * a session of its own is meant to outlive the command.
  */
 export interface CommandProcesses {
   group: number;

@@ -9,9 +9,9 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 const PRINTS_VALUES = /^(?:\.[\w-]*(?![\w-])|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
- * Commands that the user can allow for good by their first words, such as `git log`, since the words after them do no
- * harm. Each row holds the programs, their subcommands (`*` is any name), the arguments and the long options that do
- * harm after all, and the allowed form of a script for sed, awk or jq.
+ * Commands that the user can allow for good by their first words, such as `git log`. Whatever follows these words is
+ * then allowed too, except arguments that could do harm: those that `unless` matches, and the long options in
+ * `unlessLong`. A script for sed, awk or jq must match `script`. The subcommand `*` stands for any name.
  */
 const ALLOWABLE: [
   programs: string,
@@ -84,8 +84,9 @@ const LONGEST = 3;
 const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
 
 /**
- * Whether a word is one of these long options, or begins like one. Many programs take the beginning of a name for the
- * whole, such as `--f=list` for `--files0-from=list`.
+ * Whether a word stands for one of these long options. Many programs accept the beginning of an option's name, such as
+ * `--f=list` for `--files0-from=list`. `options` can hold beginnings too, such as `--conf`: each stands for all options
+ * that begin with it.
  */
 function isLongOption(word: string, options?: string): boolean {
   const name = /^--[\w-]+/.exec(word)?.[0];
@@ -132,8 +133,8 @@ export function textOf({ words, program }: Call): Word | undefined {
 }
 
 /**
- * Whether a call only filters the output of the call before it, and so needs no consent of its own. With a variable
- * before it, such as `PATH=.`, it could run any program.
+ * Whether a call only filters the output of the call before it, as in `| head`, and so needs no consent of its own. The
+ * program's name must come first: a variable before it, such as `PATH=.`, could make the call run any program.
  */
 export const onlyFilters = (call: Call): boolean =>
   call.separatorBefore === "|" &&

@@ -10,7 +10,8 @@ const NO_TOOLS = 1;
 
 /**
  * The messages of a run and their size in tokens. The size is updated with each change, so that a long conversation
- * isn't counted again for each request. Messages are replaced, never changed, since their sizes are cached.
+ * isn't counted again for each request. Replace a message instead of changing it, since `messageTokens` counts each
+ * message object only once.
  */
 export class Conversation {
   private size: number;

@@ -69,8 +69,8 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 }
 
 /**
- * Replaces older messages with one summary, and returns its text. The user's requests among them are kept word for word
- * before it. If no model writes a summary, a list of the newest steps is used.
+ * Replaces older messages with a single one, which holds the user's requests word for word and a summary. Returns the
+ * summary. If no model writes one, a list of the newest steps takes its place.
  */
 export async function summarize(
   conversation: Conversation,

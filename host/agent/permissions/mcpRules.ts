@@ -6,8 +6,9 @@ import { readRecordFile } from "../../storage/readRecordFile";
 type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
 /**
- * Which tools of MCP servers are switched off, and which may run without asking. Tools are switched off by their
- * server's name, but allowed by its id, since another server can take the name.
+ * Which tools of MCP servers are switched off, and which may run without asking. A tool is switched off by its server's
+ * name, but allowed by its server's id. Otherwise another server could take the name, and its tools would run without
+ * asking.
  */
 export interface McpRules {
   list(): McpPermissionRule[];

@@ -10,8 +10,9 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 
 /**
- * Answers the model's questions automatically when their time is up, but never a request for consent. The deadline is
- * stored in the question, and so is whether it was cancelled. The windows only show both.
+ * Answers the model's questions automatically when the user's time to answer is up. Requests for consent are never
+ * answered in this way. The deadline is stored in the question, and so is whether it was cancelled. The windows only
+ * show both.
  */
 export interface QuestionClocks {
   /** Sets a deadline if the chat's mode and the settings allow automatic answers. A deadline in the future is kept. */

@@ -194,8 +194,8 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // The windows get no more events, since they would take the run's end for the end of its reply. After the restart
-      // they see that the reply was broken off.
+      // From now on, the windows get no events of these runs. They would take the end of a run for the end of its
+      // reply. After the restart, they see that the reply was broken off.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },

@@ -33,8 +33,8 @@ export interface Tasks {
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
   /**
-   * Stops a chat's tasks and deletes their records. Records of agents whose chats are in `keptAgents` stay. If the chat
-   * itself belongs to an agent, the record of that agent's task is deleted too.
+   * Stops a chat's tasks and deletes their records. An agent's record stays if `keptAgents` holds the id of the agent's
+   * chat. If the given chat is itself an agent's, that agent's record is deleted too.
    */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   /** Sends every task to a page that was just loaded. */

@@ -8,8 +8,9 @@ export interface FileFilter {
 }
 
 /**
- * Chooses files by globs, relative to the project or to a searched folder. Ripgrep's `--glob` would also find ignored
- * files, so wanted names are given to it as a file type, and `accepts` checks whole paths.
+ * Chooses files by globs, which are relative to the project or to a searched folder. The globs of wanted files aren't
+ * passed to ripgrep as `--glob`, since it would then find ignored files too. Instead, it gets wanted names as a file
+ * type, and `accepts` checks wanted paths.
  */
 export function fileFilter(globs: string[], folders: string[]): FileFilter {
   const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));

@@ -19,8 +19,8 @@ export interface Tool {
   /** offered in chats that may only read, though it isn't `readsOnly` */
   inReadOnlyChats?: boolean;
   /**
-   * left out of the list that the model gets, though a call of it is answered; in a routine's run, such a call ends the
-   * run and says what it lacked
+   * Not in the list of tools that the model gets. If the model calls it all the same, the call is answered. In a
+   * routine's run, such a call ends the run with a note of what was missing.
    */
   isUnlisted?: boolean;
   /** sent once to a model that wants to end its turn, though it must still call this tool */

@@ -85,8 +85,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
 
   /**
    * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again and the run
-   * is paused. After a problem that may soon pass, such as a lost connection, the run goes on, unless there were too many
-   * of these in a row.
+   * is paused. A problem that may soon pass, such as a lost connection, doesn't pause the run, unless there were too
+   * many of these in a row.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;

@@ -10,10 +10,12 @@ export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * Blocks documents in a page and its frames: those from this machine's servers while `staysElsewhere` returns true, and
- * always those for which `isForbidden` does. Looking up the server's name isn't enough, since its owner can give the
- * host one address and the browser another. So a request is paused twice: before it's sent, and when its response
- * comes, because only then does the browser report which machine responded.
+ * Blocks some documents in a page and its frames. Those for which `isForbidden` returns true are always blocked. Those
+ * from servers on this machine are blocked while `staysElsewhere` returns true.
+ *
+ * The name of a server doesn't show for certain on which machine it runs: its owner can give the host one address and
+ * the browser another. So a request is paused twice, before it's sent and when its response comes. Only then does the
+ * browser report which machine responded.
  */
 export function guardDocuments(
   session: Session,

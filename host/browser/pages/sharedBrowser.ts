@@ -51,8 +51,8 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   const signIns = createSignIns(async () => {
     const { chromium } = await ensureRunning();
-    // This may have started the browser, and the user is asked only afterwards whether a page may open. If they refuse,
-    // there is no page whose end would end the browser.
+    // The browser usually ends soon after its last page. But it may have been started just now, only to read these
+    // cookies. If the user then refuses to open a page, there is no last page, so the end is planned here.
     endWhenIdle();
     return (await chromium.send("Storage.getCookies")).cookies;
   });

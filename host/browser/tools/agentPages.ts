@@ -24,8 +24,8 @@ export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMod
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
   /**
-   * By chat id: the pages that the chat's tools use instead of the one in its tab, newest last. These are pop-ups, and
-   * a page for which no window opened a tab in time.
+   * By chat id: the pages that have taken the place of the one in the chat's tab, newest last. The chat's tools use the
+   * newest. These are pop-ups, and a page for which no window opened a tab in time.
    */
   const followed = new Map<string, WebPage[]>();
   /** for pages that the user opened: which chats may read them, and on which site */
@@ -62,8 +62,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // The pop-ups of a page that no tab shows get no tab either. They are offered all the same, so that they are closed
-    // when the agent hasn't used them for a while.
+    // The pop-ups of a page that no tab shows get no tab either. They are offered so that they don't stay open for
+    // ever: an offered page is closed when the agent hasn't used it for a while.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);
@@ -93,8 +93,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     current,
 
     /**
-     * The current page's site if the user opened the page for themselves and hasn't let the chat read it yet. Their
-     * consent holds for that site while the page is open.
+     * The site of the current page if the chat needs the user's consent to read it. That's so if the user opened the
+     * page for themselves. Their consent holds for that site while the page is open.
      */
     async foreignSite(actor: Actor): Promise<string | undefined> {
       const page = await current(actor).catch(() => undefined);

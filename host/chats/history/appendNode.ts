@@ -32,8 +32,9 @@ export function appendNode(
 }
 
 /**
- * The parent's id for a new message. The window removes a reply that stayed empty, and then sends the next question
- * without a parent. That question is placed beside the unanswered one. As a new root, it would hide the whole chat.
+ * Finds the id of a new message's parent. If a reply stayed empty, the window removes it, and then sends the next
+ * question without a parent. The new question is placed beside the unanswered one. As a new root, it would hide the
+ * whole chat.
  */
 function placeOf(
   now: HistoryState,
@@ -46,8 +47,8 @@ function placeOf(
 }
 
 /**
- * The parent of a summary: the last message shown, even if the summary covers only earlier ones. Throws when the user
- * has left the branch that was summarised.
+ * Finds the id of a summary's parent: the last message shown, even if the summary covers only earlier ones. Throws if
+ * the user has meanwhile left the branch that was summarised.
  */
 function placeOfSummary(
   now: HistoryState,

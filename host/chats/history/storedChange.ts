@@ -16,14 +16,15 @@ export interface StoredChange {
 }
 
 /**
- * How many unchanged ids `shown` begins with. If a damaged file has lost messages, `salvage.ts` finds the parent of the
- * next one by these ids, for up to three lost messages in a row.
+ * How many unchanged ids `shown` begins with. They are needed when a damaged file has lost messages: `salvage.ts` then
+ * finds the parent of the next message among them. This works for up to three lost messages in a row.
  */
 const SHOWN_BEFORE = 4;
 
 /**
- * Describes the difference between two histories in its stored form. `change` is the same difference with positions
- * instead of ids. It's used where possible, since comparing long messages again takes time.
+ * Returns the difference between two histories in its stored form. `change` is the same difference, but names messages
+ * by their positions instead of their ids. Its parts are used where possible, since comparing long messages again takes
+ * time.
  */
 export function toStoredChange(
   before: HistoryContent,

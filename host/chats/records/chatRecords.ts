@@ -168,8 +168,8 @@ export class ChatRecords {
   }
 
   /**
-   * Called when a chat's history has changed. The time of the change is stored a moment later. If the list lacks the
-   * chat, it's stored at once, and true is returned.
+   * Notes that a chat's history has just changed. If the list has the chat, the new time is stored a moment later.
+   * Otherwise the chat is added to the list and stored at once, and true is returned.
    */
   async touch(chatId: string): Promise<boolean> {
     const record = this.content.chats.get(chatId);
@@ -195,8 +195,9 @@ export class ChatRecords {
   }
 
   /**
-   * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat behind. With `keepsFiles`, the
-   * attachments stay: nothing was sent in the chat, and its closed tab can be opened again.
+   * Removes a chat. Its folder is renamed before it's deleted, so that a crash can't leave half a chat behind.
+   * `keepsFiles` is for a chat in which nothing was sent: its attachments stay, since its closed tab can be opened
+   * again.
    */
   remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {

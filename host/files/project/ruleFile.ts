@@ -11,8 +11,8 @@ export interface RuleFile {
 }
 
 /**
- * Returns null if the file doesn't exist or has no rules. Only regular files are read: a link could lead to a pipe or
- * device, and reading that might never end.
+ * Reads a file of rules, such as `.gitignore`. Returns null if it doesn't exist or has no rules. If the path leads to a
+ * pipe or a device, it isn't read, since that might never end.
  */
 export function readRuleFile(path: string): RuleFile | null {
   if (!statsOf(path)?.isFile()) return null;
@@ -24,8 +24,8 @@ export function readRuleFile(path: string): RuleFile | null {
 }
 
 /**
- * Most rules apply to a name in any folder, so their result is stored for each name. The few rules with paths are only
- * tested down to the depth where they can match. This keeps large projects fast.
+ * Prepares the rules so that even large projects are checked fast. Most rules apply to a name in any folder, so their
+ * result is stored for each name. The few rules with paths are only tested down to the depth where they can match.
  */
 function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));

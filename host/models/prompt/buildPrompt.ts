@@ -93,9 +93,9 @@ function turnThinkingOff(message: LanguageModelV3Message): void {
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
 /**
- * Marks up to where the provider should cache the prompt: the system prompt with the tools, the end of the last request
- * and the end of this one. Then only what is new costs the full price. Anthropic accepts four marks, and the window
- * sets one itself, after a chat's summary.
+ * Marks the places up to which the provider should cache the prompt, so that only what is new costs the full price.
+ * These are the ends of the system prompt, of the previous request and of this one. Anthropic accepts one more mark,
+ * which the window sets after a chat's summary.
  */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");

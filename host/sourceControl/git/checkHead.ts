@@ -6,8 +6,8 @@ import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
 /**
- * Two changes of a file within this span can leave the same time, since some disks store times that coarsely. So an
- * answer isn't kept if something has changed this shortly before.
+ * Some disks store times so coarsely that two changes of a file within this span can leave the same time. The second
+ * one would go unnoticed. So git's answer is only kept if its files have been unchanged for longer.
  */
 const TIME_GRAIN_MS = 2000;
 /** How long git's answer is kept at most. Changes in the user's git settings go unnoticed for that long. */

@@ -9,8 +9,8 @@ export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo>
   const { upstream } = head;
   const count = async (...commits: string[]) =>
     (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
-  // A branch can have an upstream that the remote lacks, as in the clone of an empty repository. Then the commits that
-  // no remote has count as ahead.
+  // A branch can have an upstream that doesn't exist on the remote, as in the clone of an empty repository. Then every
+  // commit that isn't on any remote counts as ahead.
   const [ahead, behind = 0] =
     !sha || !upstream || sha === upstreamSha
       ? [0]

@@ -7,8 +7,8 @@ import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
 /**
- * Why git runs. "asked": the user requested or allowed it, so their git hooks and filters run too. "unasked":
- * everything else, mostly reading. Git then starts no program that the repository names.
+ * Why git runs. "asked" means that the user requested or allowed it, so their git hooks and filters run too. "unasked"
+ * is everything else, mostly reading. Git then starts no program that the repository names.
  */
 export type GitReason = "asked" | "unasked";
 
@@ -33,8 +33,8 @@ export const LONG_LIMIT_MS = 10 * 60_000;
 /** How long git may take to end after a signal, before it's killed. It removes its lock files in that time. */
 const KILL_AFTER_MS = 2000;
 /**
- * How long to wait for the rest of the output after git has ended. A program that a git hook left running may keep the
- * output open for ever.
+ * How long to wait for the rest of the output after git has ended. It may never end, since a git hook can leave a
+ * program running that keeps the output open.
  */
 const LAST_OUTPUT_MS = 1000;
 

@@ -8,15 +8,15 @@ import { isTestSource } from "../testRuns/watchTests";
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
 /**
- * Limits a normal tool for a plan's child chat: it can't change the tests of other tasks. While the chat implements its
- * task, it can't change that task's own tests either.
+ * Limits a tool for a plan's child chat: it can't change the tests of other tasks. While the chat implements its task,
+ * the tool can't change that task's own tests either.
  */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /** Makes what the call changes in its own task's tests last. Otherwise the end of another task's command undoes it. */
+  /** Keeps the call's changes to its own task's tests. They'd otherwise be undone when another task's command ends. */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;

@@ -27,9 +27,9 @@ export interface HistoryServices {
 }
 
 /**
- * The dictations into other programs: stores their audio until there is a text, and then has the text typed. Each is a
- * "hold": what the user says while holding the shortcut. If a hold can't be transcribed at once, this is done later
- * from the stored audio.
+ * Dictations into other programs. Each is a "hold": what the user says while holding the shortcut. Its audio is stored
+ * until there is a text, which is then typed. If a hold can't be transcribed at once, this is done later from the
+ * stored audio.
  */
 export function createHistory(services: HistoryServices) {
   const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;

@@ -23,8 +23,8 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * The times at which the user deleted conversations, by the project's file. The key `undefined` stands for all
-   * projects. Older messages may still arrive after that, and aren't stored.
+   * When the user last deleted a project's conversation, by the path of its file. The key `undefined` stands for all
+   * projects. Messages from before that time may still arrive, and aren't stored.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
