@@ -17,8 +17,8 @@ const TASKS: Record<string, Task> = {
 };
 
 /**
- * Where this file runs as a process of its own, this thread kills it when it takes too much memory or outlives the
- * host. It works even while a task keeps the main thread busy.
+ * The script of a second thread, for when this file runs as a process of its own. It kills the process if that takes
+ * too much memory or outlives the host. The main thread couldn't do that while a task keeps it busy.
  */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;

@@ -16,8 +16,8 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * Lines for the bash script of a container. They end it with the exit code `DISK_FULL` when the disk is full. They
- * check the disk itself, since a program under test can print any error message.
+ * Lines for a container's bash script. They end it with the exit code `DISK_FULL` if the disk is full. They measure the
+ * free space instead of looking for an error message, since a program under test can print any message.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
@@ -77,9 +77,10 @@ export async function removeContainer(name: string): Promise<void> {
 }
 
 /**
- * A script that removes a container if the host is killed. It notices that because its input then ends without a
- * line. If Docker doesn't answer, it tries again for a day. It finds the container by its label, since a later
- * container may have the same name.
+ * A script that removes a container if the host is killed. When the host has removed the container itself, it writes a
+ * line to the script's input. If the input ends without a line, the container is still there. Docker may not answer at
+ * once, so the script tries for a day. It finds the container by its label, since a later container may have the same
+ * name.
  */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do

@@ -3,8 +3,8 @@ import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
 /**
- * Bytes that are already packed and arrive in the window as a `Value`. They are sent unchanged, since packing a long
- * chat or a large tree takes too long.
+ * A large value that the host already has as bytes, such as a long chat. The bytes are sent unchanged, since packing
+ * the value would take too long. `Value` is what arrives in the window.
  */
 export class Ready<Value> {
   /** only lets the compiler distinguish the types of `Ready` */

@@ -19,9 +19,9 @@ import { INDEX_FILE } from "./records/recordIndex";
 import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
- * Makes sure that no two projects contain chats with the same ids. Chats are stored in their project's folder, so a
- * copy of the folder contains the same ids. The copied chats get new ids before they are read. If the folder was only
- * moved, its chats keep their ids, and the paths in them are corrected.
+ * Corrects the chats of projects whose folders were copied or moved, since chats are stored in their project's folder.
+ * In a copied folder they get new ids, so that no two chats have the same one. In a moved folder they keep their ids,
+ * and only the paths in them are corrected.
  */
 export interface MovedProjects {
   /** Corrects the chats of a project that was moved or copied. Call it before they are read. */
@@ -78,8 +78,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
     const begun = renaming.get(to);
-    // A mark is the file that names a folder's project. The mark of another project shows that the whole folder was
-    // copied. Without a mark, only ids that another project has too are copies.
+    // A mark is a file in a project's folder that names the project. If it names another project, the whole folder was
+    // copied. If there's no mark, only those chats are copies whose ids another project has too.
     const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
     const from = begun?.from ?? mark?.folder ?? to;
     if (copied.length > 0 || begun) {
@@ -151,8 +151,9 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // Projects are settled one after another. Only projects with a mark are searched for the same ids, and each gets its
-  // mark at the end. So two unmarked copies that were settled at the same time would both keep their ids.
+  // Projects are settled one after another. Each gets its mark at the end, and the search for the same ids only looks
+  // at projects with a mark. So if two unmarked copies were settled at the same time, neither would find the other, and
+  // both would keep their ids.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 

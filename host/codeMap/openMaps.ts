@@ -1,8 +1,8 @@
 /**
  * Code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, with one file for each language), and links
  * and groups them (`graph/`). Then a model names the areas (`naming/`). `ProjectMap` decides when builds run, and
- * `MapView` answers questions about the finished map. Files are read and linked in threads, which write their results
- * into the map's folder. So the host's own thread stays free, and a stopped build can be continued.
+ * `MapView` answers questions about the finished map. Files are read and linked in threads, which keeps the host's own
+ * thread free. The threads write their results into the map's folder, so that a stopped build can be continued.
  */
 import { constants } from "node:fs";
 import { access, mkdir } from "node:fs/promises";

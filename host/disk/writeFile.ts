@@ -34,8 +34,9 @@ interface WriteOptions {
 }
 
 /**
- * Writes one of the user's files completely or not at all, and creates missing folders. It follows symbolic links and
- * keeps the file's permissions. If `content` is null, it deletes the file.
+ * Writes one of the user's files, and creates missing folders. Where possible, the file is replaced in one step, so
+ * that a crash can't leave half of it. Symbolic links are followed, and the file keeps its permissions. If `content` is
+ * null, the file is deleted.
  */
 export const writeProjectFile = async (
   path: string,
@@ -56,8 +57,9 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // Replacing the file would lose its hard links or owner, so its content is overwritten. On Windows this applies to
-    // every file, since replacing one would lose its access rights.
+    // A file with several hard links or another owner is overwritten, since a replaced file would lose these. On
+    // Windows every file is overwritten, since a replaced one would lose its access rights. The condition always holds
+    // there, because Windows has no `getuid`.
     if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });

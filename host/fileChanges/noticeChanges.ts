@@ -4,9 +4,10 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Tells the windows which of the chat's files have changed on disk. The reason "currentChatWrite" means that a command
- * of the chat was running and may have changed them. If a changed file's review was finished, its snapshot is dropped.
- * `told` holds the hashes of external changes that were already reported, so that each is reported once.
+ * Tells the windows which of the chat's files have changed on disk. The reason is "currentChatWrite" after a command of
+ * the chat, which may have changed them, and otherwise "externalChange". `told` holds the hashes of external changes
+ * that were already reported, so that each is reported once. If a changed file's review was finished, its snapshot is
+ * dropped.
  */
 export async function noticeChanges(
   chat: ReviewedChat,

@@ -60,8 +60,8 @@ export async function headOf(filePath: string): Promise<string | null> {
 }
 
 /**
- * Counts changes that the user has committed as accepted. While automatic commits are switched on, `areUsers` is false,
- * and no commit accepts anything, since most don't show what the user thinks of a change.
+ * If the user commits a change, it counts as accepted. `areUsers` is false while Vantre commits automatically after
+ * each turn. Then no commit accepts anything, since most don't show what the user thinks of a change.
  */
 export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
   if (chat.runningCommands > 0) return;

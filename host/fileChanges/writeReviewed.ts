@@ -73,8 +73,9 @@ async function readWith(
 }
 
 /**
- * Brings the chat's review up to date after decisions in the separate review of its last reply, whose files are
- * `paths`. Otherwise what these decisions wrote would count as somebody else's work.
+ * The chat's last reply also has a review of its own. When the user has decided there on the files in `paths`, this
+ * brings the review of the whole chat up to date. Otherwise what these decisions wrote would count as somebody else's
+ * work.
  */
 export async function takeOver(
   chat: ReviewedChat,

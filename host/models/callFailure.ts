@@ -44,9 +44,9 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * Makes a `ModelCallError` of an error event that came instead of an answer or within it. A known kind of error gets a
- * status, like a refused request. Another try may help with unknown kinds, and with the provider's own faults once an
- * answer has begun.
+ * Makes a `ModelCallError` of an error event that came instead of an answer or within it. Most errors get a status, as
+ * if the request had been refused. Two kinds get none, since another try may help: unknown errors, and the provider's
+ * own faults once an answer has begun.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;

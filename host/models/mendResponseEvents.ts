@@ -18,8 +18,9 @@ const SUMMARY = "response.reasoning_summary_text.delta";
 const REASONING = "response.reasoning_text.delta";
 
 /**
- * Corrects the events of servers that imitate OpenAI's Responses API, so that the AI SDK can read them: an item keeps
- * its first id, and full reasoning gets the form of a summary.
+ * Corrects the events of servers that imitate OpenAI's Responses API. The AI SDK expects the same id in all events of
+ * an item, and reads reasoning only as a summary. So each item keeps its first id, and full reasoning gets the form of
+ * a summary.
  */
 export function mendResponseEvents(response: Response): Response {
   const items = new Map<number | undefined, Item>();

@@ -9,10 +9,12 @@ const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
 type HostRequestInit = RequestInit & Pick<Outgoing, "staysElsewhere">;
 
 /**
- * The `fetch` for everything that the host gets from the network. Unlike Node's, it uses the proxy from HTTPS_PROXY,
- * HTTP_PROXY, ALL_PROXY and NO_PROXY, though never for this machine, and doesn't give up on a silent server after
- * five minutes. It refuses redirects from another machine to this one, and from this one to another. A failed
- * connection is thrown as the system's own error, with its `code`.
+ * The `fetch` for everything that the host gets from the network. It differs from Node's:
+ *
+ * - It uses the proxy from HTTPS_PROXY, HTTP_PROXY, ALL_PROXY and NO_PROXY, though never for this machine.
+ * - It goes on waiting for a silent server. Node's gives up after five minutes.
+ * - It refuses redirects from another machine to this one, and from this one to another.
+ * - It throws a failed connection as the system's own error, with its `code`.
  */
 export async function hostFetch(address: string | URL, init: HostRequestInit = {}): Promise<Response> {
   let url = new URL(address);

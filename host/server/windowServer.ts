@@ -75,8 +75,8 @@ const NEVER_STORED = { "Cache-Control": "no-store" };
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
- * Serves the window's page and its socket. The bridge behind the socket can run commands and read API keys. So a
- * request needs the secret path and this server's own address as its host, and it mustn't come from another website.
+ * Serves the window's page and its socket. With these, one can run commands and read API keys. So a request for them
+ * needs the secret path and this server's own address as its host, and it mustn't come from another website.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
   const { server, addresses, root, windows, content, gateway, hostKey } = options;
@@ -224,8 +224,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   return {
     close: async () => {
-      // The server isn't closed, so that its port stays taken until the process ends. The next host waits for the port.
-      // So it only starts when this host can't write to the data folder any more.
+      // The server stays open, so that its port is taken until this process ends. The next host waits for the port. So
+      // it only starts when this host can't write to the data folder any more.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + TIME_TO_CLOSE_MS;
@@ -238,8 +238,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 }
 
 const SAFE = {
-  // Browsers look up the hosts of links in advance. A link that a model wrote could contain words of the chat as its
-  // host, and the lookup would give them away.
+  // Browsers look up the hosts of links before anybody clicks on them. A model could write a link whose host contains
+  // words of the chat, and the look-up would give them away.
   "X-DNS-Prefetch-Control": "off",
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",
@@ -271,8 +271,8 @@ function redirect(response: ServerResponse, location: string): void {
 }
 
 /**
- * Sends a page that opens the window's address. A redirect wouldn't work, since a local file has opened the one-time
- * address (`openPrivately.ts`): the browser would still name that file as the origin, and the window would be refused.
+ * Sends a page that opens the window's address. The browser comes here from a local file (`openPrivately.ts`). After a
+ * redirect, it would still name that file as the origin, and the window would be refused.
  */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });

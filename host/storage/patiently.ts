@@ -3,8 +3,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 const LONGEST_WAIT_MS = 4000;
 
 /**
- * Repeats `act` while another program has the file open. On Windows, that can keep others from moving, replacing or
- * writing the file. Virus scanners do it for moments.
+ * Repeats `act` for a few seconds while Windows refuses it. Windows can refuse to move, replace or write a file that
+ * another program has open, and virus scanners open files for moments.
  */
 export async function patiently<Result>(act: () => Promise<Result>): Promise<Result> {
   const end = Date.now() + LONGEST_WAIT_MS;

@@ -13,8 +13,8 @@ const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
  * Lists a project's documents, its chats' attachments, and the files that its chats made. This runs before every turn
- * in the studio, so it opens no chat's history. It runs in a thread, where synchronous reads block nobody and cost less
- * than thousands of promises.
+ * in the studio, so it must be quick, and opens no chat's history. It reads the folders synchronously, which is faster
+ * than thousands of promises. That blocks nobody, since it runs in a thread.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {

@@ -10,9 +10,9 @@ const isWindows = process.platform === "win32";
 type Options = Pick<node.SpawnOptions, "cwd" | "detached" | "env" | "shell">;
 
 /**
- * Finds the program to start. A bare name is looked up only in the absolute folders of the PATH. Otherwise a system can
- * take a program with that name from the working folder, which is often a stranger's project: Windows looks there
- * first, and other systems do if the PATH says so.
+ * Finds the program to start. A bare name is looked up only in the absolute folders of the PATH, and not in the working
+ * folder. This is often a stranger's project, which could contain a program with that name. Windows would look there
+ * first, and other systems do if the PATH names it.
  */
 function locate<Its extends Options>(
   command: string,

@@ -124,8 +124,9 @@ export class ChatTurns {
   }
 
   /**
-   * Called when the user sends a waiting message again. Its turn is the next one, and begins at once if no other is
-   * running. The messages in `rest` aren't held any more either. Returns false if the message wasn't waiting any more.
+   * Called when the user wants a waiting message to be sent now. It becomes the chat's next turn, and begins at once if
+   * no other is running. This message and those in `rest` are no longer held. Returns false if the message wasn't
+   * waiting any more.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

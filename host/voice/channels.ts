@@ -6,11 +6,12 @@
  *   piece is left when the user stops.
  * - `systemWide/` lets the user dictate into other programs. While this is switched on, it runs a process that watches
  *   the keyboard and a hidden page that records.
- * - `history/` keeps the audio of each such dictation until its text is stored. Only then is the text pasted.
+ * - `history/` keeps the audio of each dictation into another program until its text is stored. Then the text is
+ *   pasted.
  * - `conversation/` runs the spoken conversations of the companion and of the first run. Each belongs to one page. What
  *   the user says is transcribed and sent to a model with tools, and the answer is spoken.
- * - `profile/` keeps what is known about the user. Code with a copy of such facts must drop it on `onForget` or
- *   "profile:forgotten".
+ * - `profile/` keeps what is known about the user. When the user has it forgotten, code with a copy must drop that too.
+ *   The host's code hears of it by `onForget`, and the windows by "profile:forgotten".
  */
 
 import { join } from "node:path";

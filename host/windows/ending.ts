@@ -89,10 +89,10 @@ export function createEnding(
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // SIGTERM means that the service or the machine is stopped, and SIGHUP on Windows that the console was closed.
-      // The process is killed soon after, so the user is only asked about unsaved text. On other systems, SIGHUP can
-      // also mean that the connection to the host's terminal was lost. The process isn't killed then, so the user is
-      // asked about running work too.
+      // After some signals, the system soon kills the process: after SIGTERM, which means that the service or the
+      // machine is stopped, and on Windows after SIGHUP, which means that the console was closed. Then the user is only
+      // asked about unsaved text. On other systems, SIGHUP can also mean that the connection to the host's terminal was
+      // lost. The process isn't killed then, so the user is asked about running work too.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
       if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();

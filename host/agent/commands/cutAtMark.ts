@@ -1,8 +1,8 @@
 import { PassThrough, type Readable } from "node:stream";
 
 /**
- * Reads one command's output from a shell's stream, up to the mark that the shell writes after it. The next command's
- * output may follow. `marked` resolves to false if the stream ends without a mark.
+ * Reads one command's output from a shell's stream. The shell writes `mark` after it, since the next command's output
+ * may follow in the same stream. `marked` resolves to false if the stream ends without the mark.
  */
 export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();

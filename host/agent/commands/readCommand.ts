@@ -20,17 +20,17 @@ export interface Call {
 }
 
 /**
- * Marks the parts of a `meaning` that aren't plain text. What follows the mark says what the part is: `~` the home
- * folder, `*` a file pattern, `${` a variable, `"{` a variable in quotes, `=` an assignment, or else the operator of a
- * redirection. A line that contains this character itself is rejected.
+ * Stands in a `meaning` before each part that isn't plain text. The characters after it say what the part is: `~` the
+ * home folder, `*` a file pattern, `${` a variable, `"{` a variable in quotes, `=` an assignment, or else the operator
+ * of a redirection. A line that contains this character itself is rejected.
  */
 export const SPECIAL = "\0";
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
- * The blanks between words, and a comment. A backslash before a line break is accepted only after a blank. Elsewhere it
- * could join two `&` into one `&&`.
+ * The blanks between words, and a comment. A backslash may continue the command on the next line, but only after a
+ * blank. Bash removes the backslash and the line break, so elsewhere two `&` could become one `&&`.
  */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;
@@ -54,9 +54,9 @@ const MIGHTY_BUILTINS = names(`alias bg bind break builtin caller command compge
   ulimit umask unalias unset wait`);
 
 /**
- * Reads the calls of a command line. Returns null if the line contains anything but words, simple quotes, plain
- * variables, file patterns, redirections and separators. An accepted line may run without asking the user, so it must
- * be read exactly as bash reads it.
+ * Reads the calls of a command line. It knows words, simple quotes, plain variables, file patterns, redirections and
+ * separators, and returns null for a line with anything else. The result decides whether the command may run without
+ * asking the user, so each line must be read exactly as bash reads it.
  */
 export function readCommand(line: string): Call[] | null {
   if (CONTROL.test(line)) return null;
@@ -147,8 +147,9 @@ export function readCommand(line: string): Call[] | null {
 }
 
 /**
- * Whether a call begins with a time limit such as `timeout 60` that can be left out, so that an allowed command stays
- * allowed behind it. Before `cd` and `source` it can't, since `timeout` doesn't run the shell's own commands.
+ * Whether a call begins with a time limit that can be ignored, such as `timeout 60`. So `timeout 60 npm test` is
+ * allowed if `npm test` is. Before `cd` and `source` the limit isn't ignored, since `timeout` can't run the shell's own
+ * commands.
  */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&

@@ -42,9 +42,9 @@ export interface FitServices {
 }
 
 /**
- * Keeps the conversation within the model's window. What the model has read is shortened first: old results, then older
- * messages by a summary, then newer results. Unread results are only cut, and the user's newest request never changes.
- * Throws if that isn't enough.
+ * Keeps the conversation within the model's window. While it's too long, it's shortened in this order: old results of
+ * tools, older messages by a summary, newer results, results that the model hasn't read yet, and the user's earlier
+ * requests. The newest request never changes. Throws if all that isn't enough.
  */
 export async function fitContext(
   conversation: Conversation,
@@ -118,8 +118,9 @@ function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
 }
 
 /**
- * Corrects the conversation's size, or else the model's window, after a server has refused a prompt as too long. If the
- * server doesn't name its window, the window is assumed to be a little smaller than the refused prompt.
+ * Called after a server has refused a prompt as too long. If the server confirms the known window and names the
+ * prompt's true size, that corrects the conversation's size. Otherwise the model's window is corrected: to the size
+ * that the server names, but always to less than the refused prompt.
  */
 export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
   const told = toldWindow(refusal);
@@ -136,8 +137,8 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
 }
 
 /**
- * The model that writes the summary: the helper, except when the chat's model is local and the helper isn't. What was
- * said to a local model stays on this machine.
+ * The model that writes the summary: the helper, if the user has chosen one, or else the chat's own model. If the
+ * chat's model is local, only a local helper is used, since the chat mustn't leave this machine.
  */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;

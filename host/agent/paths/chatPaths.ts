@@ -48,8 +48,8 @@ interface ChatPlace {
 }
 
 /**
- * The files of chats, except their media and tool output. They count as outside the project, so that the user is asked
- * before an online model reads what they wrote to a local one.
+ * Matches the files of chats, except their media and tool output. These files count as outside the project, so a model
+ * can only read them with the user's consent. Otherwise an online model could read what the user wrote to a local one.
  */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 

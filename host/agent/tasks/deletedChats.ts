@@ -1,6 +1,6 @@
 /**
- * Deleting a chat also deletes its agents' chats and the records of its tasks. If the user has made a copy of the chat
- * that still shows the agents, their chats stay and belong to the copy.
+ * Deleting a chat also deletes the chats of its agents and the records of its tasks. If the user has copied the chat,
+ * the copy may still show some of the agents. Their chats then stay, and belong to the copy.
  */
 
 import { createReadStream, existsSync } from "node:fs";
@@ -28,8 +28,8 @@ interface Services {
 const LONGEST_ID = 200;
 
 /**
- * Cleans up after each deleted chat. The returned function removes agents' chats that are left from earlier runs of the
- * program, although the chat that started them is gone.
+ * Cleans up after each deleted chat. If an earlier run of the program ended before that was done, some agents' chats
+ * are left, although the chat that started them is gone. The returned function removes them.
  */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
@@ -82,8 +82,8 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /**
-   * The ids of stopped agents, each with the call that started it. If the call was stopped too, its result names no
-   * agent, so a copy of the chat can only be found by the call.
+   * The ids of stopped agents, each with the id of the call that started it. A copy of a chat is recognised by the
+   * agents that its calls' results name. The result of a stopped call names none, so the call's own id is searched for.
    */
   const callsOfStopped = () =>
     tasks

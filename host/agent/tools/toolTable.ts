@@ -5,8 +5,8 @@ import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
 /**
- * The chat or agent that is offered tools. Chat and project can be missing only outside a run: when the tools'
- * tokens are counted, or a local model reads the tools in advance.
+ * The chat or agent that is offered tools. During a run, its chat and project are always known. Otherwise they can be
+ * missing, for example when only the tools' tokens are counted.
  */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,

@@ -1,6 +1,6 @@
 /**
- * The agent's checkout of an instance, which is one task of the benchmark. Git runs only in containers, because the
- * agent can change the checkout's git settings, and those can start programs.
+ * The benchmark's tasks are called instances. For each, the agent works in a checkout of a repository. Git runs on this
+ * checkout only in containers: the agent can change the checkout's git settings, and those can start programs.
  */
 
 import { shellQuote } from "../../system/quote";

@@ -56,8 +56,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const link = document.querySelector<HTMLLinkElement>('link[rel~="icon" i]');
     reportChange({ type: "icon", address: link?.href ?? `${location.origin}/favicon.ico` });
   }
-  // A page may have loaded before this script runs. The listener is needed even then: a pop-up begins blank, and loads
-  // its first page later in the same window.
+  // If the page has loaded before this script runs, the event is already over. The listener is needed all the same: a
+  // pop-up begins with an empty page, and loads its first real page later in the same window.
   if (document.readyState !== "loading") followHead();
   addEventListener("DOMContentLoaded", followHead);
   function followHead(): void {
@@ -80,8 +80,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // Stops the caret's blinking when there was no input for a while, since each blink would send a whole new picture. An
-  // animation does this without changing the document.
+  // The caret stops blinking after ten seconds without input, since each blink changes the page's picture, which is
+  // then sent to the window. An animation stops it without changing the document.
   let resting: Animation | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
   function wakeCaret(): void {
@@ -102,8 +102,9 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // The window shows why a form isn't sent, since the browser's own message may be missing from the page's picture.
-  // Scripts that check a field raise `invalid` too, so it only counts shortly after a click, and in the focused field.
+  // If a form isn't sent because a field is invalid, the window shows why. The browser's own message may be missing
+  // from the page's picture. Scripts that only check a field raise `invalid` too, so the event only counts shortly
+  // after a click, and in the focused field.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {

@@ -43,8 +43,8 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
     // Empty if the action led to another page. The model hasn't read that page, so all its lines are new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
-    // Waits until the page has changed and then stays the same: at first only a part may show, such as a list's
-    // heading. Lines that always change, such as a clock, don't count.
+    // Waits until the page has changed and then come to rest. Right after an action it may show only a part, such as a
+    // list's heading. Lines that always change, such as a clock, don't count.
     let seen = restOf(first);
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
       await readOutline(page);

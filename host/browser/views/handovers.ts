@@ -6,8 +6,8 @@ const UNTAKEN_MS = 10 * 60_000;
 export type Handovers = ReturnType<typeof createHandovers>;
 
 /**
- * Matches pages that the host wants in a tab with the views that windows open for them. The window gets a correlation
- * id when it's asked for the tab, and sends it back when the tab's view loads.
+ * When the host wants to show a page in a tab, it asks a window for the tab and sends a correlation id along. The
+ * window sends this id back when the tab's view loads. By the id, the host knows which page belongs in the view.
  */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();

@@ -4,8 +4,8 @@ import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
 /**
- * Writes a chat's history for a copy of the chat. `change` gets each message as a line of JSON, and replaces the paths of
- * files that have moved.
+ * Writes a chat's history for a copy of the chat. `change` gets each message as a line of JSON. It returns the line
+ * with the paths that the chat's files have in the copy.
  */
 export async function copyHistory(
   history: HistoryState,

@@ -2,8 +2,9 @@ import type { HistoryContent } from "./historyState";
 import type { TreeNode } from "./storedMessage";
 
 /**
- * Throws if the shown path isn't a chain of parents and children that begins at a root. Other branches aren't checked,
- * since old chats may name children that don't exist any more.
+ * A chat's messages form a tree, and the user sees one path through it. This throws if the path doesn't begin at a
+ * root, or if a message on it isn't a child of the one before. Other branches aren't checked, since old chats may name
+ * children that don't exist any more.
  */
 export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
   const byId = new Map(messages.map((message) => [message.id, message]));

@@ -24,8 +24,8 @@ const MOST_SIBLINGS = 45;
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 
 /**
- * Divides the files into areas by folder, since people know their project's folders. Only a folder with very many files
- * or subfolders is divided into groups of closely linked ones.
+ * Divides the files into areas by folder, since people know their project's folders. If a folder has very many files or
+ * subfolders, those that are closely linked are put into groups.
  */
 export function groupFiles({ files: paths, edges }: FileGraph): Group {
   const neighbours = paths.map((): [file: number, weight: number][] => []);

@@ -38,8 +38,8 @@ const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
 
 /**
  * Converts a picture to PNG or JPEG, which all models and browsers accept. It's turned upright and made no larger than
- * models need. Even a PNG or JPEG is encoded again, so that a damaged file never gets to a provider. A very high
- * picture is cut into pieces, from top to bottom, since its text would be too small if it were scaled to fit.
+ * models need. Even a PNG or JPEG is encoded again, so that a damaged file never gets to a provider. A very tall
+ * picture is cut into pieces, from top to bottom. If it were scaled to fit, its text would be too small.
  */
 export async function preparePicture(source: string | Uint8Array): Promise<Picture[] | PictureProblem> {
   const bytes = typeof source === "string" ? await readFile(source) : Buffer.from(source);

@@ -11,9 +11,10 @@ const ALWAYS = [
 const LONGEST_SEARCH_MS = 30_000;
 
 /**
- * Searches a folder. Returns false if the search took too long. `begin` is called at the start, and again if the search
- * has to start anew, because it ran out of memory. It returns a function that gets the output piece by piece. This
- * function returns the rest of the piece that it can't use yet, or null to end the search.
+ * Searches a folder. Returns false if the search took too long. `begin` is called at the start, and returns a function
+ * that gets the output piece by piece. That function returns the text that it can't use yet, and gets it again with the
+ * next piece. If it returns null, the search ends. A search that runs out of memory starts anew, and calls `begin`
+ * again.
  */
 export async function ripgrep(
   folder: string,

@@ -32,10 +32,10 @@ interface Entry extends UnsavedText {
 }
 
 /**
- * Stores the unsaved texts of files, in a folder for each project. Each window stores its own copy. Otherwise two
- * windows with the same file would overwrite each other's text. A copy is one file: a line of JSON (`Head`), the text,
- * and `older`, another text that the user may still want, such as from before the file changed on disk. The parameter
- * `file` is a path within the project.
+ * Stores the unsaved texts of files, in a folder for each project. Each window stores its own copy of a file's text.
+ * Otherwise two windows with the same file would overwrite each other's text. A copy is one file: a line of JSON
+ * (`Head`), the text, and `older`. This is another text that the user may still want, such as from before the file
+ * changed on disk. The parameter `file` is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
@@ -43,8 +43,9 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
   /**
-   * By the path of a window's copy: the copies of closed windows from which the window got its text (`first`) and the
-   * other text that the user may want (`older`). They are deleted when the window has stored these texts itself.
+   * A window can get its texts from the copies of closed windows. These copies are listed here by the path of the
+   * window's own copy: `first` for the text, and `older` for the other text that the user may want. They are deleted
+   * when the window has stored the texts itself.
    */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
   /** by the path of a window's copy: `modifiedAt` of a text that this window shows, but another open window stores */

@@ -10,9 +10,9 @@ import { hostText, type McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
 
 /**
- * Adds an error at the end of an event stream. Without it, the library would wait for ever for a missing response. If
- * the request already has its response, the error is ignored. A stream with ids gets no error, since the library can
- * resume it.
+ * Adds an error at the end of an event stream, in case the server hasn't answered the request. Without it, the library
+ * would wait for ever. If the answer has come, the library ignores the error. A stream with ids gets no error, since
+ * the library can resume it.
  */
 function withFailureAtEnd(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;

@@ -95,8 +95,9 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * Adds the tools that the conversation has already called or found, as far as there's room. `found` lacks them after a
- * restart, or if the chat's last model had room for all tools.
+ * Adds to `found` the tools that the conversation has already called or found, as far as there's room. They are missing
+ * there after a restart. They are also missing if the chat's last model had room for all tools, since then none had to
+ * be searched for.
  */
 function addKnown(
   found: Set<string>,

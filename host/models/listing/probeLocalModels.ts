@@ -17,9 +17,9 @@ export interface KnownServer {
 }
 
 /**
- * Finds a model server that can be used without asking: one that runs under the user's account or was connected last.
- * The user connects others in the settings. `taken` are the ports of servers that the user has added as providers of
- * their own.
+ * Finds a model server on this machine that can be used without asking. It must run under the user's account, or be the
+ * one that was connected last. The user connects others in the settings. Servers that the user has added as providers
+ * of their own are left out; `taken` are their ports.
  */
 export async function probeLocalModels(last?: KnownServer, taken: number[] = []): Promise<LocalModelsFound> {
   const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(

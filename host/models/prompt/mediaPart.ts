@@ -7,8 +7,8 @@ import { type MediaFolder, readMedia } from "./readMedia";
 export type MediaBlock = Extract<ContentBlock, { type: "image" | "video" | "file" }>;
 
 /**
- * Returns an attachment in a form that the model can read, or else a note in its place, since a provider that refuses
- * an attachment also refuses every later request of the chat.
+ * Returns an attachment in a form that the model can read, or else a note in its place. An attachment that the provider
+ * refuses mustn't be sent, since every later request of the chat would be refused too.
  */
 export async function mediaPart(
   block: MediaBlock,

@@ -8,8 +8,9 @@ import type { Worktrees } from "./worktrees";
 export type Place = RunConfigSnapshot & { target_project: string };
 
 /**
- * Chooses the folder in which a run works: the project, or a new worktree if the routine wants one or names a branch
- * that isn't checked out. If the worktree can't be made, the run fails rather than work in the project.
+ * Chooses the folder in which a run works. This is the project, unless the routine wants a worktree or names a branch
+ * that isn't checked out. Then a new worktree is made. If that fails, the run fails too, since it mustn't change the
+ * project instead.
  */
 export async function preparePlace(
   routine: Routine,

@@ -28,8 +28,8 @@ interface RunPagesNeeds {
 export type RunPages = ReturnType<typeof createRunPages>;
 
 /**
- * Opens an invisible page for each run. No page is used twice: unlike the user's windows, it keeps the settings with
- * which it was loaded. If the browser can't be started, one of the user's windows carries out the run.
+ * Opens an invisible page for each run. Such a page doesn't notice when settings change, so it's never used for another
+ * run. If the browser can't be started, one of the user's windows carries out the run.
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();

@@ -12,8 +12,8 @@ export function isTimeZone(timeZone: string): boolean {
 }
 
 /**
- * The next times at which a schedule fires; none if it isn't valid. When the clocks change, a time in the skipped hour
- * fires right after that hour, and a time in the repeated hour fires only once.
+ * The next times at which a schedule fires. An invalid schedule has none. When the clocks are put forward, a time in
+ * the skipped hour fires right after that hour. When they are put back, a time in the repeated hour fires only once.
  */
 export function nextTimes({ kind, cron, runAt, tz }: Schedule, after: number, count: number): number[] {
   if (kind === "once") return runAt !== null && runAt > after ? [runAt] : [];

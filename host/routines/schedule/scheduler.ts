@@ -3,8 +3,8 @@ import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { moveOn, withoutSkipped } from "./triggers";
 
 /**
- * The longest time for a timer. A longer timer could fire late, since timers ignore changes of the clock, and on some
- * systems stop while the machine sleeps.
+ * The longest time for which a timer is set. Timers don't notice when the clock is changed, and on some systems they
+ * stop while the machine sleeps. So a longer timer could fire late.
  */
 const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;
@@ -12,8 +12,9 @@ const MISSED_AFTER_MS = 2 * 60_000;
 export interface SchedulerNeeds {
   store: Pick<RoutineStore, "all" | "save" | "savedAt">;
   /**
-   * Starts or skips a due routine, and calls `spend` first. `spend` sets the triggers to their next times, and resolves
-   * when these are on disk. A routine that can't start yet stays due and is offered again.
+   * Starts or skips a due routine. Before either, it calls `spend`, which sets the routine's triggers to their next
+   * times, and resolves when these are on disk. If the routine can't start yet, `spend` isn't called. The routine then
+   * stays due, and is offered again.
    */
   offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void>;
   timesMoved(): void;

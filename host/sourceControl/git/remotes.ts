@@ -53,9 +53,9 @@ async function takeMergeBack(repository: Repository): Promise<void> {
 }
 
 /**
- * Fetches, and then merges, unless the user's git settings choose another way. Without such a setting, `git pull`
- * would refuse branches that have diverged. Only the merge waits in the write queue, so a long fetch doesn't delay
- * local changes.
+ * Fetches, and then merges, unless the user's git settings choose another way. `git pull` isn't enough, since without
+ * such a setting it refuses branches that have diverged. Only the merge waits in the write queue, so a long fetch
+ * doesn't delay local changes.
  */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;

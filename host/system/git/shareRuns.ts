@@ -1,6 +1,6 @@
 /**
- * Wraps `ask` so that simultaneous calls for the same folder share one run. A window makes several requests at once,
- * and each start of a process blocks the host for a moment.
+ * Wraps `ask` so that simultaneous calls for the same folder share one run. `ask` starts a process, which blocks the
+ * host for a moment, and a window often causes several calls at once.
  */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,

@@ -3,8 +3,8 @@ export const TYPING_LIMIT_MS = 30_000;
 
 /**
  * Types dictated texts in the order in which they were spoken, even if a later one is transcribed first. Call the
- * returned function when the user has finished speaking. It returns another function, which takes the text (or "" if
- * there is none) and returns whether it came in time.
+ * returned function when the user has finished speaking. It reserves the text's place in the order, and returns another
+ * function. Call this one with the text, or with "" if there is none. It returns whether the text came in time.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();

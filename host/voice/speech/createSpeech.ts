@@ -39,8 +39,8 @@ const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPrese
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // Another account of this machine could take over a local server's port and hear the user. So the account that runs
-  // the server is remembered when the user chooses it, and `check` below refuses any other.
+  // When the user chooses a local server, the account that runs it is remembered. `check` below refuses the server if
+  // another account runs it by then. That account could have taken over the port to hear the user.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)
