@@ -30,8 +30,8 @@ const GIVE_UP_MS = 8000;
 const runningFile = (dataDir: string) => join(dataDir, "running.json");
 
 /**
- * Makes sure that only one host works on a data folder. Returns this host's server. If another host runs already, it
- * gets the request, and its address is returned.
+ * Makes sure that only one host works on a data folder. If there is none yet, this returns the server for this host. If
+ * another host runs already, it gets the request, and its address is returned.
  */
 export async function takeDataFolder(
   dataDir: string,

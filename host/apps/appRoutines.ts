@@ -17,8 +17,8 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
     /**
-     * Creates, changes and removes an app's routines to fit its manifest. A routine that keeps its name also keeps
-     * its runs, and stays on or off as the user has set it.
+     * Makes an app's routines match its manifest: missing ones are created, others are changed or removed. A routine
+     * that keeps its name also keeps its runs. It stays on or off as the user has set it, with one exception below.
      */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {
@@ -36,8 +36,8 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // An app in `apps/local/` of the data folder can be changed without the user's consent. So its routine is
-            // switched off if it may run commands without asking, and either that right or its instructions are new.
+            // A local app lies in `apps/local/` of the data folder, where it can change without the user's consent. So
+            // a routine that may run commands unasked is switched off if that right or its instructions are new.
             const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);

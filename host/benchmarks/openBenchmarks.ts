@@ -1,11 +1,11 @@
 /**
- * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task, and `docker.ts`
- * limits and ends the containers. A failure of the provider, of Docker or of the machine never counts against the
- * model. If it doesn't pass soon, the run is paused.
+ * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task. `docker.ts` limits
+ * and ends the containers. A failure of the provider, of Docker or of the machine never counts against the model. If it
+ * lasts, the run is paused.
  *
- * `polyglot/` gives each exercise to a chat without tools, with several attempts. One window sends the prompts, and
- * only changes of the solution files count. `sweBench/` gives each of its tasks, called instances, a checkout, a
- * container and a window. A chat whose project is such a checkout gets only the tools for solving the task.
+ * There are two benchmarks. In `polyglot/`, each exercise goes to a chat without tools, which has several attempts. One
+ * window sends all prompts, and only changes of the solution files count. In `sweBench/`, each task ("instance") has
+ * its own checkout, container and window. Its chat gets only the tools for solving the task.
  */
 
 import { mkdir, rm } from "node:fs/promises";

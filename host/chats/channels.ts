@@ -34,8 +34,8 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // `settle` corrects the chats of a moved or copied project. It also stores in the folder for chats which project
-      // this is, so that folder has to be made first.
+      // Corrects the chats if the project was moved or copied. This also notes in the folder for chats which project it
+      // belongs to, so that folder has to be made first.
       await chats.settle(project);
       await chats.of(project);
     },

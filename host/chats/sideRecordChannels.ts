@@ -89,8 +89,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     async (_caller: unknown, project: Project, chatId: string) =>
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
   /**
-   * Runs `store`. If the chat was deleted in the meantime, `store` has made its folder again, so the folder is removed.
-   * A moved chat counts as deleted here too, but `store` has written to its new folder, which stays.
+   * Runs `store`, which makes the chat's folder if it's missing. If the chat was deleted in the meantime, that folder
+   * is removed again. A moved chat counts as deleted here too, but `store` has written to its new folder, which stays.
    */
   const storeFor = async (project: Project, chatId: string, store: () => Promise<true>): Promise<true> => {
     await store();
@@ -103,8 +103,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     records.write(at(project, chatId, `${name}.json`), null);
 
   /**
-   * Saves and reads a record that could do harm if somebody else had written it. If its seal doesn't show that this
-   * program wrote it, only the part that `harmless` returns is read.
+   * Saves and reads a record that could do harm if somebody else had written it. It's stored with a seal, which shows
+   * that this program wrote it. Without a valid seal, only what `harmless` returns is read.
    */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
@@ -114,8 +114,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     },
   });
   /**
-   * The tasks that a chat has planned for other agents. The record is sealed, since it names test scripts to run, and
-   * the tasks run with every permission.
+   * The tasks that a chat has planned for other agents. They are sealed, since a forged plan could run anything: it
+   * names test scripts, and its tasks run with every permission.
    */
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
@@ -134,8 +134,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return paths.filter((_path, index) => inside[index]);
     });
   /**
-   * The tabs of the project's windows. They are sealed, since most tabs start something as soon as they are restored:
-   * they run a page's scripts, build a map or read a file.
+   * The tabs of the project's windows. They are sealed, since a forged tab could do harm as soon as it's restored: most
+   * tabs then run a page's scripts, build a map or read a file.
    */
   const layout = (project: Project, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(

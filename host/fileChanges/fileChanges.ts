@@ -1,10 +1,10 @@
 /**
- * Before a chat writes a file, the file's bytes are stored, so that the review can revert every change that isn't
- * accepted (`accepted.ts`). Others' changes (`noteWork.ts`) and the user's commits (`takeUpCommits.ts`) go into the
- * stored bytes too, so that a revert keeps them.
+ * Lets the user review and revert what a chat has changed. Before a chat writes a file, the file's bytes are stored. A
+ * revert goes back to these, but keeps the changes that the user has accepted (`accepted.ts`) or committed
+ * (`takeUpCommits.ts`), and those that others made (`noteWork.ts`).
  *
- * A chat mostly has two reviews: one of all its changes, and one of its last reply's (`whichReview.ts`). A "chat" in
- * this folder's functions, as in `ReviewedChat`, is one such review.
+ * A chat mostly has two reviews: one of all its changes, and one of those in its last reply (`whichReview.ts`).
+ * Functions in this folder call a single review a "chat", as in `ReviewedChat`.
  */
 
 import { randomUUID } from "node:crypto";
@@ -55,9 +55,9 @@ export interface FileChanges {
   /** Returns what the user has reviewed since the model was last told, without waiting for other work on the chat. */
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
-   * Like `review`, for work that writes files. Its changes don't count as the work of commands that other chats run
-   * meanwhile. With `isUntold`, the model isn't told of changes from the review of a reply, as when the chat
-   * goes on without that reply.
+   * Like `review`, for work that writes files. What it writes doesn't count as the work of commands that other chats
+   * run meanwhile. Set `isUntold` if the chat goes on without the reply whose review this is. The model then isn't told
+   * of the changes.
    */
   decide<Result>(
     chatId: string,
@@ -189,8 +189,8 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Copies the user's decisions in a chat's review, and the undoing of decisions, to the review of its last reply.
-   * Reverting the reply then leaves decided files alone.
+   * Called when the user has decided on files in a chat's review, or has undone decisions. The review of the last reply
+   * takes that over, so that reverting the reply leaves decided files alone.
    */
   async function tellLastReply(id: string, files: ReadonlyMap<string, boolean>): Promise<void> {
     const [, reply] = await whichReview.allOf(id);

@@ -1,6 +1,6 @@
 /**
  * Gives the windows access to the user's files. In `project/`, a thread keeps the file tree of each open project up to
- * date. A window is told of a few changes one by one. After many changes, it gets the whole tree again as text
+ * date. It tells the windows of a few changes one by one. After many changes, they get the whole tree again as text
  * (`contract/treeText.ts`). Existing files are only overwritten through `disk/writeFile.ts`, which never leaves half a
  * file.
  */

@@ -8,8 +8,8 @@ const LONGEST_VALUE = 30_000;
 const TOKEN = /\{\{(\w+)\}\}|(?<=^|[\s;])#|\n|\$\(|[\\'"`()]/g;
 
 /**
- * Turns the placeholders in a hook's command into environment variables. Their values come from prompts, files and
- * web pages. If they were written into the command itself, even in quotes, they could run as commands.
+ * Replaces the placeholders in a hook's command with environment variables that hold their values. The values come from
+ * prompts, files and web pages. Written into the command itself, even in quotes, they could run as commands.
  */
 export function commandLine(
   command: string,

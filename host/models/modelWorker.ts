@@ -4,8 +4,8 @@ import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
 /**
- * The worker thread in which all models are called. An order, which `answerFromThread.ts` sends for each request, holds
- * only how its prompt and tools differ from those of the last order, since the whole lists can be long.
+ * The worker thread in which all models are called. `answerFromThread.ts` sends it an order for each request. The lists
+ * of messages and tools can be long, so an order holds only how they differ from those of the last order.
  */
 
 type Options = Required<WireRequest["options"]>;

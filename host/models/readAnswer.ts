@@ -26,8 +26,8 @@ export async function* readAnswer(
   const collector = new StateCollector(stateOwner);
   const nameOf = (name: string) => toolNames.get(name) ?? name;
   /**
-   * The new ids of the calls that have begun, by the provider's ids. Several calls can share a provider's id. They end
-   * in the order in which they began.
+   * By the provider's id: the new ids of the calls that have begun and not ended. Several calls can have the same
+   * provider's id. These end in the order in which they began.
    */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;

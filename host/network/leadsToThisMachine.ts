@@ -38,10 +38,11 @@ export function isAddressHere(address: string): boolean {
 }
 
 /**
- * Whether an address leads to this machine, with a DNS look-up if necessary. The owner of the name can see the look-up,
- * so a chat that needs consent to reach the address must have it before this is called. They can also answer too late,
- * or differently the next time. So `false` is only certain for a request with the option `staysElsewhere`, which checks
- * the machine that it reaches.
+ * Whether an address leads to this machine. This can take a DNS look-up, which the owner of the name can see. So if a
+ * chat needs consent to reach the address, it must have that before this is called.
+ *
+ * `false` isn't certain, since the owner can answer the look-up too late, or differently the next time. A request that
+ * mustn't reach this machine also needs the option `staysElsewhere`, which checks the machine that it reaches.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

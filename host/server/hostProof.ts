@@ -2,9 +2,8 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * Proves that this is the host of a data folder, by answering a challenge with the folder's secret key. After a host
- * has ended, another program could take its port. Without this proof, windows would trust that program, and so would
- * later starts of Vantre, which hand over to the host that runs already.
+ * Answers a challenge with the help of the data folder's secret key, which proves that this is the folder's host.
+ * Otherwise windows and later starts of Vantre would trust any program that has taken the port of an ended host.
  */
 export type ProveHost = (challenge: string) => string;
 

@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * Sets whether the program starts when the user logs in, through a file in the desktop's autostart folder. Returns
- * whether it will start. On a system without such a folder, it never does.
+ * Sets whether the program starts when the user logs in, and returns whether it will. This works only on Linux
+ * desktops, through a file in their autostart folder.
  */
 export async function setAutostart(
   enabled: boolean,

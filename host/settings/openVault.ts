@@ -11,8 +11,8 @@ import { replaceFile } from "../storage/replaceFile";
  * their settings don't give them away. Other programs of the same user can still read them, since the file's key lies
  * beside it.
  *
- * If the vault can't be read, every call fails and the file stays as it is. With an empty answer, windows would
- * forget their keys, and a write would destroy the stored ones.
+ * If the file can't be read, it stays as it is, and no secret can be read or stored until `beginAnew`. If the vault
+ * seemed empty instead, windows would forget their keys, and a write would destroy the stored ones.
  */
 export interface Vault {
   providerKey(providerId: string): string | undefined;

@@ -34,8 +34,8 @@ export async function openSkillRecords(
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
   /**
-   * A skill's name in `skills.json`: the path of its folder. For a skill in a project, the project's id replaces the
-   * path of the project's folder, because that can be renamed.
+   * A skill's name in `skills.json`: the path of its folder. If the skill is in a project, the path begins with the
+   * project's id instead of the project's folder, since that folder can be renamed.
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));

@@ -1,7 +1,7 @@
 /**
- * Source control with the user's own git. `git/` always calls it through `runGit`, with a reason: only what the user
- * asked for may start the repository's hooks and other programs. Changes to a repository wait in one queue; pushes,
- * pulls and fetches wait in another. `autoCommit.ts` commits a turn's files when the turn ends.
+ * Source control with the user's own git. `git/` always calls it through `runGit`, and says whether the user asked for
+ * this. Only then may git start the repository's hooks and other programs. Changes to a repository run one after
+ * another. Pushes, pulls and fetches have a queue of their own. `autoCommit.ts` commits a turn's files at its end.
  */
 
 import type { RequestHandlers } from "../channels";

@@ -43,8 +43,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
   }
 
   /**
-   * Watches the nearest parent that exists, which reports when the path appears or disappears. A watched folder
-   * reports its own removal under its own name, so that name counts too.
+   * Watches the folder around `path`, or the nearest one above that exists. It reports when `path` appears or
+   * disappears. A watched folder reports its own removal under its own name, so that name counts too.
    */
   function watchWayTo(path: string) {
     const parent = dirname(path);

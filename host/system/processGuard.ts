@@ -5,9 +5,9 @@ import { spawn } from "./spawn";
 const isWindows = process.platform === "win32";
 
 /**
- * The script of the guard, a small process that ends the host's programs if the host is killed or crashes. The guard
- * notices this because its input ends. Then it ends all processes in the programs' sessions. It repeats this, since a
- * process may start another one while the list is read. Signal 0 ends nothing, and only shows whether any still run.
+ * The script of the guard, a small process that ends the host's programs if the host is killed or crashes. The host
+ * tells it which programs run. When this input ends, the guard ends all processes in those programs' sessions. It tries
+ * several times, since a process may start another one meanwhile. Signal 0 only shows whether any still run.
  */
 const GUARD = `
 trap '' HUP INT TERM

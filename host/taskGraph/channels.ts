@@ -1,8 +1,10 @@
 /**
  * Task graphs: plans of tasks that child chats carry out. This room keeps each chat's plan in memory and says which
- * tasks may start. It gives the planning chat its tools, limits every child chat to the tools of its role, protects the
- * tasks' tests, and runs the test scripts. The window starts the child chats and saves the plan. A saved plan only
- * counts if this program has stored it, and never starts without a click.
+ * tasks may start. It gives the planning chat its tools, and each child chat only those of its role. It also runs the
+ * test scripts, and protects the tasks' tests from changes.
+ *
+ * The window starts the child chats and saves the plan. A saved plan only counts if this program has stored it, and
+ * never starts without a click.
  */
 
 import { rmdir } from "node:fs/promises";

@@ -4,8 +4,8 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * The output that may wait for the page is sent in this many pieces. Smaller pieces would take longer in total. Larger
- * ones would block the page while it draws them.
+ * Fast output is sent in pieces, of which this many may wait for the page. Smaller pieces would take longer in total.
+ * Larger ones would block the page while it draws them.
  */
 const PIECES = 4;
 /** How many characters may wait for a slow page. If there are more, the program in the terminal is paused. */
@@ -89,8 +89,8 @@ export class OutputFlow {
   }
 
   /**
-   * Counts all output as drawn. Called when the page's connection has broken off or another page takes over: what
-   * didn't reach the page is never acknowledged, and the program would stay paused.
+   * Counts all output as drawn, so that a paused program goes on. Called when the page's connection has broken off or
+   * another page takes over. What didn't reach the page is never acknowledged.
    */
   forgive(): void {
     this.release(this.unacknowledged);

@@ -14,8 +14,8 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // A page that deletes a chat takes it off its own list. But a page that closes a tab doesn't know whether the
-      // host removed the chat, which it does only if nothing was ever sent there. So that page is told too.
+      // The page that deletes a chat takes it off its own list, so only the others are told. But an unsent chat is
+      // removed by the host when its tab is closed. The page that closed the tab doesn't know that, so it's told too.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

@@ -34,8 +34,8 @@ export interface Turns {
   /** called when the user takes back a message that the running turn was about to use */
   onCalledBack(listener: (chatId: string, token: string) => void): void;
   /**
-   * Called when the user or the host stops a chat, even if no turn is running. Everything that runs for the chat has to
-   * end, except background tasks that are to be kept.
+   * Called when the user or the host stops a chat, even if no turn is running. The listener has to end everything that
+   * it runs for the chat. With `keepBackgroundTasks`, background tasks go on.
    */
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
   /** stops the chat as the user would */

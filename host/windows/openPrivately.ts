@@ -22,8 +22,8 @@ export const openPrivately = async (address: string, folder: string, name: strin
   openWithSystem(await writeLead(address, openToAll(folder), name));
 
 /**
- * The folder for the redirecting page. Firefox can't read hidden folders in the user's home if it was installed as a
- * snap, so the page then lies in the snap's own folder.
+ * The folder for the redirecting page. If Firefox was installed as a snap, it can't read hidden folders in the user's
+ * home. The page then lies in the snap's own folder.
  */
 function openToAll(folder: string): string {
   const ofSnap = join(homedir(), "snap", "firefox", "common");

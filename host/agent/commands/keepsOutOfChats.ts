@@ -4,8 +4,8 @@
  * `grep` skips the folders of chats, so that an online model doesn't read what the user wrote to a local one. A chat's
  * folder is still searched if the command names it with a slash at the end.
  *
- * `git clean` keeps `.vantre`, even with `-x`. With `-X` it deletes only ignored files, so there the patterns mark
- * `.vantre` as not ignored. The loop finds `clean` behind Git's own options, as in `git -C folder clean`.
+ * `git clean` keeps `.vantre`, where the chats are, even with `-x`. With `-X`, Git deletes only ignored files, so there
+ * the patterns say that `.vantre` isn't ignored. The loop skips Git's own options, as in `git -C folder clean`.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

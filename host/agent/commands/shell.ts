@@ -5,12 +5,12 @@ import { type CommandProcesses, endLeftProcesses, endProcesses } from "./command
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * Bash runs this script. It reads commands from descriptor 3 and runs each in its own process group. It writes the
- * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark also comes through
- * descriptor 3. If it were an argument, `ps` would show it, and a command could print it to seem finished. When
- * descriptor 3 is closed, the shell ends.
+ * The script with which bash runs commands from descriptor 3, each in its own process group. It writes the group's id
+ * and later the exit code to descriptor 4. When descriptor 3 is closed, the shell ends. The process for the next
+ * command starts before that command arrives, to save time.
  *
- * The process for the next command starts before that command arrives, to save time.
+ * A mark shows where a command's output ends. It comes through descriptor 3 before the first command. If it were an
+ * argument, `ps` would show it, and a command could print it to seem finished.
  */
 const SERVE = `
 set -m
@@ -36,8 +36,8 @@ done
 `;
 
 /**
- * Whether the shell must end after this exit code. A signal may have ended the command while its text was still being
- * read, and the shell would take the rest for the next command.
+ * Whether the exit code says that a signal may have ended the command. Then the shell must end too: the rest of the
+ * command's text may still be unread, and would be taken for the next command.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

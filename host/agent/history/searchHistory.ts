@@ -18,8 +18,8 @@ export interface HistoryPlaces {
   /** the projects that were opened recently */
   projects: Project[];
   /**
-   * the chat that searches; what was said to a local model stays on this machine, so only a chat whose own model is
-   * local can read it; a search from a shell has no `reader`, and can't read it
+   * The chat that searches, or undefined for a search from a shell. What was said to a local model stays on this
+   * machine. So other chats with a local model can only be read if the reader's own model is local too.
    */
   reader?: string;
 }

@@ -7,8 +7,8 @@ export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
   /**
-   * for a file's numbered lines, the column at which the first one begins, counted from 1, since a call can ask for the
-   * rest of a long line; undefined for any other text
+   * Only set for a file's numbered lines: the column at which the text begins in its first line, counted from 1. It's
+   * above 1 if the model is reading a very long line in parts.
    */
   column?: number;
   keep(text: string): Promise<string | undefined>;
@@ -21,8 +21,8 @@ const READS_LINES = new Set(["Read", "ReadRange"]);
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
- * Shortens results that the model hasn't read yet, so that they fit. The first ones stay whole. Each cut names the
- * place to continue from, so that the model can read the rest with later calls.
+ * Shortens results that the model hasn't read yet, so that the conversation fits into `budget`. The first ones stay
+ * whole, as far as there is room. Each cut leaves a note, if possible with the place to go on reading.
  */
 export async function cutResults(
   conversation: Conversation,

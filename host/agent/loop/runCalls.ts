@@ -78,8 +78,8 @@ interface Siblings {
 }
 
 /**
- * Runs the calls of one answer of the model in order. Neighbouring calls that only read run in parallel. When the
- * signal aborts, running calls fail and later ones never begin.
+ * Runs the tool calls from one answer of the model, in their order. Calls that only read run in parallel if they follow
+ * each other directly. When the signal aborts, running calls fail and later ones never begin.
  */
 export async function runCalls(
   calls: AnswerCall[],
@@ -142,8 +142,8 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
 }
 
 /**
- * The result's text for the model in later turns, with a note for each picture or file, since those are sent only once.
- * Left out if it equals the text that the chat shows.
+ * What the model is told of a result in later turns. Pictures and files are sent only once, so a note takes the place
+ * of each. `told` is left out if it equals the text that the chat shows.
  */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);

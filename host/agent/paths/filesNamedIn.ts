@@ -8,9 +8,9 @@ const RECIPES = new Map([
 ]);
 
 /**
- * Finds the files that the command of a hook or an MCP server may run, so that a change to them needs more consent than
- * other edits. Each word may name a file, so all are returned as paths. Most of these don't exist, which does no harm.
- * Files that a script loads itself aren't included.
+ * Returns the files that the command of a hook or an MCP server may run. A change to them needs consent like a command,
+ * since it changes what will run. Any word of the command may name a file, so each is returned as a path, whether or
+ * not there is such a file. Files that a script loads itself aren't included.
  */
 export function filesNamedIn(command: string[], cwd: string): string[] {
   const words = command.flatMap((text) => {

@@ -43,8 +43,8 @@ export interface GivenAnswer extends PermissionResponse {
 type Asked = Pick<NewRequest, "permissionInfo" | "toolCall" | "mode">;
 
 /**
- * Asks the user to allow a tool's call, or to answer a question of the model. Each chat has at most one open question.
- * The user can still answer it after the page or the host has closed, unless an agent asked it.
+ * Puts questions to the user: whether a tool's call is allowed, or what the model itself wants to know. Each chat has
+ * at most one open question. It outlives the page and the host, unless an agent asked it.
  */
 export interface PermissionRequests {
   /**
@@ -130,8 +130,8 @@ export async function openPermissionRequests(
   }
 
   /**
-   * Starts the clock of a question that is left from an ended turn. When the time is up, a window answers it in a new
-   * turn. Dangerous commands have no time limit here, since no turn waits.
+   * Starts the clock of a question that is left from an ended turn. When the time is up, a window gives the automatic
+   * answer in a new turn. Here a dangerous command has no time limit, since no turn waits for the answer.
    */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;

@@ -21,16 +21,16 @@ export interface Errands {
   /** whether a model wrote the message that the chat works on */
   isFromModel(chatId: string): boolean;
   /**
-   * Counts a chat or agent before it's started, and throws if there have been too many. Call this in a tool's
-   * `prepare`: the loop soon stops a model whose calls all fail there, but takes a call that fails in `run` for
+   * Counts a chat or agent that a tool is about to start, and throws if there have been too many. Call this in the
+   * tool's `prepare`. A model whose calls all fail there is soon stopped, but a call that fails in `run` counts as
    * progress.
    */
   count(chatId: string, what: "chats" | "agents"): void;
   /** Adds `startedChat` to the errand of the chat that started it, since a model wrote its first message. */
   join(chatId: string, startedChat: string): void;
   /**
-   * Counts a request of an agent, or of a chat that a model has started. Throws if there have been too many, or if the
-   * errand was stopped.
+   * Counts a request to a model, if it comes from an agent or from a chat that a model has started. Throws if there
+   * have been too many, or if the errand was stopped.
    */
   countRequest(actor: Actor): void;
 }

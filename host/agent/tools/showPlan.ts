@@ -5,8 +5,8 @@ import type { Windows } from "../../windows/windows";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
 /**
- * If the model opens a plan's file in a browser tab, this call shows it in the editor instead, with a button to approve
- * the plan. Undefined for any other address.
+ * Used when the model opens `address` in a browser tab. If that is a plan's file, the returned call shows it in the
+ * editor instead, where a button lets the user approve the plan. Undefined for any other address.
  */
 export function showPlan(address: string, context: ToolContext, windows: Windows): PreparedCall | undefined {
   if (/^https?:/i.test(address)) return undefined;

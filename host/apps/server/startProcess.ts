@@ -32,8 +32,8 @@ const TIME_TO_EXIT_MS = 2000;
 const SHOWN_CHARS = 4000;
 const MAX_MESSAGE_CHARS = 64 * 1024;
 /**
- * The port that the server is told to use. `preload.cjs` makes it listen on a socket file instead, so that no port is
- * busy or open to others.
+ * The port that the server is told to use. `preload.cjs` makes it listen on a socket file instead, so this port is
+ * never opened. It can't be busy, and nobody else can reach the server through it.
  */
 const PORT = "3000";
 

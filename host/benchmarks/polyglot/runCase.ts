@@ -116,8 +116,8 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
   }
 
   /**
-   * Decides what a refused prompt means. If it's too long, but the model took others of this run, the case has failed.
-   * Any other refusal isn't the model's fault and is thrown again.
+   * Decides whether a refused prompt counts against the model. It does if the prompt is too long for the model, but
+   * others of this run weren't: then the case has failed. Any other refusal is thrown again.
    */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;

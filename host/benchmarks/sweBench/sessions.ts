@@ -66,8 +66,9 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a lost
-   * connection doesn't end a whole night's run. If more are paused, the next session would probably fail too.
+   * Whether another session may start. Sessions that a failure has paused don't count, so that a lost connection
+   * doesn't hold up a whole night's run. But at most `parallel` of them are left out: after so many failures, the next
+   * session would probably fail too.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;

@@ -4,8 +4,8 @@ import { endsInTime } from "../../async/endsInTime";
 const LONGEST_WAIT_MS = 1000;
 
 /**
- * Keeps pictures and pointer input apart. To take a picture, the browser draws the page at full density for a moment,
- * and a click in that moment lands in the wrong place.
+ * Takes pictures of a page and sends it clicks and other pointer input, but not at the same time. For a picture, the
+ * browser draws the page at another size for a moment, and a click would then land in the wrong place.
  */
 export class Shutter {
   isOpen = false;

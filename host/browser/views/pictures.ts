@@ -16,9 +16,9 @@ export interface Pictures {
 }
 
 /**
- * Streams pictures of a page. The chats use the same socket, so at most one picture is under way, and only the newest
- * waits. The browser's stream has one dot for each CSS pixel. For screens with more, a sharp picture follows when the
- * page rests.
+ * Streams pictures of a page to a window. Only one is under way at a time, since the chats use the same socket. Of
+ * those that come meanwhile, only the newest is sent. The browser's stream has one dot for each CSS pixel. On screens
+ * with more, a sharp picture follows when the page rests.
  */
 export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uint8Array) => void): Pictures {
   const { session } = page;

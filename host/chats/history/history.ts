@@ -20,11 +20,11 @@ const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
 const TRY_AGAIN_MS = 2000;
 
 /**
- * One chat's history in memory. An edit takes effect only after it's written to the file. Edits and reads run one after
- * another, in the order in which they were asked for.
+ * One chat's history in memory. Edits and reads run one after another, in the order in which they were asked for. An
+ * edit takes effect only after it's written to the file.
  *
- * There is one exception: if the disk is full, read-only or disconnected, changes of existing messages wait in memory,
- * so that a running reply isn't lost. The user is told.
+ * There is one exception: while the disk is full, read-only or disconnected, changes of existing messages take effect
+ * at once and are written later. Otherwise a running reply would be lost. The user is told.
  */
 export class History {
   private readonly latest: ValueChange[] = [];

@@ -11,8 +11,8 @@ const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * Resting histories may fill this part of `MAX_BYTES`. Some are kept because a window may still show them: if the user
- * deletes their files, they can be written again from memory.
+ * Resting histories may fill this part of `MAX_BYTES`. They aren't all dropped, since a window may still show some of
+ * them. If the user deletes the file of such a history, it can be written again from memory.
  */
 const RESTING_SHARE = 1 / 8;
 
@@ -25,7 +25,7 @@ interface OpenHistory {
 }
 
 /**
- * Keeps the histories in use in memory, so that each file is read only once. If they take too much memory, those that
+ * Keeps histories in memory, so that their files needn't be read at each use. If they take too much memory, those that
  * weren't used for longest are dropped.
  */
 export class OpenHistories {
@@ -91,8 +91,8 @@ export class OpenHistories {
   }
 
   /**
-   * Has `step` remove a chat's folder. If `step` returns true, all work that still waits for the history fails, so that
-   * it doesn't make the folder again. `step` gets null if the history can't be read.
+   * Has `step` remove a chat's folder. It gets the history, or null if that can't be read, and returns whether the
+   * folder is gone. Work that still waits for the history then fails, so that it doesn't make the folder again.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
     const isReadable = await this.use(folder, async () => true).catch(() => false);
@@ -114,8 +114,8 @@ export class OpenHistories {
   }
 
   /**
-   * Called when the folder `parent` was removed, or moved to `to`. Its histories are dropped from memory. If it was
-   * moved, those with unfinished writes are kept and write to the new place.
+   * Called when the folder `parent` was removed, or moved to `to`. Its histories are dropped from memory. After a move,
+   * those that still have something to write are kept, and write it to the new place.
    */
   noteGone(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {

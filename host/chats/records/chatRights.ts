@@ -31,8 +31,8 @@ export function createChatRights(seal: Seal, newChatMode: () => PermissionMode):
       if (record.seal && seal.fits(record.seal, "chat", textOf(record))) return record;
       const present = newChatMode();
       const { permissionMode } = record;
-      // A lower mode is kept, since it's harmless. The user may have chosen it before the project was copied: a copy's
-      // seals don't fit, as its chats have new ids.
+      // The seal is missing or doesn't fit. That is so in every copy of a project, since its chats have new ids. A
+      // lower mode is kept all the same: it's harmless, and the user may have chosen it before the project was copied.
       const isLower = isValidPermissionMode(permissionMode) && permissionMode < present;
       if (
         (isLower || permissionMode === present) &&

@@ -1,8 +1,8 @@
 /**
- * Stores the facts about a project's source files: their definitions, imports and uses. Worker threads write a file
- * for each batch, since all facts would be too much for the host's event loop. `linkSources` combines them in one
- * large file. If only a few source files change later, their facts go into a small file beside it, so that the large
- * one needn't be written again.
+ * Stores the facts about a project's source files: their definitions, imports and uses. Worker threads find them, and
+ * write a file for each batch of source files. The facts don't go through the host, since so much data would block its
+ * event loop. `linkSources` combines them in one large file. If only a few source files change later, their facts go
+ * into a small file beside it, so that the large one needn't be written again.
  */
 
 import { randomUUID } from "node:crypto";
@@ -61,8 +61,8 @@ async function load(store: string): Promise<Loaded> {
 }
 
 /**
- * Reads the facts that were linked last. As long as the stored files don't change, this returns the same objects, and
- * callers keep what they have made of them.
+ * Reads the facts that were linked last. This returns the same objects until the stored files change, so callers can
+ * keep what they have computed from them.
  */
 export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 

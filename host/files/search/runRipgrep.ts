@@ -18,7 +18,7 @@ interface Ending {
 
 /**
  * Runs ripgrep without the user's own settings for it. If it runs out of memory, it's started again. Each try calls
- * `begin` for a function that takes the output and returns false to end the search.
+ * `begin`, and passes its output to the returned function, which can return false to end the search.
  */
 export async function runRipgrep(
   args: string[],

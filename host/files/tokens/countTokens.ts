@@ -8,8 +8,8 @@ const LONGEST_WORD = 256;
 const SLOTS = 2 ** 19;
 
 /**
- * All tokens: their bytes in a row, where each token starts, and a hash table to find them. The package can also load
- * them as strings, but that takes four times as long and 30 MB of memory.
+ * All tokens: `bytes` holds them in a row, `starts` tells where each one begins, and `slots` is a hash table to find
+ * them. The package can also load the tokens as strings, but that takes four times as long and 30 MB of memory.
  */
 const { bytes, starts, slots } = readVocabulary();
 

@@ -97,9 +97,9 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   return {
     ownerKey,
     /**
-     * Identifies a server by its place and by the program or address that it has there. What the user allows a server
-     * is stored under this id. It begins with the server's `ownerKey`, by which all of it is found and deleted when the
-     * server is removed.
+     * Identifies a server by its place and by its program or address. What the user allows the server is stored under
+     * this id, so another program at the same place doesn't get it. The id begins with `ownerKey`, by which all this is
+     * found and deleted when the server is removed.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,

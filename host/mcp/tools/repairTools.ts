@@ -28,9 +28,9 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * Shows how a server is started or reached. Values of variables and headers are hidden. `shown` holds variables whose
- * values the user should see, since they can decide what runs. Of these, only secrets that the command line doesn't use
- * are hidden.
+ * Shows how a server is started or reached. The values of its variables and headers are hidden. Only the variables in
+ * `shown` are shown with their values, since these can decide what runs. A secret among them is still hidden, unless
+ * the command line uses it.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
@@ -69,8 +69,8 @@ function statusOf({ entry, record }: Connection): string {
 }
 
 /**
- * Asks the user before a server is set up. This counts as a dangerous command, since the server then runs at every
- * start of Vantre. `foreign` holds the variables that a model or a project's folder wrote.
+ * The question to the user before a server is set up, enabled or removed. It counts as a dangerous command, since a
+ * server runs at every start of Vantre. `foreign` holds the variables that a model or a project's folder wrote.
  */
 const askToRun = (
   config: McpServerConfig,

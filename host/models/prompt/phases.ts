@@ -4,8 +4,8 @@ import type { SaidText } from "./providerState";
 import type { Reader } from "./reader";
 
 /**
- * Marks each text of an answer as a remark or as the final answer. If the model's own marks are unknown, a text before
- * a tool call counts as a remark.
+ * Marks each text of an answer as a remark or as the final answer, for models that make this difference. If the model's
+ * own marks weren't stored (`said`), a text before a tool call counts as a remark.
  */
 export function withPhases(
   parts: MessagePart[],

@@ -81,8 +81,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // A Python environment can be marked as a cache too. If it doesn't have one of the usual names in `PACKAGES`, it
-    // may also hold the user's own files.
+    // A cache contains the file `CACHEDIR.TAG`. A Python environment can contain it too, but may also hold the user's
+    // own files. So environments only count if they have one of the usual names in `PACKAGES`.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -94,9 +94,9 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * Writes the files of a new worktree. `git worktree add` is told not to, because `runGit` can switch off the programs
- * named in a worktree's Git settings only once the worktree exists. Hooks never run, and the repository's filters run
- * only if the routine may run commands.
+ * Writes the files of a new worktree, which `git worktree add` has made without them. Git can run programs while it
+ * writes files. Hooks never run, and the repository's filters run only if the routine may run commands. To switch the
+ * filters off, `runGit` needs the worktree's Git settings, so the worktree has to exist first.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
@@ -120,8 +120,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Deletes files that tools can make again, and returns whether the rest may be somebody's work. `git worktree remove`
-   * alone would delete ignored files, and lose commits that are on no branch.
+   * Called before a worktree is removed. Deletes files that tools can make again, and returns whether the rest may be
+   * somebody's work. Git itself would also delete ignored files, and lose commits that are on no branch.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -187,8 +187,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
 
   return {
     /**
-     * Makes a worktree for a run, and returns the project's folder in it and its new branch. The worktree starts from
-     * the branch `start`, or from the checked-out commit if that's null.
+     * Makes a worktree with a new branch for a run. It starts from the branch `start`, or from the checked-out commit
+     * if `start` is null. Returns the new branch, and the project's folder in the worktree.
      */
     async add(
       { id: routineId, permission_mode }: Pick<Routine, "id" | "permission_mode">,

@@ -7,8 +7,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Restores changed files from the last commit. A file that isn't in that commit gets its staged text, or stays as it
- * is. Git would delete it, but the panel has only asked the user about going back to the last commit.
+ * Brings changed files back to the last commit. A file that isn't in that commit gets its staged text, or stays as it
+ * is if nothing is staged. Git would delete it, but the user has only been asked about going back to the last commit.
  */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);

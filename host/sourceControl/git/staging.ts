@@ -6,8 +6,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Stages the files. If one of the paths is another repository, git stages only a link to its commit, without its
- * files. The returned summary tells the user.
+ * Stages the files. If one of the paths is another repository, git stages only a link to its commit, without its files.
+ * The returned summary then says so.
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);

@@ -12,8 +12,8 @@ export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
 /**
- * Remembers a task's tests before they run. The returned function compares them afterwards, and returns the current
- * files and the changed tests. Nothing is undone, because it's unknown who made the changes.
+ * Finds out whether a task's tests were changed. Call this before they run, and the returned function afterwards.
+ * Nothing is undone, because it's unknown who made the changes.
  */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);

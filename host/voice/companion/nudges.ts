@@ -6,8 +6,8 @@ import type { Windows } from "../../windows/windows";
 const LIFE_MS = 600_000;
 
 /**
- * A nudge is a message with which the companion speaks first. There is only one reason for it: two replies in a chat
- * have failed in a row.
+ * A nudge is a message that the companion sends without being asked. There is only one reason for it: two replies in a
+ * chat have failed in a row.
  */
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
   /** by chat: the replies that have failed since the last successful one */

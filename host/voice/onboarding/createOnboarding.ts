@@ -97,8 +97,8 @@ export function createOnboarding(
     return stage === "wanted";
   }
   /**
-   * Called when the user speaks or answers a question. The model may then try again to make a workspace. If the user
-   * said no before, they are asked again. If making it had failed, they aren't.
+   * Called when the user speaks or the model asks them something. After a no or a failure, the model may then try again
+   * to make a workspace. After a no, the user is asked first whether they want one now.
    */
   function hearUser(): void {
     if (stage === "refused") stage = "asking";

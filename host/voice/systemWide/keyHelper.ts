@@ -1,6 +1,6 @@
-// Listens for the dictation shortcut in all programs. It runs as a separate process, since its library crashes the
-// process when the display fails. It sees every key that is pressed, so it only tells the host about the shortcut, and
-// stores nothing.
+// Listens for the dictation shortcut in all programs. This is a separate process, since its library crashes the process
+// when the display fails. It sees every key that is pressed, but stores none. It only tells the host about the
+// shortcut, and about the keys of a new one while the user chooses it.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 
