@@ -9,8 +9,8 @@ type Services = Parameters<typeof followDeletedChats>[0] & {
 };
 
 /**
- * Deletes a chat's stored data when the chat is deleted, and after a start what earlier runs of the program left
- * behind.
+ * When a chat is deleted, its agents' chats and its tasks' records are deleted too. After a project opens, this also
+ * deletes agents' chats whose own chat is gone, and after a start, copies of files that no review needs any more.
  */
 export function clearLeftovers({ fileChanges, ...services }: Services): void {
   const clearLeft = followDeletedChats(services);

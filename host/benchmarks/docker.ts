@@ -66,7 +66,10 @@ async function limits(): Promise<string[]> {
   ];
 }
 
-/** By container: a function that ends its `GUARD` script, which first removes the container unless it `isRemoved`. */
+/**
+ * For each container's name, a function that ends its guard (see `GUARD`). Unless `isRemoved` is true, the guard removes
+ * the container before it ends.
+ */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
 /** Ends and removes a container. Ending only Docker's client would leave it running. */

@@ -192,21 +192,27 @@ export function createFileChanges(options: Options): FileChanges {
    * Called when the user has decided on files in a chat's review, or has undone decisions. The review of the last reply
    * takes that over, so that reverting the reply leaves decided files alone.
    */
-  async function tellLastReply(id: string, files: ReadonlyMap<string, boolean>): Promise<void> {
+  async function tellLastReply(chat: ReviewedChat, files: ReadonlyMap<string, boolean>): Promise<void> {
+    if (!files.size) return;
+    for (const row of openRows(chat)) {
+      const isDecided = files.get(row.filePath);
+      if (isDecided === undefined) continue;
+      row.lastSeen = hashOf(await readContent(row.filePath));
+      row.completed = isDecided;
+      // Others changed the file between a decision and its undo, so reverting the reply must leave it alone.
+      if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
+    }
+    await chat.snapshots.save();
+    chat.changed();
+  }
+
+  /** Holds the review of the chat's last reply, if there is one, so that it takes no decision for others' work. */
+  async function withLastReply<Result>(
+    id: string,
+    work: (reply?: ReviewedChat) => Promise<Result>,
+  ): Promise<Result> {
     const [, reply] = await whichReview.allOf(id);
-    if (!files.size || !reply || reply === id || !existsSync(listOf(folderOf(reply)))) return;
-    await review(reply, async (chat) => {
-      for (const row of openRows(chat)) {
-        const isDecided = files.get(row.filePath);
-        if (isDecided === undefined) continue;
-        row.lastSeen = hashOf(await readContent(row.filePath));
-        row.completed = isDecided;
-        // Others changed the file between a decision and its undo, so reverting the reply must leave it alone.
-        if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
-      }
-      await chat.snapshots.save();
-      chat.changed();
-    });
+    return reply && reply !== id && existsSync(listOf(folderOf(reply))) ? review(reply, work) : work();
   }
 
   function tellChanged(id: string): void {
@@ -276,18 +282,18 @@ export function createFileChanges(options: Options): FileChanges {
               await takeOver(chat, files, isUntold);
               return result;
             })
-        : async () => {
-            const [result, reviewed] = await review(id, async (chat) => {
-              const result = await work(chat);
-              const open = openRows(chat).filter(({ completed, decisions }) => !completed && !decisions);
-              const undecided = new Set(open.map(({ filePath }) => filePath));
-              const reviewed = new Map([...chat.reviewed].map((path) => [path, !undecided.has(path)]));
-              chat.reviewed.clear();
-              return [result, reviewed] as const;
-            });
-            await tellLastReply(id, reviewed);
-            return result;
-          };
+        : () =>
+            review(id, (chat) =>
+              withLastReply(id, async (reply) => {
+                const result = await work(chat);
+                const open = openRows(chat).filter(({ completed, decisions }) => !completed && !decisions);
+                const undecided = new Set(open.map(({ filePath }) => filePath));
+                const reviewed = new Map([...chat.reviewed].map((path) => [path, !undecided.has(path)]));
+                chat.reviewed.clear();
+                if (reply) await tellLastReply(reply, reviewed);
+                return result;
+              }),
+            );
       return besideCommands(files, write, [id, chatId ?? id]);
     },
     beginReply: (chatId) =>

@@ -13,7 +13,8 @@ export async function writeDecided(
   const { before, content } = wanted;
   await expectFolder(project);
   const write = () => writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
-  // Edits that stand only in the reply's text change the file when the user accepts them, so they count as the user's.
+  // Edits by tools count as the chat's. Edits that a reply only proposes in its text are written when the user accepts
+  // them, so they count as the user's.
   return isOfTool
     ? fileChanges.writeForChat({ chatId, filePath, content }, write)
     : fileChanges.writeForUser(filePath, write);

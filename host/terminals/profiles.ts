@@ -7,7 +7,7 @@ interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
   find(program: string): string | null;
-  /** the path without links */
+  /** the path without links, or the same one if it can't be followed, as with programs of the Microsoft Store */
   real(path: string): Promise<string>;
   listedShells(): Promise<string>;
 }
@@ -16,7 +16,7 @@ const thisSystem: ShellSystem = {
   platform: process.platform,
   env: process.env,
   find: (program) => findProgram([program]),
-  real: realpath,
+  real: (path) => realpath(path).catch(() => path),
   listedShells: () => readFile("/etc/shells", "utf8").catch(() => ""),
 };
 

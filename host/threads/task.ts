@@ -12,8 +12,9 @@ export interface Task<Work = unknown> {
    */
   loads?: string;
   /**
-   * Runs the task in a separate process with limited memory. Quick tasks have processes of their own, so that they
-   * don't wait for slow ones. With "by size", a task counts as slow if its file is large.
+   * Runs the task in a separate process with limited memory. Quick and slow tasks don't share processes, so that quick
+   * ones needn't wait for slow ones. With "by size", a task is slow if its first argument, a file's path or its bytes,
+   * stands for much data.
    */
   apart?: "quick" | "slow" | "by size";
 }

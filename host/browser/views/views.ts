@@ -85,9 +85,9 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
         takeLeftPage(url) {
           const tab = tabKey(owner, tabId);
           const page = leftPages.get(tab);
-          if (page?.navigation.url !== url) return undefined;
-          leftPages.delete(tab);
-          return page;
+          if (page?.navigation.url !== url) leave(tab);
+          else if (leftPages.delete(tab)) return page;
+          return undefined;
         },
         loadableAddress: (url) => loadableAddress(url, projects.of(owner.windowId)?.folder ?? null, content),
         viewport: () => viewportOf(owner, tabId),

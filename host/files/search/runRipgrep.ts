@@ -26,9 +26,11 @@ export async function runRipgrep(
   begin: () => (output: string) => boolean,
 ): Promise<Ending> {
   const { rgPath } = await import("@vscode/ripgrep");
+  // `$` also finds the line ends of Windows. A search for "\r" itself isn't possible in this mode.
+  const lineEnds = args.some((arg) => /\\r|\r/.test(arg)) ? [] : ["--crlf"];
   const attempt = (more: string[]) =>
     new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {
-      const whole = [rgPath, "--no-config", "--null", "--crlf", ...WITHOUT_UNREADABLE, ...more, ...args];
+      const whole = [rgPath, "--no-config", "--null", ...lineEnds, ...WITHOUT_UNREADABLE, ...more, ...args];
       const [command, ...rest] =
         process.platform === "win32" ? whole : ["/bin/sh", "-c", WITH_MEMORY_LIMIT, ...whole];
       const search = spawn(command, rest, { ...options, stdio: ["ignore", "pipe", "pipe"] });

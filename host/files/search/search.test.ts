@@ -49,6 +49,7 @@ it("finds patterns, and says what is wrong with a broken one", async () => {
   expect(await contents("a.b", true)).toHaveLength(2);
   expect(await contents("int (?=main)", true)).toEqual(["src/Main.c:1:int main;"]);
   expect(await contents("main;$", true)).toEqual(["src/Main.c:1:int main;"]);
+  expect(await contents("main;\\r$", true)).toEqual(["src/Main.c:1:int main;"]);
   await expect(contents("(", true)).rejects.toThrow("unclosed group");
 });
 

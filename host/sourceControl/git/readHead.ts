@@ -11,7 +11,7 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
-  /** the folders, relative to the .git folder, in which git keeps the refs that aren't packed */
+  /** the folders, relative to the .git folder, that hold the unpacked refs; their times show whether a ref has changed */
   refFolders: string[];
 }
 

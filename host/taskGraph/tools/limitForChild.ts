@@ -16,7 +16,10 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /** Keeps the call's changes to its own task's tests. They'd otherwise be undone when another task's command ends. */
+  /**
+   * Lets an agent that writes its own task's tests keep its changes. When another task's command ends, these tests are put
+   * back as they were before it, and the changes would be lost.
+   */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;

@@ -1,5 +1,6 @@
 import { countPaneLeaves, findNeighbourLeaf, listPaneLeafIds } from "../../core";
 import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
@@ -72,6 +73,8 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
               ? { ...activeTabIdByPane, [paneId]: successor }
               : activeTabIdByPane,
         });
+        // Only a page that is shown tells the host itself. After a reload, a tab behind another isn't shown.
+        if (tab.type === "browser") hostAPI().ipc?.send("browser:bridge:tab-closed", { tabId });
         // a running task graph continues to write into its chats
         if (tab.type === "chat" && !needs.isDagChildChat(tab.id))
           void attemptStep(() => chatStore.getState().purgeSession(tabId));

@@ -172,6 +172,8 @@ function watchFiles(chatId: string): () => void {
 
 /** Keeps the totals up to date until the returned function is called. */
 export function watchStats(chatId: string): () => void {
+  // The chat may have been opened again.
+  closed.delete(chatId);
   void loadStats(chatId);
   return watchFiles(chatId);
 }
