@@ -112,7 +112,7 @@ test("what was typed into the editor outlasts a look elsewhere, until it's cance
   expect(nameField().value).toBe("");
 });
 
-test("a late draft opens only if the user is still at the list", async () => {
+test("a late draft opens only if the user isn't writing in the editor", async () => {
   const onNew = vi.fn();
   const { setView } = useRoutinesStore.getState();
   render(<DraftBox onNew={onNew} />);

@@ -53,8 +53,10 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
   const inMode = useAppsTranslation();
   const id = useId();
   const currentPath = useCurrentProjectPath() ?? "";
-  const formKey = existing?.routine.id ?? JSON.stringify(prefill);
-  const [form, setForm] = useState(() => unsaved.get(formKey) ?? initialForm(existing, prefill, currentPath));
+  const [begun] = useState(() => initialForm(existing, prefill, currentPath));
+  // If the stored routine was changed elsewhere since, the kept form no longer fits.
+  const [formKey] = useState(() => JSON.stringify([existing?.routine.id, inputOfForm(begun, true)]));
+  const [form, setForm] = useState(() => unsaved.get(formKey) ?? begun);
   const [state, setState] = useState<"editing" | "nameMissing" | "saving" | "failed">("editing");
   const isSaving = useRef(false);
   const nameField = useRef<HTMLInputElement>(null);

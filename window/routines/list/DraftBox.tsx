@@ -27,7 +27,7 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
     const drafted = await draftRoutineWithModel(text);
     setDrafting(false);
     // The user may be writing in the editor by now.
-    if (useRoutinesStore.getState().view.kind === "list") onNew(drafted);
+    if (useRoutinesStore.getState().view.kind !== "editor") onNew(drafted);
   }
 
   return (

@@ -28,7 +28,6 @@ export const followsText = (event: LLMResponseEvent): boolean =>
 export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"]) {
   const handlers: Handlers = {};
   let rateLimit: RateLimitSnapshot | undefined;
-  let sawToolActivity = false;
 
   const tell = (type: ToolEvent["type"], payload: ToolPayload): void => onToolEvent?.({ type, payload });
 
@@ -38,7 +37,6 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
       logger.debug(LogCategory.CHAT, "Suppressed placeholder {} of {}", type, payload.name);
       return;
     }
-    sawToolActivity = true;
     tell(type, payload);
   }
 
@@ -57,10 +55,6 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
 
   return {
     handlers,
-    get sawToolActivity() {
-      return sawToolActivity;
-    },
-
     readWaits: ({ rateLimitWait, transientRetry, rateLimitCountdown }: LLMResponseEvent): void => {
       if (rateLimitWait) {
         const { retryIn, remaining = retryIn, attempt, maxAttempts } = rateLimitWait;
