@@ -88,7 +88,7 @@ it("leaves the keyboard to who writes while a question for consent comes", async
   await page.keyboard.type("not this way");
   await page.keyboard.press("Enter");
   await page.getByText("Not done.").waitFor();
-  expect(provider.requests.at(-1)?.messages.at(-1)?.results[0].text).toContain("not this way");
+  expect(lastResult()).toContain("not this way");
 });
 
 it("warns of an agent's command, and marks its chat's tab without sounding for a question that was seen", async () => {
@@ -112,6 +112,10 @@ it("warns of an agent's command, and marks its chat's tab without sounding for a
   await page.getByRole("tab").first().locator("[data-status=attention]").waitFor();
 });
 
+/** The last tool result that the model got. Requests beside the turn, such as one for suggestions, have none. */
+const lastResult = () =>
+  provider.requests.flatMap(({ messages }) => messages.at(-1)?.results ?? []).at(-1)?.text;
+
 it("answers questions with the keyboard alone", async () => {
   const options = ["Red", "Green"].map((label) => ({ label, description: `Like ${label}` }));
   provider.nextRound({
@@ -134,7 +138,7 @@ it("answers questions with the keyboard alone", async () => {
   await page.keyboard.press("Enter");
   await page.keyboard.press("Enter");
   await page.getByText("Green it is.").waitFor();
-  const answer = provider.requests.at(-1)?.messages.at(-1)?.results[0].text;
+  const answer = lastResult();
   expect(answer).toContain("Green");
   expect(answer).toContain("Red");
 });
