@@ -326,6 +326,7 @@ it("shows a web page of the tree as a page, whatever signs its name holds", asyn
 
 it("takes the keyboard along to the other pane, also to a file that was on screen there already", async () => {
   await open("one.txt");
+  await tab("one.txt").waitFor();
   await page.getByTestId("split-pane-vertical").click();
   const right = page.locator("[data-pane-id]").nth(1);
   await right.locator(".chat-header-tab").waitFor();
