@@ -31,6 +31,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ],
   ["host/chats/movedProjects.test.ts", LINKS, "knows one history"],
   ["host/chats/linkGuard.test.ts", LINKS],
+  ["host/chats/sideRecords/sideRecords.test.ts", LINKS, "leaves a record alone"],
   ["host/disk/writeFile.test.ts", LINKS, "keeps links", "writes through a link"],
   ["host/disk/writeFile.test.ts", LINUX, "loses nothing of a file"],
   ["host/fileChanges/fileChanges.test.ts", BITS, "takes a file back to its very bytes"],
