@@ -21,7 +21,7 @@ interface ApplicationServices {
 export function applicationChannels({ dataDir, docsDir, log, chats, known }: ApplicationServices) {
   const requests = {
     "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
-    // The host has no log level of its own: a window only sends what its own level lets through.
+    // The window itself drops messages below its log level.
     "logger:setLogLevel": () => {},
     "error:getRecentLogs": (_caller, lines) => log.recent(lines),
     "error:getAppVersion": () => version,
@@ -37,7 +37,7 @@ export function applicationChannels({ dataDir, docsDir, log, chats, known }: App
     "window:set-native-theme": () => {},
     "get-user-data-path": () => dataDir,
     "get-temp-path": () => tmpdir(),
-    // There is nothing to set, since there are no beta versions.
+    // There are no beta versions.
     "updater:apply-beta-preference": () => {},
     ...refuse("Updating from within the program", ["updater:download", "updater:restart"]),
     ...refuse("A notification of the system", ["error:showNotification"]),

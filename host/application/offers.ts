@@ -1,4 +1,4 @@
 import type { HostOffers } from "../../contract";
 
-/** These features need online services, which don't exist for this program. So the window hides them. */
+/** The window hides these features, since Vantre has no online services for them. */
 export const HOST_OFFERS: HostOffers = { account: false, reports: false, updates: false, phoneAccess: false };

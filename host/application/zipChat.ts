@@ -13,7 +13,7 @@ interface ChatArchive {
 /** The window leaves larger attachments out of a report. */
 const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
 
-/** Packs a chat's files into a zip archive. If they are too large, its pictures and recordings are left out. */
+/** Packs a chat into a zip archive, without its pictures and recordings if they are too large. */
 export async function zipChat(
   chatFolder: string,
   withoutSecrets: (text: string) => string,
@@ -21,7 +21,7 @@ export async function zipChat(
   const files = await listFiles(chatFolder);
   const media = files.filter(({ name }) => name.startsWith("media/"));
   const others = files.filter((file) => !media.includes(file));
-  // Pictures and recordings hardly get smaller in an archive, so their size on disk tells whether they fit.
+  // Pictures and recordings hardly shrink in an archive, so their size on disk counts.
   const mediaExcluded = media.reduce((sum, { size }) => sum + size, 0) > MAX_ARCHIVE_BYTES / 2;
   const archive = await zipFiles(mediaExcluded ? others : files, withoutSecrets);
   if (archive.length > MAX_ARCHIVE_BYTES)
@@ -51,7 +51,7 @@ async function zipFiles(
 ): Promise<Uint8Array> {
   const contents: AsyncZippable = {};
   for (const { name, path } of files) {
-    // "latin1" keeps every byte as it is, so this works for files that aren't text too.
+    // "latin1" keeps every byte, even of files that aren't text.
     const clean = withoutSecrets(await readFile(path, "latin1"));
     contents[name] = Buffer.from(clean, "latin1");
   }

@@ -19,7 +19,7 @@ const NOTICE_GAP_MS = 1000;
 const cut = (value: unknown, most: number) =>
   typeof value === "string" && value ? value.slice(0, most) : undefined;
 
-/** Answers requests of an app's page or server. Those that the app's manifest doesn't declare are refused. */
+/** Answers requests from an app's page or server, but only those that its manifest declares. */
 export function createAppApi(
   windows: Pick<Windows, "broadcast">,
   routines: Routines,
@@ -67,7 +67,7 @@ export function createAppApi(
       if (type === "run") return run(app, fields.routine);
       throw new Error(`There is no request ${JSON.stringify(type)}.`);
     },
-    /** Calls the listener when a run of the app's routines changes its state. The returned function ends this. */
+    /** Calls `listener` whenever a run of the app's routines changes its state. Returns a function that stops this. */
     followRuns({ id, manifest }: App, listener: (event: RunEvent) => void): () => void {
       if (manifest.detail.capabilities.events.length === 0)
         throw new Error('The app doesn\'t declare "events".');

@@ -16,10 +16,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
       Object.fromEntries(of(appId).map(({ name, enabled }) => [name, enabled === 1])),
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
-    /**
-     * Makes an app's routines match its manifest: missing ones are created, others are changed or removed. A routine
-     * that keeps its name also keeps its runs. It stays on or off as the user has set it, with one exception below.
-     */
+    /** Makes an app's routines match its manifest. A routine that keeps its name also keeps its runs. */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {
         const app = store.get(appId);
@@ -36,8 +33,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // A local app lies in `apps/local/` of the data folder, where it can change without the user's consent. So
-            // a routine that may run commands unasked is switched off if that right or its instructions are new.
+            // Nobody asks the user when files in `apps/local/` change. So a routine with new rights is switched off.
             const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);
@@ -45,7 +41,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
             continue;
           }
           const { id } = await routines.create(input, appId);
-          // Nobody has agreed to the routines of an app in `apps/local/`, since it was never installed.
+          // The user hasn't agreed to the routines of an app in `apps/local/`, since it was never installed.
           if (app.isLocal || switches[input.name] === false) await routines.setEnabled(id, false);
         }
       }),

@@ -15,37 +15,37 @@ import { readAppFolder } from "./package/readAppFolder";
 interface Installation {
   /** the name of its folder in `installed/<id>/` */
   number: number;
-  /** the manifest that the user agreed to; later changes to the file in the app's folder give no more access */
+  /** the manifest that the user agreed to, even if the app's folder now contains another one */
   manifest: Manifest;
   addedAt: number;
 }
 
-/** The app to which the data under an id belongs. The publisher is "" if its package names none. */
+/** The app that owns the data stored under an id. `publisher` is "" if the app names none. */
 export interface Owner {
   publisher: string;
   name: string;
   version: string;
 }
 
-/** What is stored for an app's id. Like the app's data, it stays after the app is uninstalled. */
+/** What is stored for an app's id, even after the app is uninstalled. */
 interface AppState {
-  /** the secret random part of the app's web address, under which the browser stores the app's data */
+  /** the secret first part of the app's web address, `<label>.localhost` */
   label: string;
   owner?: Owner;
   disabled?: boolean;
   installation?: Installation;
-  /** the tools that its server offered last, so that the agent knows them while the server isn't running */
+  /** the tools that the app's server offered when it last ran */
   tools?: ServerTool[];
 }
 
 interface TrashEntry {
   appId: string;
   at: number;
-  /** absent if only the app's data was thrown away, because another app took its id */
+  /** absent if another app took the id, and only the old app's data lies in the trash */
   installation?: Installation;
-  /** the app's label at that time; if the id has another one now, it belongs to another app */
+  /** the removed app's label; if `AppState.label` differs now, another app has taken the id */
   label: string;
-  /** whether each of its routines was switched on, by name */
+  /** by the name of each routine: whether it was switched on */
   switches?: Record<string, boolean>;
 }
 
@@ -73,9 +73,8 @@ const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
 /**
- * The id under which the user's consent to an app's tools is stored. It depends on the app's label. When another app is
- * installed under the same `appId`, it gets a new label, so the old consent doesn't count for it. The label is secret,
- * so the id only holds its hash. Without `label`, this returns what all ids of the app begin with.
+ * Returns the id under which the user's consent to an app's tools is stored. It depends on the label, so that another
+ * app with the same `appId` can't use the consent.
  */
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;
@@ -88,7 +87,7 @@ export const ownerOf = ({ name, version, detail }: Manifest): Owner => ({
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 
-/** Opens the list of apps. An installation or removal takes effect when the list is stored in `apps.json`. */
+/** Opens the list of apps, which is stored in `apps.json`. */
 export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
   const root = join(await realpath(dataDir), "apps");
   const file = join(root, "apps.json");
@@ -111,7 +110,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     trash: (trashId: string) => join(root, "trash", trashId),
   };
 
-  /** Returns the app with this id: the one in the data folder's `apps/local/`, or else the installed one. */
+  /** Returns the app with this id. One in `apps/local/` comes before an installed one. */
   function get(id: string): App | undefined {
     const state = states.get(id);
     const installed = state?.installation && {
@@ -143,17 +142,14 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
       const state = states.get(id) ?? { label: newLabel() };
       const owner = ownerOf(manifest);
       if (state.installation || isDeepStrictEqual(state.owner, owner)) continue;
-      // The owner is stored, so that the data still belongs to this app when its folder in `apps/local/` is gone.
+      // The stored owner keeps the data for this app, even after its folder is deleted.
       states.set(id, Object.assign(state, { owner }));
       isChanged = true;
     }
     if (isChanged) await save();
   }
 
-  /**
-   * Moves an app's data to the trash when another app takes its id. The entry in the trash is stored first. Without it,
-   * the data would be lost if the host ended right after the move.
-   */
+  /** Moves an app's data to the trash. The trash entry is saved first, so that a crash can't lose the data. */
   async function putDataAside(appId: string, label: string): Promise<void> {
     const trashId = randomUUID();
     trash.set(trashId, { appId, at: Date.now(), label });
@@ -162,7 +158,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /** Moves data from the trash back to its app, if the installation of the other app with the same id failed. */
+  /** Undoes `putDataAside` where the installation that needed it has failed. */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;
@@ -176,7 +172,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
   async function tidy(): Promise<void> {
     await giveBackData();
     await removeFolder(join(root, "incoming"));
-    // Folders of apps that aren't in the list are left alone. If the list was damaged, they can still be rescued.
+    // Folders of unlisted apps are kept, since a damaged `apps.json` may have lost their entries.
     for (const [id, { installation }] of states)
       for (const name of await namesIn(join(root, "installed", id)))
         if (name !== String(installation?.number)) await removeFolder(join(root, "installed", id, name));

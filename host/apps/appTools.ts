@@ -12,7 +12,7 @@ import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
 
-/** Offers the tools of enabled apps to the agent. They are stored, so a server needn't run just to list them again. */
+/** Offers the tools of enabled apps to the agent. Known tools are offered without starting the app's server. */
 export function createAppToolSource(
   store: AppStore,
   servers: AppServers,
@@ -25,7 +25,7 @@ export function createAppToolSource(
     appId: string,
     work: (session: Session) => Promise<Result>,
   ): Promise<Result> {
-    // The app is looked up again, since it may have been switched off while the user was asked for consent.
+    // The app may have been switched off while the user was asked for consent.
     const app = store.get(appId);
     if (!app?.manifest.mcp || app.state.disabled) throw new Error(`The app "${appId}" isn't available.`);
     const { state, manifest } = app;
@@ -58,17 +58,15 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // Asking an app for its tools starts its server. That's only needed if its tools aren't known yet, or if it's a
-    // local app, whose files may have changed. Without a signal, the tools are only used to count tokens, and no app is
-    // asked.
+    // Asking for tools starts the app's server, so only unknown or possibly changed tools are asked for. Without
+    // `signal`, the tools only serve to count tokens.
     const unknown = apps.filter(
       ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
     );
     for (const { state } of unknown) asked.add(state);
     if (signal && unknown.length > 0)
       await Promise.race([
-        // An app that couldn't answer, perhaps because the agent is still writing it, is asked again before the next
-        // request to the model.
+        // An app that doesn't answer, perhaps because it's half written, is asked again next time.
         Promise.all(
           unknown.map(({ id, state }) => withSession(id, async () => {}).catch(() => asked.delete(state))),
         ),

@@ -5,7 +5,7 @@ import type { Ending } from "../windows/ending";
 import type { AppsNeeds } from "./openApps";
 import { MANIFEST_FILE } from "./package/manifest";
 
-/** The part of the local apps that every start needs. The rest is loaded once there is an app or the gallery opens. */
+/** Loads the code for apps only when there is an app, or when the gallery of apps opens. */
 export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
   const { store, agent, windowPort } = needs;
   const apps = firstUse(async () => {
@@ -14,8 +14,7 @@ export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
     return opened;
   });
   agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
-  // The agent must ask before it writes a local app's manifest or server, since changes to these take effect without a
-  // question. They can lie in a project, since a folder in `apps/local/` may be a link.
+  // The agent must ask before it writes these files, since Vantre uses them without asking the user.
   agent.addFilesThatRun(() =>
     store
       .all()

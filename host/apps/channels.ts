@@ -22,7 +22,7 @@ interface Services {
 
 const PACKAGE = { extension: ".vtr" };
 
-/** The options for the file picker. If agents have made apps, it starts in the hidden folder that holds them. */
+/** Lets the file picker start in the hidden folder where agents put the apps that they made. */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
   const folder = join(project ?? "", ".vantre", "artifacts");
   const names = project ? await readdir(folder).catch(() => []) : [];

@@ -30,7 +30,7 @@ export interface InstallerNeeds {
 }
 
 const isSamePublisher = (owner: Owner, manifest: Manifest) => owner.publisher === ownerOf(manifest).publisher;
-/** If no publisher is named, two apps with the same id can only be told apart by their names. */
+/** Without a publisher, only the name tells apps with the same id apart. */
 const isAppOf = (owner: Owner, manifest: Manifest) =>
   isSamePublisher(owner, manifest) && (owner.publisher !== "" || owner.name === manifest.name);
 
@@ -51,7 +51,7 @@ async function move(from: string, to: string): Promise<void> {
   await rename(from, to);
 }
 
-/** Installs, updates and removes apps. If something can't be done, the thrown error tells the user why. */
+/** Installs, updates and removes apps. Error messages are shown to the user. */
 export function createInstaller(needs: InstallerNeeds) {
   const { store, servers, appRoutines, mcpRules, checkAccess, changed } = needs;
   const { folders, states, trash } = store;
@@ -76,7 +76,7 @@ export function createInstaller(needs: InstallerNeeds) {
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
-  /** Checks a package and calls `work` with it. Both use a copy of the file, which nobody can change in between. */
+  /** Checks a package and calls `work`. Both use a copy, since the original file could change in between. */
   async function withPackage<Result>(
     path: string,
     work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,
@@ -98,8 +98,8 @@ export function createInstaller(needs: InstallerNeeds) {
   }
 
   /**
-   * Installs a package in place of the app that has its id. If that is a different app, its data is put aside.
-   * `isUpdate` says that it's the same app, even if its name has changed.
+   * Installs a package in place of the app with the same id. `isUpdate` means that both are the same app, even if the
+   * name differs.
    */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id } = manifest;
@@ -173,7 +173,7 @@ export function createInstaller(needs: InstallerNeeds) {
         await place();
       }),
 
-    /** An update asks the user nothing, so it's refused if it needs access that the user hasn't allowed yet. */
+    /** Refuses an update that needs more access, since the user isn't asked about updates. */
     update: (id: string, path: string) =>
       withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
         const installed = states.get(id)?.installation?.manifest;
@@ -187,7 +187,7 @@ export function createInstaller(needs: InstallerNeeds) {
         return { updated: true, version: manifest.version };
       }),
 
-    /** Uninstalls an app, but keeps its data and its web address, under which the browser stores more of its data. */
+    /** Uninstalls an app, but keeps its data. */
     uninstall: (id: string) =>
       change(id, async () => {
         const state = states.get(id);

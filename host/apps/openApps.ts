@@ -1,7 +1,6 @@
 /**
- * Local apps. `package/` reads and packs their files, `appStore.ts` lists them, `installer.ts` installs and removes
- * them, `server/` runs the servers that some of them have, and `gateway/` shows each on a web origin of its own. An
- * app reaches Vantre only through `appApi.ts`, and the agent reaches an app through `appTools.ts`.
+ * Apps are web pages that the user adds to Vantre, some with a server of their own. They talk to Vantre through
+ * `appApi.ts`, and the agent uses them through `appTools.ts`.
  */
 import type { AppRecord } from "../../contract";
 import type { Agent } from "../agent/openAgent";
@@ -52,7 +51,7 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  /** the folder and manifest of each app in `apps/local/` when `followLocalCopies` last ran, by the app's id */
+  /** by app id: folder and manifest of each app in `apps/local/`, as `followLocalCopies` last saw them */
   let followed = new Map<string, string>();
 
   async function checkAccess(manifest: Manifest): Promise<void> {
@@ -76,7 +75,7 @@ export function openApps({
     for (const id of new Set([...before.keys(), ...followed.keys()])) {
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
-      // An app may be missing only because somebody is editing its manifest. Its routines are kept then.
+      // An unfinished edit of its manifest can hide an app for a while. Its routines are kept then.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }
@@ -145,7 +144,7 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /** Called when a page has left the app, perhaps late or twice. So the server only stops after an idle time. */
+    /** Called when a page has left the app. The server only stops after some idle time. */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

@@ -7,7 +7,9 @@ const shipped = (path: string) => fileURLToPath(new URL(`../../apps/${path}`, im
 
 export const APP_PRELOAD = shipped("preload.cjs");
 
-/** Writes the command that packs apps. The returned variables tell an agent's shell where it and the template are. */
+/**
+ * Writes the command that packs apps. Returns variables that lead an agent's shell to the command and to a template.
+ */
 export async function appBuildingVariables(dataDir: string): Promise<Record<string, string>> {
   const packer = join(dataDir, "bin", "pack-app");
   await writeLauncher(packer, [fileURLToPath(new URL("./packCommand.js", import.meta.url))]);

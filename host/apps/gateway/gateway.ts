@@ -16,7 +16,7 @@ import { passRequest, passUpgrade } from "./passOn";
 import { PING_PAGE } from "./pingPage";
 
 export interface GatewayNeeds {
-  /** the window's port. It stays the same for a data folder, since an app's storage in the browser depends on it. */
+  /** the window's port; if it changed, apps would lose what they stored in the browser */
   port: number;
   store: AppStore;
   servers: AppServers;
@@ -28,15 +28,15 @@ const API = "/.vantre/api/";
 const MAX_MESSAGE_BYTES = 64 * 1024;
 
 /**
- * Serves each app at `http://<label>.localhost:<port>/`. The browser treats each such name as a separate site with
- * its own storage and process, so an app can neither read the window nor block it.
+ * Serves each app at `http://<label>.localhost:<port>/`. For the browser, each is a separate site, so an app can't read
+ * or block the window.
  */
 export function createGateway({ port, store, servers, api }: GatewayNeeds) {
   const originOf = ({ state }: App) => `http://${state.label}.localhost:${port}`;
 
   function findApp({ headers }: IncomingMessage): App | undefined {
     const app = store.all().find((one) => originOf(one) === `http://${headers.host}`);
-    // For a form in the app's own page, the browser sends the origin "null", because the page sends no referrer.
+    // The app's pages send no referrer, so the browser gives their forms the origin "null".
     const isOwnForm = headers.origin === "null" && headers["sec-fetch-site"] === "same-origin";
     return app && (isOwnForm || [undefined, originOf(app)].includes(headers.origin)) ? app : undefined;
   }
@@ -58,7 +58,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     return {
       ...common,
       "content-security-policy": `${sources.join(" ")}; form-action 'self'; ${framedBy}`,
-      // Also limits connections that the policy above can't, such as WebRTC. Not every browser knows this header.
+      // Also limits WebRTC, which the policy above can't. Not every browser knows this header.
       "connection-allowlist": `(${places.join(" ")})`,
     };
   }
@@ -68,7 +68,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     if (!app) return refuse(response, 403, "There is no app at this address.");
     const { serve, icon, detail } = app.manifest;
     const policy = policyOf(app);
-    // Error pages get the policy too. Otherwise the app could load one into a frame, and reach any server from there.
+    // Error pages get the policy too, or an app could reach any server through one in a frame.
     for (const [name, value] of Object.entries(policy)) response.setHeader(name, value);
     const path = decodePath(new URL(`http://app${request.url}`).pathname);
 
@@ -91,7 +91,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
         "content-security-policy": `${policy["content-security-policy"]}; sandbox`,
       });
     if (app.state.disabled) return refuse(response, 403, "This app is disabled.");
-    // A service worker could serve pages instead of the gateway, and those would have no policy.
+    // A service worker could serve pages without the policy.
     if (request.headers["service-worker"]) return refuse(response, 403, "Apps have no service workers.");
     if (serve.mode === "url")
       return void response.writeHead(200, { "content-type": "text/html" }).end(framePage(serve.url));

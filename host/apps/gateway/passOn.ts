@@ -4,7 +4,7 @@ import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 
-/** Makes a cookie partitioned. In a frame of another site, such as an app's, browsers keep no other kind. */
+/** Makes a cookie partitioned, since browsers refuse other cookies in a frame of another site. */
 const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 
@@ -22,7 +22,7 @@ export function passRequest(
         connection: _connection,
         "x-frame-options": _frames,
         "set-cookie": cookies,
-        // With these headers, the browser would report to any address what the page requested.
+        // These headers would make the browser send reports to addresses that the app may not reach.
         "content-security-policy-report-only": _reportOnly,
         "reporting-endpoints": _endpoints,
         "report-to": _reportTo,

@@ -1,10 +1,6 @@
 /**
- * A hidden page beside an app's own page. Both run in the same browser process, so if the app hangs, this page doesn't
- * answer the window's pings either. It can also listen to keys and clicks in the app, which the window can't.
- *
- * Shortcuts that the app doesn't use are passed to the window. Otherwise the browser would act on them, and Ctrl+W
- * would close the window. Only shortcuts for editing text and for zooming are left to the browser. Links that lead out
- * of the app are passed to the window too, since the app's frame may not follow them.
+ * A hidden page in the same browser process as an app. If the app hangs, this page can't answer the window's pings. It
+ * also passes the app's unused shortcuts and outside links to the window.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();

@@ -32,7 +32,7 @@ async function eachFile(
   path: string,
   take: (name: string, content: Readable, size: number) => Promise<unknown>,
 ) {
-  // The library itself refuses names that lead out of the folder, and files whose size differs from the stated one.
+  // yauzl itself refuses names that lead out of the folder, and files with a false size.
   const zip = await promisify<string, Options, ZipFile>(yauzl.open)(path, {
     autoClose: false,
     strictFileNames: true,
@@ -49,7 +49,7 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // A file and a folder can't have the same name. With zero bytes for slashes, sorting puts the two side by side.
+    // With zero bytes instead of slashes, sorting puts a folder's files right after a file of the same name.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();
@@ -67,7 +67,7 @@ async function eachFile(
   }
 }
 
-/** Checks a whole package without unpacking it. If it can't be installed, the error tells the user why. */
+/** Checks a package without unpacking it. Error messages are shown to the user. */
 export async function inspectPackage(path: string): Promise<AppPackage> {
   const names = new Set<string>();
   const hash = createHash("sha256");

@@ -33,7 +33,7 @@ export interface Manifest
 const MAX_NAME_CHARS = 80;
 const ID = /^[a-z0-9][a-z0-9-]{1,62}$/;
 const DOMAIN = /^(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*$/;
-/** The name of an environment variable for a secret. Names that change how the server's process works are excluded. */
+/** An environment variable for a secret, except those that change how the server's process works. */
 const SECRET = /^(?!NODE_|LD_|DYLD_|OPENSSL_|VANTRE_|PORT$)[A-Z][A-Z0-9_]*$/;
 
 const text = (value: unknown) => (typeof value === "string" && value.trim()) || undefined;
@@ -48,7 +48,7 @@ function fail(fault: string): never {
 
 /** Characters that start a new line or reverse the direction of the text after them. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
-/** Refuses long or odd names, which could look like the program's own words in a question or a prompt. */
+/** Refuses names that could look like Vantre's own words in a question to the user. */
 const shortLine = (value: string, what: string) =>
   value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
@@ -108,7 +108,7 @@ function readRoutine(value: unknown): RoutineInput {
     notificationsJson: null,
     behaviorJson: null,
   };
-  // The manifest is read at every start. After the time of a "once" trigger, the whole app would be refused.
+  // The manifest is checked at every start, and a "once" trigger in the past would make the app invalid.
   if (input.triggers.some(({ kind }) => kind === "once")) fail("a routine's trigger can't be \"once\".");
   try {
     checkInput(input);
@@ -139,7 +139,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
     fail("two routines have one name.");
 
   const warnings: string[] = [];
-  /** Reads a field that the app can do without. If it's invalid, it's left out with a warning. */
+  /** Reads an optional field. An invalid value is left out with a warning. */
   const optional = (field: string, value: unknown, read: (value: unknown) => string | undefined | false) => {
     const result = read(value) || undefined;
     if (value !== undefined && !result) warnings.push(`"${field}" can't be used as it is, and was left out.`);
@@ -181,7 +181,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
       highlights: list(raw.highlights).flatMap((one) => text(one) ?? []),
       screenshots: list(raw.screenshots).flatMap((one) => optional("screenshots", one, file) ?? []),
       capabilities: {
-        // Routines that may do more come first, so that a long list doesn't hide them.
+        // Routines that may run commands unasked come first, so that a long list doesn't hide them.
         routines: routines
           .toSorted((a, b) => Number(b.permissionMode === "all") - Number(a.permissionMode === "all"))
           .map(({ name, permissionMode }) =>

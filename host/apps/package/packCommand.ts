@@ -4,7 +4,7 @@ import { zipSync } from "fflate";
 import { inspectPackage } from "./appPackage";
 import { readAppFolder } from "./readAppFolder";
 
-/** Reads the files for a package. Hidden files are left out, so that a package never contains `.env` or `.git`. */
+/** Reads an app's files, except hidden ones such as `.env` and `.git`. */
 async function collect(folder: string, prefix = ""): Promise<[name: string, content: Uint8Array][]> {
   const files: [string, Uint8Array][] = [];
   for (const entry of await readdir(folder, { withFileTypes: true })) {

@@ -7,7 +7,7 @@ import type { Manifest } from "../package/manifest";
 const PROVIDER_VARIABLE =
   /^(?:OPENAI|ANTHROPIC|GEMINI|GOOGLE_GENERATIVE_AI|OPENROUTER|GROQ|MISTRAL|DEEPSEEK|XAI)_/;
 
-/** Returns the folders that the app may read. Throws if one of them would give it API keys or other apps' data. */
+/** Returns the folders that the app may read. Throws if one contains API keys or other apps' data. */
 export async function readableFolders({ detail }: Manifest, dataDir: string): Promise<string[]> {
   const closed = [await followLinks(dataDir), "/proc"];
   return Promise.all(

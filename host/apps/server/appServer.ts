@@ -4,7 +4,7 @@ import type { AppProcess } from "./startProcess";
 
 export interface AppServerNeeds {
   launch(): Promise<AppProcess>;
-  /** whether the server keeps running while nobody uses it, since it may send notifications */
+  /** whether the server keeps running unused, so that it can send notifications */
   runsOn: boolean;
   changed(): void;
 }
@@ -14,14 +14,14 @@ const EXITS_COUNT_MS = 60_000;
 const IDLE_MS = 90_000;
 const PROBE_MS = 3000;
 
-/** Runs one app's server. It's started when it's needed, started again if it exits, and stopped when it isn't used. */
+/** Runs an app's server: starts it when needed, again if it exits, and stops it when unused. */
 export class AppServer {
   runtime: AppRuntime = "idle";
-  /** the error after which the server isn't started again by itself */
+  /** the last error, if the server won't start again until the user opens the app */
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;
-  /** the process of that start, which can be stopped even before it answers */
+  /** the process of `current`, which can be stopped even before it answers */
   private launched?: Promise<AppProcess>;
   private exits: number[] = [];
   private users = 0;
@@ -92,7 +92,7 @@ export class AppServer {
       },
       ({ message }: Error) => {
         if (!isCurrent()) return;
-        // A server that ran before is started again. Below its first line, the message holds the server's last output.
+        // All but the first line of `message` is the server's last output.
         if (this.exits.length > 0) this.exited(message.replace(/^.*/, ""));
         else this.giveUp(message);
       },

@@ -64,11 +64,9 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
       servers.set(app.id, server);
       return server;
     },
-    /** Stops the app's server while `work` runs. It can be started again afterwards, with the app as it is then. */
+    /** Stops the app's server, and keeps it from starting while `work` runs. */
     whileStopped,
-    /**
-     * Starts the server of an app's new version once as a test, before it replaces the old one. Throws if that fails.
-     */
+    /** Starts the new version's server as a test, and stops it again. Throws if the server doesn't answer. */
     async tryOut(app: Pick<App, "manifest" | "dir" | "dataDir">): Promise<void> {
       if (app.manifest.serve.mode !== "node") return;
       const process = await launch(app);

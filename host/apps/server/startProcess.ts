@@ -18,10 +18,10 @@ export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
 
 export interface AppProcess {
   socket: string;
-  /** resolves when the server answers; if it doesn't in time, it's ended and this rejects */
+  /** resolves when the server answers, or rejects if it exits or takes too long */
   answered: Promise<void>;
   ended: Promise<void>;
-  /** the line, followed by what the server printed last */
+  /** returns `line`, followed by what the server printed last */
   describe(line: string): string;
   stop(): Promise<void>;
 }
@@ -32,8 +32,8 @@ const TIME_TO_EXIT_MS = 2000;
 const SHOWN_CHARS = 4000;
 const MAX_MESSAGE_CHARS = 64 * 1024;
 /**
- * The port that the server is told to use. `preload.cjs` makes it listen on a socket file instead, so this port is
- * never opened. It can't be busy, and nobody else can reach the server through it.
+ * The port that the server is told to use. It's never opened, since `preload.cjs` makes the server listen on a socket
+ * file instead.
  */
 const PORT = "3000";
 
@@ -77,7 +77,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   });
 
   let output = "";
-  // More is kept than is shown. Otherwise a secret could be cut in half, and wouldn't be recognized and hidden.
+  // Keeps more than is shown, since a secret that is cut in half couldn't be recognized and hidden.
   const addOutput = (text: string) => {
     output = (output + text).slice(-4 * SHOWN_CHARS);
   };

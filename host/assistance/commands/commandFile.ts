@@ -2,7 +2,7 @@ import type { SlashCommand } from "../../../contract";
 
 const LONGEST_DESCRIPTION = 120;
 
-/** Reads a command file: its text is the prompt, and an optional head between two lines of "---" describes it. */
+/** Reads a command file: a prompt, below an optional head between two lines of "---". */
 export function readCommandFile(name: string, filePath: string, source: string, text: string): SlashCommand {
   const parts = text.match(/^---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)([\s\S]*)$/);
   const [head, content] = parts ? parts.slice(1) : ["", text];

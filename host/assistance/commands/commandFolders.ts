@@ -6,7 +6,7 @@ export interface CommandFolder {
   source: string;
   /** the end of the commands' file names */
   ending: string;
-  /** the project that the folder lies in; links out of it aren't followed, since what is read goes to the model */
+  /** the project that contains the folder */
   project?: string;
   isShipped?: boolean;
 }
@@ -17,7 +17,7 @@ interface OwnFolders {
   commandsDir: string;
 }
 
-/** The folders with slash commands, also those for other tools. Of commands with the same name, the first counts. */
+/** Lists the folders with slash commands. If two commands have the same name, the earlier folder counts. */
 export function commandFolders(project: string | null, own: OwnFolders, home = homedir()): CommandFolder[] {
   const at = (source: string, path: string, ending = ".md") => ({ source, path, ending });
   return [

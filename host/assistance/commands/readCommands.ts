@@ -5,7 +5,7 @@ import { staysInside } from "../../disk/followLinks";
 import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 
-/** The commands that the program carries out itself. They work in every chat, even without a project. */
+/** The commands that Vantre carries out itself. */
 const BUILT_IN: SlashCommand[] = [
   {
     name: "docs",
@@ -52,7 +52,10 @@ async function readFolder({
   return (await Promise.all(commands)).flat();
 }
 
-/** Lists the files below a folder. Links are followed, but not out of the project, and not round in circles. */
+/**
+ * Lists the files below a folder. Links out of the project aren't followed, since they could send private files to the
+ * model.
+ */
 async function listFiles(path: string, project: string | undefined, seen: Set<string>): Promise<string[]> {
   if (project && !(await staysInside(path, project))) return [];
   const names = await readdir(path).catch(({ code }) => (code === "ENOTDIR" ? null : []));

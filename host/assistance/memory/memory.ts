@@ -11,14 +11,13 @@ const INDEX = "memory.md";
 const LONGEST_INDEX = 12_000;
 
 /**
- * The folder of the agent's notes about a project: Markdown files that the agent writes itself, and an index with one
- * line for each. The agent gets the index with its messages, and reads the files when it needs them.
+ * The folder of the agent's notes about a project. The agent writes them as Markdown files, and lists them in an index.
  */
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
 /**
- * Returns the reminder that shows the agent the index. A chat gets it again whenever it doesn't contain exactly this
- * text yet. So the text must stay the same until the index changes.
+ * Returns the reminder that shows the agent the index of its notes. A chat gets the reminder again whenever this text
+ * changes.
  */
 export async function memoryReminder(project: string): Promise<string> {
   if (!project) return "";
@@ -26,7 +25,7 @@ export async function memoryReminder(project: string): Promise<string> {
   const index = (await readIndex(project).catch(() => "")).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
-  // In a downloaded project, somebody else may have written the memory. So it's quoted as data.
+  // Somebody else may have written a downloaded project's notes, so they are quoted as data.
   const quoted = quoteReminderTags(shown).replace(/^/gm, "> ");
   return [
     "<system-reminder>",
@@ -72,13 +71,13 @@ export async function forgetMemory(project: string, file: string): Promise<boole
   return true;
 }
 
-/** Reads the index. Returns "" if it's a link, since that could lead to any file and the user isn't asked for consent. */
+/** Returns the index, or "" if it's a link, which could lead to any of the user's files. */
 async function readIndex(project: string): Promise<string> {
   const path = join(memoryFolder(project), INDEX);
   return (await isOwn(project, INDEX)) ? ((await readText(path)) ?? "") : "";
 }
 
-/** Whether the memory folder, or a file in it, is reached without following a link inside the project. */
+/** Whether the memory folder (or a file in it) lies in the project itself, and not behind a link. */
 const isOwn = async (project: string, file = ""): Promise<boolean> =>
   isAbsolute(project) &&
   (await followLinks(join(memoryFolder(project), file)).catch(() => "")) ===

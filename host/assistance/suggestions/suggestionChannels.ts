@@ -23,12 +23,11 @@ export interface SuggestionChannelServices {
   windows: Windows;
 }
 
-/** After a failure, new chats ask for no suggestions for this long, since a wrong API key would fail each time. */
+/** How long no suggestions are asked for after a failure, such as a wrong API key. */
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**
- * Suggests prompts in a project's empty chats. The user's model for small tasks writes them, and they are stored. New
- * ones are only written when one was used or the user asks for them.
+ * Suggests prompts in a project's empty chats. The stored ones are shown until the user takes one or asks for others.
  */
 export function suggestionChannels({
   chats,
@@ -49,9 +48,7 @@ export function suggestionChannels({
   };
 
   /**
-   * Lets the model for small tasks write new suggestions. Returns null if there is no such model. It also returns null
-   * if that model or the chat's model runs on this computer, since the user's chat would have to wait for the
-   * suggestions.
+   * Lets the model for small tasks write suggestions. Returns null if a local model would keep the user's chat waiting.
    */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);
@@ -77,7 +74,7 @@ export function suggestionChannels({
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
       const hasJustFailed = Date.now() - (failedAt.get(project.id) ?? 0) < REST_AFTER_FAILURE_MS;
       const begin = () => write(project, context ?? {});
-      // A window that has just opened the project hasn't yet told which model is for small tasks.
+      // A newly opened window hasn't yet told the host which model is for small tasks.
       const isEarly = !hostModels.isHelperTold(project);
       const writing = hasJustFailed
         ? null

@@ -78,7 +78,7 @@ async function describe(
 ): Promise<string> {
   const files = await readdir(project.folder).catch(() => [] as string[]);
   const readme = files.find((file) => /^readme(\.\w+)?$/i.test(file));
-  // The readme goes to a model without a question. In a cloned project, it could be a link to any of the user's files.
+  // In a cloned project, the readme could be a link that sends any of the user's files to the model.
   const isOwn = readme && (await staysInside(join(project.folder, readme), project.folder));
   const text = isOwn ? await readFile(join(project.folder, readme), "utf8").catch(() => "") : "";
   const latest = (await chats.records(project))
