@@ -6,7 +6,7 @@ const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 /** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/** Splits a local file's address into its path and what follows. A typed one may not be percent-encoded. */
+/** Splits a local file's address into its path and what follows. A typed path may contain a bare "%". */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;
@@ -18,16 +18,12 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
   }
 }
 
-/**
- * The address that the browser really loads for `url`. Local files come from the content server, which gives a local
- * page only the files of its own project.
- */
+/** Returns the address that the browser really loads for `url`. Local files come from the content server. */
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    // The content server takes a path without its first slash. It looks for the file from the disk's root, and then in
-    // the given project, since a path in a typed "vantre-file:" address can be relative to the project's folder. In a
-    // "file:" address it's always absolute.
+    // In a "vantre-file:" address, the path may be relative to the project's folder. In a "file:" address it's always
+    // absolute.
     const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;

@@ -32,7 +32,7 @@ export async function findEditorFile(
   return { success: true, filePath };
 }
 
-/** Like git, treats a file with an early zero byte as binary. UTF-16 has such bytes too, but begins with a mark. */
+/** A file with an early zero byte holds no text, unless it begins with the mark of UTF-16. */
 async function holdsNoText(filePath: string): Promise<boolean> {
   const file = await open(filePath).catch(() => null);
   if (!file) return false;

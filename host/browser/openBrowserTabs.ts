@@ -1,8 +1,6 @@
 /**
- * The web pages in browser tabs. They don't run in frames of the window, since signing in fails there on some sites.
- * Instead they run in one browser without a screen (`pages/`). Each tab has a view (`views/`), which sends pictures of
- * the page to the window and the user's input to the page. The agent's tools (`tools/`) work on the same page as the
- * user. If no window shows the chat, they get a page without a tab.
+ * Browser tabs show pictures of pages that run in a headless browser. In a frame of the window, signing in would fail
+ * on some sites.
  */
 
 import { join } from "node:path";

@@ -9,7 +9,7 @@ function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.Eval
   return result.value;
 }
 
-/** Runs a function in the page. The function is sent as source text, so it can't use anything from its module. */
+/** Runs a function's source text in the page, so the function can't use anything from its module. */
 export async function callInPage<Args extends unknown[], Result>(
   session: Session,
   work: (...args: Args) => Result,

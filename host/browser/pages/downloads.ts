@@ -10,7 +10,7 @@ export interface Download {
   path?: string;
 }
 
-/** The longest name of a download. It leaves room for an added number, and on Windows for the folder's path. */
+/** Leaves room for an added number, and for the folder's path on Windows. */
 const LONGEST_NAME_BYTES = 180;
 
 /** Cleans a file name that a page suggested, so that the file can't leave its folder or be hidden. */

@@ -10,12 +10,8 @@ export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * Blocks some documents in a page and its frames. Those for which `isForbidden` returns true are always blocked. Those
- * from servers on this machine are blocked while `staysElsewhere` returns true.
- *
- * The name of a server doesn't show for certain on which machine it runs: its owner can give the host one address and
- * the browser another. So a request is paused twice, before it's sent and when its response comes. Only then does the
- * browser report which machine responded.
+ * Blocks forbidden documents in a page, and while `staysElsewhere` returns true also those from servers on this
+ * machine. A server's name isn't enough to tell the machine, so the response is checked too.
  */
 export function guardDocuments(
   session: Session,
@@ -24,7 +20,7 @@ export function guardDocuments(
 ): void {
   /** by request id: called with whether the response came from this machine */
   const listeners = new Map<string, (isOfThisMachine: boolean) => void>();
-  /** by request id, between its two pauses: resolves to whether the response came from this machine */
+  /** by request id: resolves to whether the response came from this machine */
   const answers = new Map<string, Promise<boolean>>();
   session.on("Network.responseReceivedExtraInfo", ({ requestId, resourceIPAddressSpace }) =>
     listeners.get(requestId)?.(resourceIPAddressSpace === "Loopback"),

@@ -10,8 +10,8 @@ export interface Mark extends PageArea {
 export type HiddenPage = ReturnType<typeof createHiddenPage>;
 
 /**
- * A blank page that no tab shows. The host uses it to reach the browser's clipboard and to redraw pictures, so that
- * visited pages notice nothing.
+ * A blank page that no tab shows. It gives access to the clipboard and redraws pictures, unnoticed by the visited
+ * pages.
  */
 export function createHiddenPage(chromium: Chromium) {
   let opened: Promise<ChromiumPage> | undefined;
@@ -60,7 +60,7 @@ async function drawPicture(jpeg: string, width: number, height: number, marks: M
   for (const { label, x, y, ...size } of marks) {
     pen.strokeRect(x, y, size.width, size.height);
     const labelWidth = pen.measureText(label).width + 6;
-    // The label goes inside its box if there is room, so that it doesn't seem to belong to a neighbouring box.
+    // A label inside its box can't seem to belong to a neighbouring box.
     const [left, top] =
       size.width > 3 * labelWidth
         ? [x + size.width - labelWidth, y]

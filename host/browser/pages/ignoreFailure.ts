@@ -1,4 +1,2 @@
-/**
- * For a browser command that fails only if its page was closed or has navigated. The page's events report that anyway.
- */
+/** For commands that only fail when their page is gone, which the page's events report anyway. */
 export const ignoreFailure = (command: Promise<unknown>): void => void command.catch(() => {});

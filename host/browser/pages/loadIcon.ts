@@ -4,7 +4,7 @@ import { ignoreFailure } from "./ignoreFailure";
 /** Icons are saved with the tabs, so they must be small. */
 const LARGEST = 64 * 1024;
 
-/** A page's icon as a data URL, since the window loads nothing from the page's server. Null if it's unusable. */
+/** Returns a page's icon as a data URL, or null if it's unusable. */
 export async function loadIcon(session: Session, frameId: string, url: string): Promise<string | null> {
   if (/^data:image\//i.test(url)) return url.length <= LARGEST ? url : null;
   if (!/^https?:/i.test(url)) return null;

@@ -6,8 +6,8 @@ import { replaceFile } from "../../storage/replaceFile";
 const NEVER = 2;
 
 /**
- * Turns off the browser's preloading, because `guardDocuments` can't check its requests. The browser reads this setting
- * from its profile when it starts.
+ * Turns off the browser's preloading, whose requests `guardDocuments` can't check. Works only before the browser
+ * starts.
  */
 export async function loadNothingAhead(profile: string): Promise<void> {
   const folder = join(profile, "Default");

@@ -14,7 +14,7 @@ export class Navigation {
   /** The next document was requested but hasn't begun to arrive. Until then, the page responds to no command. */
   awaitsServer = false;
   isBusy = false;
-  /** A pop-up can load before its events are listened to. Then this reports its address and returns true. */
+  /** Reports a load that happened before this object listened to the page. Returns whether there was one. */
   readonly catchUp: () => Promise<boolean>;
 
   constructor(
@@ -82,7 +82,7 @@ export class Navigation {
       this.isLoading = this.awaitsServer = false;
       tellBusy();
       emit({ type: "loading-stopped" });
-      // While a new document takes over, the browser can't return the history, so it's requested again here.
+      // The browser may have failed to return the history while the new document took over.
       this.reportHistory();
     });
   }

@@ -3,7 +3,7 @@ import type { WebViewEvent } from "../../../contract";
 export const ABORTED = "ERR_ABORTED";
 const FAILED = -2;
 
-/** The numbers of Chromium's network errors. Chromium reports only the name, and the window's event holds both. */
+/** The numbers of Chromium's network errors, since Chromium itself only reports the names. */
 const CODES: Record<string, number | undefined> = {
   ERR_ABORTED: -3,
   ERR_TIMED_OUT: -7,

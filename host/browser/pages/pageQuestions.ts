@@ -44,8 +44,7 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser reports sign-ins only for requests that it pauses. So requests for documents are paused, and
-      // `guardDocuments` decides whether they continue.
+      // The browser only reports sign-ins for paused requests. `guardDocuments` lets these requests continue.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);

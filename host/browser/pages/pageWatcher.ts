@@ -56,8 +56,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const link = document.querySelector<HTMLLinkElement>('link[rel~="icon" i]');
     reportChange({ type: "icon", address: link?.href ?? `${location.origin}/favicon.ico` });
   }
-  // If the page has loaded before this script runs, the event is already over. The listener is needed all the same: a
-  // pop-up begins with an empty page, and loads its first real page later in the same window.
+  // The listener is also needed in a page that has loaded: a pop-up loads its real page later in the same window.
   if (document.readyState !== "loading") followHead();
   addEventListener("DOMContentLoaded", followHead);
   function followHead(): void {
@@ -80,8 +79,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // The caret stops blinking after ten seconds without input, since each blink changes the page's picture, which is
-  // then sent to the window. An animation stops it without changing the document.
+  // The caret stops blinking after ten idle seconds, since each blink sends a new picture to the window.
   let resting: Animation | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
   function wakeCaret(): void {
@@ -102,9 +100,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // If a form isn't sent because a field is invalid, the window shows why. The browser's own message may be missing
-  // from the page's picture. Scripts that only check a field raise `invalid` too, so the event only counts shortly
-  // after a click, and in the focused field.
+  // Tells the window why a field is invalid. The event only counts after a click, since scripts that merely check a
+  // field raise `invalid` too.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {
@@ -126,7 +123,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       report({ type: "complaint", message, field: label, place: placeOf(field) });
     });
   }
-  /** Hides the browser's own message, which some versions draw into the picture until the field loses the focus. */
+  /** Hides the browser's own message, which would stay in the picture until the field loses the focus. */
   function hideBubble(field: HTMLElement): void {
     const types = ["blur", "focusout", "focus", "focusin"];
     const stop = (event: Event) => event.stopImmediatePropagation();
@@ -214,7 +211,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // The window draws the list of a `select`, since the browser's own list is missing from the page's picture.
+  // The window draws the list of a `select`, since the browser's own is missing from the page's picture.
   let open: HTMLSelectElement | undefined;
   function openList(event: Event): void {
     const [select] = event.composedPath();

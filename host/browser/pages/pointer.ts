@@ -3,10 +3,7 @@ import type { WebPage } from "./webPage";
 
 const TOUCHES = { mousePressed: "touchStart", mouseMoved: "touchMove", mouseReleased: "touchEnd" } as const;
 
-/**
- * Sends a mouse event to a page. A page that's shown as on a phone or tablet gets a touch instead. There a mouse move
- * only counts while a button is pressed.
- */
+/** Sends a mouse event to a page, or a touch if the page is shown as on a phone or tablet. */
 export async function sendPointer(
   { session, isHandheld }: WebPage,
   event: Protocol.Input.DispatchMouseEventRequest,

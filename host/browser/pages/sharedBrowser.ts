@@ -13,11 +13,11 @@ import { createSignIns } from "./signIns";
 import { type SharedParts, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
-/** How long a new page may take to respond. Some hang from the start, and would block all later loads of their tab. */
+/** How long a new page may take to respond. Some hang from the start. */
 const READY_MS = 25_000;
 
 const FLAGS = [
-  // Tells pages that there is a mouse. A headless browser has none, so styles for hovering would never apply.
+  // A headless browser has no mouse. Without this, styles for hovering would never apply.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
   // Pages restored from the back/forward cache report no load.
   "--disable-back-forward-cache",
@@ -30,7 +30,7 @@ interface Needs {
   /** removes the secret keys that the addresses of local files contain */
   withoutKeys(text: string): string;
   theme(): Theme;
-  /** Called when a download begins; `page` is absent if an inner frame began it. Returns a callback for its end. */
+  /** called when a download begins; returns a function to call at its end */
   onDownload(page?: WebPage): (download: Download) => void;
 }
 
@@ -42,7 +42,7 @@ export interface SharedBrowser {
   end(): Promise<void>;
 }
 
-/** One browser for all tabs, with the user's sign-ins. It starts with the first page and ends soon after the last. */
+/** Runs one browser for all tabs, from the first page until soon after the last. */
 export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload }: Needs): SharedBrowser {
   const pages = new Map<string, WebPage>();
   let running: Promise<SharedParts> | undefined;
@@ -51,8 +51,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   const signIns = createSignIns(async () => {
     const { chromium } = await ensureRunning();
-    // The browser usually ends soon after its last page. But it may have been started just now, only to read these
-    // cookies. If the user then refuses to open a page, there is no last page, so the end is planned here.
+    // The browser may have started only to read the cookies. Without a page, nothing else would end it.
     endWhenIdle();
     return (await chromium.send("Storage.getCookies")).cookies;
   });
@@ -85,14 +84,14 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     }
   }
 
-  /** Whether a frame's download may be saved. If the frame was removed, its page is unknown, so all must allow it. */
+  /** Whether a frame's download may be saved. If the frame's page is unknown, all pages must allow it. */
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));
     return (page ? [page] : all).every(({ actsFreely }) => actsFreely);
   }
 
-  /** Adds the pages that other pages open. Each is paused until it's set up, so that nothing it does is missed. */
+  /** Adds the pages that other pages open. Each stays paused until Vantre listens to it. */
   function followPopups(chromium: Chromium, shared: SharedParts): Promise<void> {
     chromium.on("Target.attachedToTarget", async ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);

@@ -4,8 +4,8 @@ import { endsInTime } from "../../async/endsInTime";
 const LONGEST_WAIT_MS = 1000;
 
 /**
- * Takes pictures of a page and sends it clicks and other pointer input, but not at the same time. For a picture, the
- * browser draws the page at another size for a moment, and a click would then land in the wrong place.
+ * Takes pictures of a page and sends it clicks, but never at once. A picture briefly changes the page's size, so a
+ * click would land in the wrong place.
  */
 export class Shutter {
   isOpen = false;
@@ -27,7 +27,7 @@ export class Shutter {
     return taken;
   }
 
-  /** Sends pointer input when no picture is being taken. Settles once it's sent, so that more input can follow. */
+  /** Sends pointer input when no picture is being taken. Resolves before the page has answered. */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));
     this.pointing = sent.then(({ answer }) => answer).catch(() => {});

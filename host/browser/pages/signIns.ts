@@ -11,10 +11,7 @@ const areKin = (one: string, other: string): boolean =>
 
 export type SignIns = ReturnType<typeof createSignIns>;
 
-/**
- * Finds out where the user may be signed in: on sites that have stored cookies. Sites that only agents have visited
- * don't count.
- */
+/** Tells where the user may be signed in: on sites with stored cookies, unless only agents have visited them. */
 export function createSignIns(cookies: () => Promise<Cookie[]>) {
   const agentsOnly = new Set<string>();
 
@@ -29,9 +26,9 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   }
 
   return {
-    /** Whether the user may be signed in at `url`. Call it before an agent's page opens `url` and gets cookies. */
+    /** Whether the user may be signed in at `url`. Ask before an agent's page gets cookies there. */
     knowUser,
-    /** Whether a page that was opened at one address goes on to another site where the user may be signed in. */
+    /** Whether `url` lies on another site than `opened`, and the user may be signed in there. */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>
       !areKin(hostOf(opened), hostOf(url)) && knowUser(url),
     noteUserVisit(url: string): void {

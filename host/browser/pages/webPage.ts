@@ -34,7 +34,7 @@ export interface SharedParts {
   withoutKeys(text: string): string;
   theme(): Theme;
   signIns: SignIns;
-  /** the page in which a link was last opened in a new tab, since the browser names no opener for that tab */
+  /** the page whose link opened the newest tab, since the browser names no opener for such a tab */
   linkOpener?: { page: WebPage; isBehind: boolean };
 }
 
@@ -60,11 +60,11 @@ export class WebPage {
   /** all frames in the page, also those without a session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Whether the page may save downloads, and lead to this machine's servers or to sites where the user is signed in. A
-   * page that an agent without full rights opened may do none of this until the user uses it or allows an action.
+   * Whether the page may save downloads, and reach local servers and sites where the user is signed in. An agent's page
+   * may not, until the user uses it or allows an action.
    */
   actsFreely = true;
-  /** the address of the last `load`; a pop-up has that of its opener */
+  /** the address of the last `load`; a pop-up takes its opener's */
   private opened = "";
   private isOfThisMachine = false;
   title = "";
@@ -73,9 +73,9 @@ export class WebPage {
   size = DEFAULT_SIZE;
   /** shown as on a phone or tablet */
   isHandheld = false;
-  /** The page's zoom on a phone, where a page that isn't made for phones is shrunk to fit. */
+  /** below 1 if a page that isn't made for phones is shrunk to fit one */
   scale = 1;
-  /** Which chats may act on which sites in this page, as "<chat's id> <site>". Its pop-ups share the set. */
+  /** Which chats may act on which sites in this page, as "<chat's id> <site>". */
   workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
@@ -219,7 +219,7 @@ export class WebPage {
     this.emit({ type: "popup", correlationId, isBehind });
   }
 
-  /** Sets the page's size. `device` is the size of the device that the user or agent chose, if any. */
+  /** Sets the page's size. `device` is the size of a device that the user or agent chose. */
   async resize(
     { width, height }: Viewport = DEFAULT_SIZE,
     deviceScaleFactor = 1,
@@ -244,7 +244,7 @@ export class WebPage {
   private async catchUp(): Promise<void> {
     await this.ready;
     const wasMissed = await this.navigation.catchUp().catch(() => false);
-    // If no navigation was missed, these reports are about the blank page before.
+    // If no navigation was missed, these reports are about the earlier blank page.
     if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
     this.earlyReports = [];
   }
@@ -280,7 +280,7 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /** Checks whether the page hangs while it loads. Unanswered input would show it too, but an empty page gets none. */
+  /** Checks whether the page hangs while it loads. */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;
@@ -303,7 +303,7 @@ export class WebPage {
     return endsInTime(this.pulse(), HUNG_MS);
   }
 
-  /** Reports the page as hanging if a command takes too long, and as responding again when the command is done. */
+  /** Reports that the page hangs while `command` takes too long. */
   async expectAnswer(command: Promise<unknown>): Promise<void> {
     if ((await endsInTime(command, HUNG_MS)) || this.isHung) return;
     if (this.questions.dialog || this.navigation.awaitsServer || this.isGone) return;

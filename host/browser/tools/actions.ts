@@ -19,10 +19,10 @@ export interface Act {
 }
 
 const WAIT_MS = 15_000;
-/** In how many steps a drag moves the pointer. If it jumped, pages would take the drag for a click. */
+/** A drag moves the pointer in steps. If the pointer jumped, pages would take the drag for a click. */
 const DRAG_STEPS = 12;
 const DRAG_STEP_MS = 20;
-/** The longest text that is typed key by key. A longer one goes in at once, as if pasted. */
+/** The longest text that is typed key by key. Longer text is pasted at once. */
 const MOST_KEYS = 200;
 
 function given<Value>(value: Value | undefined, name: string): Value {
@@ -103,15 +103,14 @@ function takesText(): boolean {
 }
 
 /**
- * Sets the value of a date, time or colour field or of a slider, as the browser's own picker does. Typing isn't
- * reliable: the order of day and month, for example, depends on the user's language. Returns whether the field accepted
- * the text, or undefined for other kinds of fields.
+ * Sets a date, time, colour or slider field, where typed keys aren't reliable. Returns whether the field accepted the
+ * text, or undefined for other fields.
  */
 function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))
     return undefined;
   const before = input.value;
-  // Frameworks replace the field's setter and miss changes made through theirs, so this calls the browser's own.
+  // Frameworks replace the field's setter, and miss changes made through it. So this calls the browser's own setter.
   const set = (value: string) =>
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
   set(text);
@@ -212,8 +211,8 @@ async function back({ page }: Act): Promise<void> {
 }
 
 /**
- * The actions of the tool BrowserAct, except for answering dialogs. Where possible they send real input, since
- * frameworks can miss a script's changes.
+ * The actions of the tool BrowserAct. They send real input where possible, since frameworks can miss a script's
+ * changes.
  */
 export const ACTIONS = {
   click,

@@ -20,13 +20,10 @@ const WINDOW_ANSWERS_MS = 10_000;
 /** Whether the pages that a chat opens may do everything from the start, such as saving downloads. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
-/** Finds the page for a chat's tools: the one in its tab, or one without a tab if no window shows the chat. */
+/** Finds the page for a chat's browser tools. It has no tab if no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
-  /**
-   * By chat id: the pages that have taken the place of the one in the chat's tab, newest last. The chat's tools use the
-   * newest. These are pop-ups, and a page for which no window opened a tab in time.
-   */
+  /** By chat id: the chat's pop-ups and pages without a tab, newest last. The browser tools use the newest. */
   const followed = new Map<string, WebPage[]>();
   /** for pages that the user opened: which chats may read them, and on which site */
   const allowed = new WeakMap<WebPage, Set<string>>();
@@ -62,8 +59,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // The pop-ups of a page that no tab shows get no tab either. They are offered so that they don't stay open for
-    // ever: an offered page is closed when the agent hasn't used it for a while.
+    // Pop-ups of a page without a tab have no tab either. `offer` closes them when the agent no longer uses them.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);
@@ -93,8 +89,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     current,
 
     /**
-     * The site of the current page if the chat needs the user's consent to read it. That's so if the user opened the
-     * page for themselves. Their consent holds for that site while the page is open.
+     * Returns the page's site if the chat must ask before reading it, since the user opened the page for themselves.
      */
     async foreignSite(actor: Actor): Promise<string | undefined> {
       const page = await current(actor).catch(() => undefined);
@@ -120,7 +115,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       for (const page of followed.get(chatId) ?? []) if (handovers.isUntaken(page)) void page.close();
       followed.delete(chatId);
       const correlationId = randomUUID();
-      // A window that shows another project opens the tab, with this page, when it returns to the chat's project.
+      // A window that shows another project opens the tab later, when it returns to this one.
       const window = windows.list().find(({ pageId }) => pageId === actor.page?.pageId);
       if (window)
         windows.send(window, "browser:open-internal-tab", {

@@ -14,9 +14,8 @@ interface ActOnPage {
 }
 
 /**
- * Asks the user before the model acts on a page or runs a script there, since that can use their sign-ins. Their yes is
- * for one site: if the page has left it by then, nothing is done. If they already allowed the chat to act on this site
- * when OpenBrowserTab opened the page, only chats that confirm everything ask again.
+ * Asks the user before the model acts on a page or runs a script there, since both can use their sign-ins. Their yes
+ * only counts for the page's current site.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,
@@ -46,8 +45,8 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
-      // From now on, the page can also go to other sites where the user may be signed in. That takes their yes to this
-      // very question: the chat's mode or an earlier "always" isn't enough.
+      // Now the page can also go to sites where the user is signed in. So an earlier "always" isn't enough, only an
+      // answer to this question.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

@@ -19,8 +19,8 @@ const ON_A_PAGE = [
 ];
 
 /**
- * The tools for browser tabs. Agents that a chat has started get none, since they open nothing on the screen. The tool
- * that opens tabs is offered even if no browser is installed, since it can also show plans.
+ * Returns the tools for browser tabs. Without an installed browser, only `openBrowserTab` is left, which can also show
+ * plans.
  */
 export function browserTools(tabs: BrowserTabs): ToolSource {
   const open = openBrowserTab(tabs);

@@ -2,12 +2,12 @@ import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "../pages/ignoreFailure";
 
-/** Elements that react to the mouse, even if their markup doesn't show it. Each is given by its backend id. */
+/** The `backendNodeId`s of elements that react to the mouse, even if their markup doesn't show it. */
 export interface Reactions {
   clicks: Set<number>;
   drags: Set<number>;
   drops: Set<number>;
-  /** by text node: its parent element, if that has a hand as its cursor */
+  /** by text node: its parent element, if the mouse becomes a hand there */
   handAround: Map<number, number>;
 }
 

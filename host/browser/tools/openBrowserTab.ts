@@ -73,8 +73,8 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * The consent needed to open a file. If the file can run scripts, the user is asked and sees its `source`. Scripts can
- * use the user's sign-ins and reach this machine's servers.
+ * Returns the consent needed to open a file. The user is only asked about files with scripts, which could use their
+ * sign-ins.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
   source === undefined
@@ -89,16 +89,15 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
       };
 
 /**
- * The consent needed to open a web page. The user is asked in two cases:
- * - The page comes from this machine. Its server can run what the agent has just written.
- * - The user may be signed in at the site. Its pages can show private data.
+ * Returns the consent needed to open a web page. The user is asked about servers on this machine and about sites where
+ * they may be signed in.
  */
 async function askForAddress(
   url: string,
   { browser, isAvailable }: BrowserTabs,
   { askFirst }: ToolContext,
 ): Promise<PermissionInfo | undefined> {
-  // The check below looks up the server's name, which others can see. So chats that confirm everything ask before.
+  // Looking up the server's name below is visible to others, so chats that confirm everything ask first.
   if (!namesThisMachine(new URL(url))) await askFirst(justLook(url));
   const { origin } = new URL(url);
   const ask = (what: HostText, acts?: true): PermissionInfo => ({
@@ -118,7 +117,7 @@ const justLook = (url: string): PermissionInfo => ({
   description: url,
 });
 
-/** The text of a file that can run scripts, otherwise undefined. For a symbolic link, its target counts. */
+/** Returns the text of a file that can run scripts, otherwise undefined. For a symbolic link, its target counts. */
 async function sourceOfPage(path: string): Promise<string | undefined> {
   const file = await realpath(path);
   if (!/^(text\/html|image\/svg)/.test(contentType(file))) return undefined;
@@ -127,7 +126,7 @@ async function sourceOfPage(path: string): Promise<string | undefined> {
   return readFile(file, "utf8");
 }
 
-/** Finds the project's file that `written` names. Undefined if there is none and `written` may be a web address. */
+/** Finds the project's file that `written` names. Returns undefined if `written` may be a web address instead. */
 async function findFile(written: string, { paths, project }: ToolContext): Promise<string | undefined> {
   const named = localFileOf(written)?.path;
   if (!named && written.includes("://")) return undefined;

@@ -7,10 +7,10 @@ import { References } from "./references";
 const MOST_NEW = 30;
 const MOST_GONE = 5;
 const LONGEST_GONE = 100;
-/** A page with more lines than this isn't read after each of the model's actions, which would take too long. */
+/** A longer page isn't read after each action of the model, since that would take too long. */
 const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
-/** How long a page may take to show what an action has changed, since that may come from a server. */
+/** How long a page may take to show what an action has changed. */
 const REACTS_WITHIN_MS = 1000;
 const LOOK_MS = 200;
 
@@ -26,13 +26,13 @@ export async function readOutline(page: WebPage): Promise<string[]> {
   return lines;
 }
 
-/** Returns a function that lists what has changed since the model last read the page or, if it never did, since now. */
+/** Returns a function that lists the page's changes since the model last read it. */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);
   const known = references.outline;
   if (!known || known.length <= LONG_PAGE) await readOutline(page);
   const first = references.outline ?? [];
-  // The model hasn't seen the new lines of `first` yet, so the comparison starts from what it knows.
+  // The comparison starts from the outline that the model knows, since it hasn't seen `first`.
   references.outline = known ?? first;
   const told = new Set(references.outline);
   const { moving } = references;
@@ -40,11 +40,10 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   const restOf = (lines: string[]) =>
     lines.map((line) => (moving.has(nameOf(line)) ? "" : withoutFocus(line))).join("\n");
   return async () => {
-    // Empty if the action led to another page. The model hasn't read that page, so all its lines are new.
+    // Empty if the action led to another page, all of whose lines are new to the model.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
-    // Waits until the page has changed and then come to rest. Right after an action it may show only a part, such as a
-    // list's heading. Lines that always change, such as a clock, don't count.
+    // Waits until the page has changed and come to rest, since it may first show only a part.
     let seen = restOf(first);
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
       await readOutline(page);

@@ -10,8 +10,8 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
 /**
- * Prepares a call that looks at the open page. If the user opened this page for themselves, they are asked for consent.
- * Every tool that reveals anything about the page, even just its address, must use this.
+ * Prepares a call that looks at the open page, and asks for consent if it's the user's own tab. Every tool that reveals
+ * anything of a page must use this.
  */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,
@@ -51,7 +51,7 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    // Not `readsOnly`: such calls run side by side, and each would ask for consent, though one answer covers them all.
+    // Calls of a `readsOnly` tool run side by side, and each would ask for the same consent.
     inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),

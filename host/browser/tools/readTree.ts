@@ -32,7 +32,7 @@ export interface PageTree {
   controls: Map<string, PageElement>;
 }
 
-/** Reads the page as a screen reader does, frames included: one line for each element or text, indented by depth. */
+/** Reads the page as a screen reader does. Each element or text is one line, indented by its depth. */
 export async function readTree(page: WebPage): Promise<PageTree> {
   const references = References.of(page);
   const tree: PageTree = { lines: [], controls: new Map() };
@@ -102,7 +102,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
         (role !== "RootWebArea" &&
           (isMovable ||
-            // If the page has anything to drag, any element with a role or text of its own may take the drop.
+            // If anything can be dragged, each element with a role or text may take the drop.
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));
@@ -172,10 +172,7 @@ const isOperable = (node: Node, role: string): boolean =>
   CONTROLS.has(role) ||
   (propertyOf(node, "focusable") === true && role !== "RootWebArea" && role !== "Iframe");
 
-/**
- * An element's value, states and link target. `here` is the page's address with a "#" behind it: links within the page
- * are given without that address.
- */
+/** Lists an element's value, states and link target. For links within the page, the address `here` is left out. */
 function factsOf(node: Node, here: string): string[] {
   const states = (node.properties ?? [])
     .filter(({ name, value }) => STATES.has(name) && String(value.value) !== "false")

@@ -32,7 +32,7 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
-/** Describes the page's size for the model, and how far a phone shrinks a page that isn't made for phones. */
+/** Describes the page's size for the model, and how far a phone shrinks the page. */
 export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
   const shown = `Viewport: ${size.width}×${size.height}`;
   if (!isHandheld) return shown;
@@ -41,7 +41,7 @@ export async function describeSize({ session, size, isHandheld }: WebPage): Prom
   return `${shown}, as on a phone or tablet${scale < 0.99 ? fault : ""}`;
 }
 
-/** Runs the work after all earlier work on the page. Fails if the page closes, shows a dialog or takes too long. */
+/** Runs `work` after all earlier work on the page. Throws if the page closes, shows a dialog or takes too long. */
 export function workOnPage<Result>(
   page: WebPage,
   signal: AbortSignal,

@@ -1,13 +1,12 @@
 import type { WebPage } from "../pages/webPage";
 
-/** An offered page is closed when no tab has taken it for this long. Each use by the agent starts the time anew. */
+/** An offered page is closed when no tab has taken it, and no agent has used it, for this long. */
 const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
 
 /**
- * When the host wants to show a page in a tab, it asks a window for the tab and sends a correlation id along. The
- * window sends this id back when the tab's view loads. By the id, the host knows which page belongs in the view.
+ * Matches pages with tabs. The host sends an id when it asks a window for a tab, and the tab's view loads with this id.
  */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
@@ -26,7 +25,7 @@ export function createHandovers() {
   const offerOf = (page: WebPage) => [...offered.values()].find((offer) => offer.page === page);
 
   return {
-    /** The view that loads with this id shows this page, which is already open, instead of loading its own. */
+    /** The view that loads with this id shows `page` instead of loading one. */
     offer(correlationId: string, page: WebPage): void {
       const timer = setTimeout(() => take(correlationId)?.close(), UNTAKEN_MS).unref();
       offered.set(correlationId, { page, timer });

@@ -3,7 +3,7 @@ import type { WebPage } from "../pages/webPage";
 
 /** A page that draws nothing for this long counts as resting. */
 const REST_MS = 200;
-/** The shortest time between two pictures of a page that moves by itself. It leaves the window time for the chats. */
+/** The shortest time between two pictures of a page that moves by itself, so that the chats stay quick. */
 const UNTOUCHED_PICTURE_MS = 33;
 const TOUCHED_MS = 1000;
 
@@ -16,9 +16,8 @@ export interface Pictures {
 }
 
 /**
- * Streams pictures of a page to a window. Only one is under way at a time, since the chats use the same socket. Of
- * those that come meanwhile, only the newest is sent. The browser's stream has one dot for each CSS pixel. On screens
- * with more, a sharp picture follows when the page rests.
+ * Streams pictures of a page to a window, one at a time, since the chats use the same connection. On dense screens, a
+ * sharper picture follows when the page rests.
  */
 export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uint8Array) => void): Pictures {
   const { session } = page;
@@ -57,14 +56,14 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   const stopListening = session.on("Page.screencastFrame", ({ data, sessionId, metadata }) => {
     page.scale = metadata.pageScaleFactor;
     ignoreFailure(session.send("Page.screencastFrameAck", { sessionId }));
-    // On dense screens, a screenshot makes the page draw at another size, and then as before. Neither frame is sent.
+    // On dense screens, a screenshot briefly draws the page at another size. Such frames aren't sent.
     if ((isDense && page.shutter.isOpen) || data === newest) return;
     newest = data;
     if (!isDense) return offer(data);
     const isMoving = Date.now() - movedAt < REST_MS;
     movedAt = Date.now();
     clearTimeout(rest);
-    // After a single change, such as the caret's blink, a sharp picture is sent at once, so that the page doesn't blur.
+    // A single change, such as the caret's blink, must not blur the page, so a sharp picture is sent.
     if (!isMoving) return sharpen(data);
     offer(data);
     rest = setTimeout(sharpen, REST_MS, data);

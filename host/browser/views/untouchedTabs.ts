@@ -1,18 +1,12 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/**
- * How many tabs the file keeps. Closed tabs stay in it. The host can't tell them from the tabs of a project that the
- * user has left, and those come back with the project.
- */
+/** Limits the file, which also keeps tabs that were closed. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;
 
-/**
- * The tabs whose page an agent opened unasked, and which the user hasn't used yet. They are kept on disk. So when a
- * window is opened again and loads such a page, it still counts as the agent's.
- */
+/** Remembers tabs that an agent opened unasked and the user hasn't used yet, even while their window is closed. */
 export function openUntouchedTabs(path: string) {
   const tabs = new Set(read(path));
   const save = createSaver(path, () => JSON.stringify([...tabs].slice(-MOST_KEPT)));

@@ -18,7 +18,7 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "mouseWheel": {
       const place = { x: (input.x * size.width) / scale, y: (input.y * size.height) / scale };
       const { answer } = await page.shutter.point(() => sendPointer(page, { ...input, ...place }));
-      // A touch becomes a click only after the page has handled its end, and later input must come after the click.
+      // A touch becomes a click only when the page answers, and later input must come after the click.
       if (page.isHandheld && input.type === "mouseReleased") await endsInTime(answer, HUNG_MS);
       return void page.expectAnswer(answer);
     }
@@ -46,7 +46,7 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
 
 async function copy(page: WebPage, command: "copy" | "cut"): Promise<void> {
   const { hiddenPage } = page.shared;
-  // If this text stays on the browser's clipboard, nothing was selected, and the user's clipboard must stay as it is.
+  // If this text stays on the browser's clipboard, the page copied nothing.
   const untouched = randomUUID();
   await hiddenPage.writeClipboard(untouched);
   await endsInTime(pressEditKey(page.session, command), HUNG_MS);

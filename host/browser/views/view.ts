@@ -32,10 +32,10 @@ export interface ViewNeeds {
   sendPicture(jpeg: Uint8Array): void;
 }
 
-/** The most console lines that the window gets, so that a page that logs in a loop can't fill the socket. */
+/** The most console lines sent to the window, in case a page logs in a loop. */
 const CONSOLE_LINES_A_SECOND = 50;
 
-/** The host's half of a window's web view. It gets a page with its first load, and a new one if that one is lost. */
+/** The host's half of a window's web view. It gets a page when it first loads an address. */
 export class View {
   private page?: WebPage;
   private leavePage = () => {};
@@ -204,8 +204,8 @@ export class View {
   }
 
   /**
-   * Ends the view when its window is reloaded or closed. Returns the page, so that the tab's next view can take it
-   * over. A page that hangs or has crashed is closed instead.
+   * Ends the view when its window is reloaded or closed. Returns the page for the tab's next view, unless it hangs or
+   * has crashed.
    */
   release(): WebPage | undefined {
     const page = this.page?.isHung || this.page?.isGone ? undefined : this.page;

@@ -19,9 +19,9 @@ export type Views = ReturnType<typeof createViews>;
 /** The web views of all windows. A view ends when its window closes or reloads. */
 export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
-  /** The sizes that tabs were given. When a tab moves beside a chat, it gets a new view, but keeps its size. */
+  /** The sizes that the user or an agent gave to tabs, kept when a tab gets a new view. */
   const viewports = new Map<string, Viewport>();
-  /** The pages of reloading windows, by tab. They stay open for the tab's next view, with what was typed there. */
+  /** By tab: pages of a reloaded window. They stay open for the tab's next view, so that no typed text is lost. */
   const leftPages = new Map<string, WebPage>();
   const handovers = createHandovers();
   let lastContentsId = 0;
@@ -52,7 +52,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   windows.onWindowClosed((windowId) => {
     for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);
   });
-  // The next picture waits for the window's message that it drew the last one. A broken connection can lose it.
+  // Each picture waits until the window reports the last one as drawn. A broken connection can lose this report.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });
