@@ -1,8 +1,7 @@
 import type { ToolUser } from "../agent/tools/toolTable";
 
 /**
- * Throws when the chat runs on a model that wasn't chosen for the benchmark. That happens when the chosen model no
- * longer exists, since the chat then uses another one. Its result would be listed under the wrong model.
+ * Throws if the chat runs on another model than the benchmark's. That happens when the chosen model no longer exists.
  */
 export function assertModel({ preset }: ToolUser, named: string[]): void {
   if (!named.includes(preset.model ?? ""))

@@ -16,8 +16,8 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * Lines for a container's bash script. They end it with the exit code `DISK_FULL` if the disk is full. They measure the
- * free space instead of looking for an error message, since a program under test can print any message.
+ * Ends a container's bash script with `DISK_FULL` if the disk is full. Error messages don't count, since the tested
+ * program can print any.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
@@ -61,14 +61,14 @@ async function limits(): Promise<string[]> {
   return [
     ...["--memory", memory, "--memory-swap", memory, "--pids-limit", "1024"],
     ...["--ulimit", `fsize=${4 * GIB}`],
-    // Docker needn't keep a log, since the output is read while the container runs. A log could fill the disk.
+    // A log could fill the disk, and the output is read while the container runs.
     ...["--log-driver", "none"],
   ];
 }
 
 /**
- * For each container's name, a function that ends its guard (see `GUARD`). Unless `isRemoved` is true, the guard removes
- * the container before it ends.
+ * By a container's name: ends its guard (see `GUARD`). Pass false if the container still exists, so that the guard
+ * removes it.
  */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
@@ -79,19 +79,14 @@ export async function removeContainer(name: string): Promise<void> {
   guards.delete(name);
 }
 
-/**
- * A script that removes a container if the host is killed. When the host has removed the container itself, it writes a
- * line to the script's input. If the input ends without a line, the container is still there. Docker may not answer at
- * once, so the script tries for a day. It finds the container by its label, since a later container may have the same
- * name.
- */
+/** A script that removes a container if the host is killed. It notices this when its input ends without a line. */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do
   ids=$(docker ps -aq --filter "label=$0") && { [ -z "$ids" ] || docker rm -f $ids; } && exit
   sleep 10
 done`;
 
-/** Creates a container with limits, and a guard that removes it if the host is killed. All containers are made here. */
+/** Creates a container with limits, and a guard that removes it if the host is killed. */
 export async function createContainer(name: string, create: string[]): Promise<void> {
   const given = await limits();
   const label = `vantre=${randomUUID()}`;
@@ -110,7 +105,7 @@ export async function createContainer(name: string, create: string[]): Promise<v
   await docker(["create", "--name", name, "--label", label, ...given, ...create], { timeoutMs: QUICK_MS });
 }
 
-/** Makes a container for as long as `work` runs. `create` holds the options, image and command for `docker create`. */
+/** Makes a container for as long as `work` runs. `create` holds the arguments for `docker create`. */
 export async function withContainer<T>(name: string, create: string[], work: () => Promise<T>): Promise<T> {
   // After a power cut, an old container with this name may still exist.
   await removeContainer(name);
@@ -124,7 +119,7 @@ export async function withContainer<T>(name: string, create: string[], work: () 
 
 const MEASURE_MS = 5000;
 
-/** Watches how much a container writes to its disk. Above `most` bytes, it ends the container and resolves to true. */
+/** Watches how much a container writes to its disk. Above `most` bytes, the container is ended and true returned. */
 async function watchDisk(name: string, most: number, signal: AbortSignal): Promise<boolean> {
   for (;;) {
     await setTimeout(MEASURE_MS, undefined, { signal, ref: false });
@@ -141,7 +136,7 @@ export interface ContainerEnd extends ProgramEnd {
   wroteTooMuch: boolean;
 }
 
-/** Runs a container's command. If it ends by itself, `exitCode` is the command's, and not that of Docker's client. */
+/** Runs a container's command. If it ends by itself, `exitCode` is the command's, not that of Docker's client. */
 export async function runContainer(
   name: string,
   { mostDisk, ...call }: ProgramCall & { mostDisk: number },

@@ -1,11 +1,6 @@
 /**
- * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task. `docker.ts` limits
- * and ends the containers. A failure of the provider, of Docker or of the machine never counts against the model. If it
- * lasts, the run is paused.
- *
- * There are two benchmarks. In `polyglot/`, each exercise goes to a chat without tools, which has several attempts. One
- * window sends all prompts, and only changes of the solution files count. In `sweBench/`, each task ("instance") has
- * its own checkout, container and window. Its chat gets only the tools for solving the task.
+ * Runs benchmarks for the windows: `polyglot/` has exercises for chats without tools, and `sweBench/` tasks for agents
+ * in containers. A failure of the provider, of Docker or of the machine never counts against the model.
  */
 
 import { mkdir, rm } from "node:fs/promises";

@@ -25,7 +25,7 @@ const MOST_KEPT = 1_000_000;
 const append = (kept: string, text: string) =>
   kept.length > 2 * MOST_KEPT ? kept.slice(-MOST_KEPT) + text : kept + text;
 
-/** Runs a program in a process group of its own. Rejects if the program can't start, or if the signal has ended it. */
+/** Runs a program in a process group of its own. Rejects if the program can't start or `signal` ended it. */
 export function runProgram(program: string, args: string[], call: ProgramCall = {}): Promise<ProgramEnd> {
   const { cwd, shell, timeoutMs, signal, onOutput } = call;
   return new Promise((resolve, reject) => {

@@ -34,8 +34,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // Corrects the chats if the project was moved or copied. This also notes in the folder for chats which project it
-      // belongs to, so that folder has to be made first.
+      // `settle` writes into the folder for chats, so the folder has to be made first.
       await chats.settle(project);
       await chats.of(project);
     },

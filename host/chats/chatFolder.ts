@@ -1,6 +1,6 @@
 import { join } from "node:path";
 
-/** A profile of the user's data, with its own chats in every project. This host only uses the default one. */
+/** A profile with its own chats in every project. This host only uses the default one. */
 export type DataProfile = "default" | "guest";
 
 export interface ChatFolder {
@@ -9,7 +9,7 @@ export interface ChatFolder {
   media: string;
   /** tool results that are too long for the conversation */
   toolOutput: string;
-  /** the tool calls of the last turn; if its window closed before storing the whole reply, they complete it */
+  /** the tool calls of the last turn, which can complete a reply that its window didn't store */
   calls: string;
 }
 

@@ -7,13 +7,13 @@ import type { ChatFolder } from "./chatFolder";
 export interface ChatRecord extends ChatMetadata {
   isOpen: boolean;
   permissionMode: PermissionMode;
-  /** what the user allowed for the rest of the chat; how allowed commands begin is in `allowedCommands` instead */
+  /** what the user allowed for the rest of the chat, except for commands (see `allowedCommands`) */
   grants?: ChatGrant[];
   /** shows that this program stored the mode and the grants */
   seal?: string;
 }
 
-/** A chat in the project's list. Its rights are left out, since the list is read without checking seals. */
+/** A chat in the project's list. Its rights are left out, since they aren't checked yet. */
 export type ListedChat = Omit<ChatRecord, "permissionMode" | "allowedCommands" | "grants" | "seal">;
 
 export interface ChatGrant {
@@ -51,19 +51,16 @@ export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; the folder may not exist yet */
   folder(project: Project, chatId: string): ChatFolder;
-  /** for files in the project that give rights or start programs; it shows that this program stored them */
+  /** signs files in the project, so that a forged one can't give rights or start programs */
   seal(project: Project): Seal;
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
   records(project: Project): Promise<ListedChat[]>;
   /** Makes a chat. If it exists already, nothing changes. */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
-  /** Marks a chat as closed, so that a window without saved tabs doesn't open it. Returns false for an unknown chat. */
+  /** Marks a chat as closed, so that windows don't open it by themselves. Returns false for an unknown chat. */
   close(project: Project, chatId: string): Promise<boolean>;
-  /**
-   * Makes the chat that an agent starts beside its own, and keeps its first message until the page sends it. `sentAs`
-   * is the message's id.
-   */
+  /** Makes the chat that an agent starts beside its own. The page later sends `text`, whose id is `sentAs`. */
   start(
     project: Project,
     chat: Omit<NewChat, "id">,

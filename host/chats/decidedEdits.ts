@@ -10,11 +10,8 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * Stores the edits that a chat shows in its replies, and which of them the user accepted or reverted there. The review
- * of all files that the chat changed is separate (`fileChanges/`).
- *
- * To revert an edit, the file is written, and then the decision is recorded. The host may be killed in between. For
- * that case, a note of the decision is stored first, and the next host completes the record from it.
+ * Stores the edits in a chat's replies, and whether the user accepted or reverted them. Each decision is noted before
+ * files are written, so that it can be finished after a crash.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;
@@ -39,7 +36,7 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/** Reads the edits after any running decision. One that a killed host left unfinished is finished first. */
+/** Reads the edits. A decision that a crash cut off is finished first. */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
@@ -59,7 +56,7 @@ const hashOf = (content: string | Buffer | null) =>
 /** A record that couldn't be written does no harm, since the window stores its decisions too. */
 const leaveToWindow = () => {};
 
-/** Writes the files of a decision and records it. Returns null for each file, or why it couldn't be written. */
+/** Writes the files of a decision and records it. Returns for each file null or the error. */
 export const recordDecision = (
   chats: Chats,
   project: Project,
@@ -122,10 +119,7 @@ async function record(
   await chats.sideRecords.write(placesOf(chats, project, chatId).underWay, null);
 }
 
-/**
- * Finishes recording a decision after the host was killed. Edits whose file hadn't been written yet stay undecided. All
- * others count as decided.
- */
+/** Finishes recording a decision after a crash. Edits whose file wasn't written yet stay undecided. */
 async function settleCutOff(chats: Chats, project: Project, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);
   const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project));

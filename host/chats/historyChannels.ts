@@ -28,8 +28,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message is in its chat now, so it's removed from the unsent messages. If that fails, it's removed when a
-      // window next looks for the chat's drafts.
+      // The message is in its chat now, so it's no longer unsent. If this fails, `findDrafts` removes it later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;
@@ -111,7 +110,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
   } satisfies Partial<RequestHandlers>;
 }
 
-/** The changes that bring a window from revision `known` to `history`, or all of it if they aren't remembered. */
+/** Returns the changes since the window's revision `known`, or the whole history if they aren't remembered. */
 export async function historyUpdate(
   chats: OpenChats,
   project: Project,

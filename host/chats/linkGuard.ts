@@ -3,15 +3,12 @@ import { dirname, join } from "node:path";
 import { hostText } from "../../contract";
 import { INDEX_FILE } from "./records/recordIndex";
 
-/**
- * A folder is searched for links again after this time, since a `git pull` can bring new ones. Searching at every use
- * would take too long.
- */
+/** A folder is searched for links again after this time, since a `git pull` can bring new ones. */
 const LOOK_AGAIN_MS = 5000;
 
 /**
- * Removes symbolic links from the folders of chats, and tells the user. Chats are read and written without asking the
- * user, so a link that came with the project could lead to any file. The links' targets stay.
+ * Removes symbolic links from the folders of chats. Vantre reads and writes there without asking, and a link could lead
+ * to any file.
  */
 export interface LinkGuard {
   /** removes the folder of all chats, its parent folder and the list of chats if they are links */

@@ -23,10 +23,7 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/**
- * Gives an error from writing a chat's file a message that the user understands. The error keeps its code, which tells
- * `History` whether the write may succeed later.
- */
+/** Gives an error from writing a chat's file a message that the user understands, but keeps its code for `History`. */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];
@@ -36,11 +33,8 @@ export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoExceptio
 }
 
 /**
- * Makes a folder inside a project's `.vantre`, with its missing parents. Only the user's account can open it, since
- * chats contain what an agent has read.
- *
- * The project's own folder is never made. It may have been moved away while a chat was running, and then an empty
- * project would appear in its place.
+ * Makes a folder inside a project's `.vantre`, with its missing parents. The project's own folder is never made, since
+ * the project may have been moved away.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {

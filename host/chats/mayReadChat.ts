@@ -3,10 +3,7 @@ import { join } from "node:path";
 import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../contract";
 import type { ChatFolder } from "./chatFolder";
 
-/**
- * Whether the helper model may read a chat, for example to write a commit message. If the chat's own model runs on this
- * machine, the chat mustn't leave the machine.
- */
+/** Whether the helper model may read a chat. A chat with a local model mustn't leave this machine. */
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 

@@ -19,9 +19,8 @@ import { INDEX_FILE } from "./records/recordIndex";
 import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
- * Corrects the chats of projects whose folders were copied or moved, since chats are stored in their project's folder.
- * In a copied folder they get new ids, so that no two chats have the same one. In a moved folder they keep their ids,
- * and only the paths in them are corrected.
+ * Corrects the chats in copied or moved projects. In a copy they get new ids, so that no two chats have the same one.
+ * In a moved folder, only their paths change.
  */
 export interface MovedProjects {
   /** Corrects the chats of a project that was moved or copied. Call it before they are read. */
@@ -35,12 +34,12 @@ export interface MovedProjectsOptions {
   known: KnownProjects;
   links: LinkGuard;
   seal(project: Project): Seal;
-  /** called after a project was moved, so that the reviews of its files, which lie in the data folder, can follow */
+  /** called after a project was moved, so that the reviews of its files can follow */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
 }
 
-/** A copied project whose chats are getting new ids: the folder that was copied, and the new ids by the old ones. */
+/** A copied project whose chats are getting new ids. `newIds` maps the old ids to them. */
 interface Renaming {
   from: string;
   newIds: Record<string, string>;
@@ -56,9 +55,9 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
     "moved?": { "*": { from: "string", to: "string" } },
   });
-  /** by the copy's folder; stored, so that the next start can finish if the host is killed in between */
+  /** by the copy's folder; stored, so that the next start can finish after a crash */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
-  /** by chat id: histories whose paths are corrected when they are first read, since all at once would take long */
+  /** by chat id: histories whose paths are corrected at their first use, since all at once would take long */
   const movedHistories = new Map(
     Object.entries((stored.moved ?? {}) as Record<string, { from: string; to: string }>),
   );
@@ -78,8 +77,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
     const begun = renaming.get(to);
-    // A mark is a file in a project's folder that names the project. If it names another project, the whole folder was
-    // copied. If there's no mark, only those chats are copies whose ids another project has too.
+    // A mark is a file that names the folder's project. Another project's mark shows a copied folder. Without a mark,
+    // only chats whose ids another project has are copies.
     const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
     const from = begun?.from ?? mark?.folder ?? to;
     if (copied.length > 0 || begun) {
@@ -106,7 +105,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await known.leaveMark(project).catch(() => {});
   }
 
-  /** Finds the ids that another project's chats have too. They show that a folder is a copy, even if it has no mark. */
+  /** Returns the chat ids that another project has too, since these chats must be copies. */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
     for (const other of ids.length > 0 ? known.all() : [])
@@ -151,9 +150,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // Projects are settled one after another. Each gets its mark at the end, and the search for the same ids only looks
-  // at projects with a mark. So if two unmarked copies were settled at the same time, neither would find the other, and
-  // both would keep their ids.
+  // Projects are settled one after another. Two unmarked copies at once wouldn't find each other, and both would keep
+  // their ids.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 
@@ -183,7 +181,7 @@ export async function recordsIn(folder: string): Promise<string[]> {
 /** What the addresses of local pages in browser tabs begin with. */
 const LOCAL_PAGES = ["file://", "vantre-file://local"];
 
-/** Makes a function that replaces the folder `from` by `to` in the paths of a JSON text, also in pages' addresses. */
+/** Returns a function that replaces the folder `from` by `to` in a JSON text, also in pages' addresses. */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
   // An address has "%20" for a space.

@@ -1,9 +1,6 @@
 /**
- * Each chat has a folder inside its project. Its messages form a tree, which is stored in "history.jsonl". Each change
- * is added to this file as a line before it's confirmed to the caller. When there are many changes, the file is
- * rewritten with the present messages. `history/` keeps the histories in use in memory, and parses a message only when
- * its content is needed, so that long chats open quickly. The list of chats is an index file. If it's lost, `records/`
- * makes it again from the chats' folders.
+ * Each chat has a folder inside its project. Its messages form a tree, which `history/` stores. The list of chats is an
+ * index, which `records/` makes again from the folders if it's lost.
  */
 
 import { randomUUID } from "node:crypto";
@@ -39,7 +36,7 @@ import { createChatRights, rightsAsStored } from "./records/chatRights";
 import { changeRecord, SideRecords } from "./sideRecords/sideRecords";
 import type { UnsentMessages } from "./unsentMessages";
 
-/** A program that only reads chats, such as the agent's command that searches them, leaves out the optional parts. */
+/** Programs that only read chats, such as the agent's search command, leave out the optional fields. */
 export interface ChatsOptions {
   profile: DataProfile;
   newChatMode(): PermissionMode;
@@ -170,7 +167,7 @@ export class OpenChats implements Chats {
 
   async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
-    // The mark is a file beside the chats that names the project. It later shows whether the folder was copied.
+    // The mark names the project in a file beside the chats, and later shows whether the folder was copied.
     await this.options.movedProjects?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
@@ -185,7 +182,7 @@ export class OpenChats implements Chats {
     return { chatId, sentAs };
   }
 
-  /** Open chats that `start` made and that aren't in `tabIds`: their page may have closed before it saved its tabs. */
+  /** Returns open chats that `start` made and no tab shows: their page may have closed before it saved its tabs. */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
     const all = (await this.of(project)).list();
@@ -203,8 +200,8 @@ export class OpenChats implements Chats {
     if (!before) return null;
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
-    // Listeners are told of the permission mode before it's stored, so that it applies to running agents at once. They
-    // are told even if the chat had this mode already: its running turn may have begun with another one.
+    // Listeners hear of the permission mode before it's stored, and even if it's unchanged, so that running agents
+    // always follow it.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;
@@ -239,7 +236,7 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.state(project, chatId));
   }
 
-  /** The history with its messages as stored lines. A line is only parsed when the message's content is needed. */
+  /** Returns the history with its messages as stored lines, which are only parsed when their content is needed. */
   state(project: Project, chatId: string): Promise<HistoryState> {
     return this.histories.read(this.folder(project, chatId).path);
   }
@@ -303,8 +300,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Called when a chat's tab is closed. Removes the chat if it has no messages, and returns whether it did. The chat
-   * stays if a sent message still waits for its turn, or if another window has a draft there.
+   * Removes a chat without messages when its tab is closed, and returns whether it did. A sent message or another
+   * window's draft keeps the chat.
    */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
@@ -338,10 +335,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Moves chats to another project. In `chatIds`, each chat comes before the chats of its agents. All are copied before
-   * any is removed, so a failure loses nothing. The user's grants aren't copied, since they were given for the old
-   * folder. If the caller also moves files that the chats made, `rename` replaces the files' old names in a chat's
-   * text.
+   * Moves chats to another project, without the user's grants. All are copied before any is removed, so that a failure
+   * loses nothing. `rename` changes file names in the chats' texts.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
@@ -358,8 +353,7 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // An agent's chat is removed before the chat that started the agent. If the host is killed in between, no agent's
-    // chat is left without its parent.
+    // Agents' chats come last in `chatIds`, and are removed first, so that a crash can't leave one without its parent.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -375,8 +369,7 @@ export class OpenChats implements Chats {
     const [records, record] = [await this.of(to), await this.record(from, id)];
     if (!record) throw new Error(`There is no chat ${id} in ${from.folder}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
-    // The record and the history are written again below, so they aren't copied. Files whose names begin with theirs,
-    // such as "history.jsonl.next", aren't copied either.
+    // The record and the history aren't copied, but written anew below.
     const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {
@@ -399,8 +392,7 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Drops a project's chats from memory. Call it before the folder is removed. Otherwise a new project in the same
-   * place would show the old chats.
+   * Drops a project's chats from memory before its folder is removed. Otherwise a new project there would show them.
    */
   async closeProject(project: Project): Promise<void> {
     await this.histories.forget(this.projectFolder(project));
@@ -430,7 +422,7 @@ export class OpenChats implements Chats {
 /** Whether a file is completely written. An unfinished file is about to be renamed, and copying it would fail. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
-/** Removes a grant, and puts `added` at the end. So a grant that is given again isn't listed twice. */
+/** Removes a grant, and puts `added` at the end, so that a repeated grant isn't listed twice. */
 function withoutGrant(
   { allowedCommands = [], grants = [] }: ChatRecord,
   kind: string,

@@ -2,7 +2,7 @@ import type { Caller } from "../channels";
 
 type Listener = (chatId: string, by?: Caller) => void;
 
-/** Remembers which window runs a chat's plan of tasks. Only this window stores the plan. Other windows just show it. */
+/** Remembers which window runs a chat's plan of tasks. Only this window stores the plan. */
 export class PlanOwners {
   private readonly owners = new Map<string, Caller>();
   private readonly listeners: Listener[] = [];
@@ -15,7 +15,7 @@ export class PlanOwners {
     return (this.owners.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Makes the calling window the one that runs the plan. Returns false if another window runs it already. */
+  /** Makes the calling window run the plan. Returns false if another window already does. */
   claim(page: Caller, chatId: string): boolean {
     if (this.isElsewhere(page, chatId)) return false;
     this.owners.set(chatId, page);

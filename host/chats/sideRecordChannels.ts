@@ -52,7 +52,7 @@ const isPaneTree = (node: unknown): boolean =>
   typeof node.id === "string" &&
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
-/** The undamaged parts of a stored layout. With a damaged one, no window could start. */
+/** Returns the undamaged parts of a stored layout, since a damaged layout would keep windows from starting. */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);
@@ -61,10 +61,7 @@ function soundLayout(stored: unknown): Partial<SavedTabState> | null {
 
 /** by message id */
 type WorkflowStates = Record<string, PersistedWorkflowState>;
-/**
- * How many messages keep the state of the agent's work on them. Few are enough, since the chat's next message continues
- * only from the latest state.
- */
+/** How many messages keep the state of the agent's work. The chat's next message only continues from the latest. */
 const KEPT_WORKFLOWS = 10;
 
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
@@ -74,10 +71,7 @@ async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean>
   return typeof filePath === "string" && isAbsolute(filePath) && staysInside(filePath, projectDir);
 }
 
-/**
- * The channels for what windows store beside a chat's messages: choices, plans, file diffs, layouts. Storing these
- * doesn't put a chat on the list of chats.
- */
+/** The channels for what windows store beside a chat's messages, such as plans and layouts. */
 export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const records = chats.sideRecords;
   const at = (project: Project, chatId: string, ...names: string[]) => {
@@ -89,8 +83,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     async (_caller: unknown, project: Project, chatId: string) =>
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
   /**
-   * Runs `store`, which makes the chat's folder if it's missing. If the chat was deleted in the meantime, that folder
-   * is removed again. A moved chat counts as deleted here too, but `store` has written to its new folder, which stays.
+   * Runs `store`, which makes the chat's folder if it's missing. If the chat was deleted meanwhile, the folder is
+   * removed again.
    */
   const storeFor = async (project: Project, chatId: string, store: () => Promise<true>): Promise<true> => {
     await store();
@@ -103,8 +97,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     records.write(at(project, chatId, `${name}.json`), null);
 
   /**
-   * Saves and reads a record that could do harm if somebody else had written it. It's stored with a seal, which shows
-   * that this program wrote it. Without a valid seal, only what `harmless` returns is read.
+   * For a record that could do harm if somebody else had written it. Such a forged record is only read through
+   * `harmless`.
    */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
@@ -114,29 +108,26 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     },
   });
   /**
-   * The tasks that a chat has planned for other agents. They are sealed, since a forged plan could run anything: it
-   * names test scripts, and its tasks run with every permission.
+   * The tasks that a chat has planned for other agents. A forged plan could run anything, since its tasks have every
+   * permission.
    */
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
-  /** The place of a plan that the user approved. The key is the chat's id, with an ending for a test plan. */
+  /** The place of an approved plan. `key` is the chat's id, and for a test plan also `TEST_PLAN`. */
   const plan = (project: Project, key: string) =>
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
       : at(project, key, "plan.json");
   const workflows = (project: Project, chatId: string) => at(project, chatId, "workflows.json");
-  /** The files that the user selected for the chat. They are sealed, since their text goes to the model. */
+  /** The files that the user selected for the chat. A forged list could send private files to the model. */
   const selectedPaths = (project: Project, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
       const inside = await Promise.all(paths.map((path) => staysInside(path, project.folder)));
       return paths.filter((_path, index) => inside[index]);
     });
-  /**
-   * The tabs of the project's windows. They are sealed, since a forged tab could do harm as soon as it's restored: most
-   * tabs then run a page's scripts, build a map or read a file.
-   */
+  /** The tabs of the project's windows. A forged tab could run scripts or read a file as soon as it's restored. */
   const layout = (project: Project, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
       join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
@@ -153,7 +144,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** Replaces a renamed project's old path in what a window sends. Windows use the old path until they are reloaded. */
+  /** Replaces a renamed project's old path, which windows send until they are reloaded. */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));

@@ -1,26 +1,15 @@
 /**
- * What happens to a message between its first letter and its place in the chat. All that time it has one id, and one
- * record here.
+ * Stores messages that aren't in their chat yet. Each keeps its id from the first letter on:
  *
- *     draft ──sent──> waiting ──────────────── its turn comes ────────────────> in the chat
- *       ^                │└──the running turn is to have it──> entering ──> given ──┘
- *       └────────────────┴── taken back, its turn failed, or its page has gone
+ *     draft ──> waiting ──> (entering ──> given) ──> in the chat
  *
- * - draft: The message is in a composer. Its record is deleted when the user empties the composer, or when the draft
- *   becomes a part of another message.
- * - waiting: The message was sent, and has a place in the chat's queue of turns under the same id. If the user stops
- *   the chat, the message stays there until the user sends it again.
- * - entering: The running turn will take the message at its next step. Until then, the user can take it back.
- * - given: The message was sent to the model. If the model doesn't answer, the message is waiting again.
- * - in the chat: The chat's stored message names the id in `sentAs`, and the record here is deleted.
+ * - draft: The message is in a composer.
+ * - waiting: The message was sent, but its turn hasn't come.
+ * - entering: The running turn will take the message at its next step.
+ * - given: The model has the message.
  *
- * The record tells whether the message was sent. Its state after that is known to the queue (`turns/chatTurns.ts`).
- *
- * The record also names the page that has the message. When this page closes, the message becomes a draft again. If the
- * window was only reloaded, its new page gets the draft. If the window was closed, any window that opens the chat does.
- *
- * If a second window opens the chat, it shows a copy of the draft. The draft and its copy are sent or deleted together,
- * until the user changes one of them.
+ * This file only knows whether a message was sent, and `turns/chatTurns.ts` the rest. When a page closes, its messages
+ * become drafts again. A second window that opens the chat shows a copy of the draft.
  */
 
 import { createHash } from "node:crypto";
@@ -33,7 +22,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
 
-/** The state of a sent message. One that is "done" is part of the running turn and needs no turn of its own. */
+/** The state of a sent message. A message that is "done" needs no turn of its own. */
 export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface Kept extends Pick<UnsentMessage, "copyOf"> {
@@ -76,7 +65,7 @@ export class UnsentMessages {
     });
   }
 
-  /** Marks a message as sent. Returns its id and, for an unchanged copy, that of the draft in another window. */
+  /** Marks a message as sent. Returns its id, and that of the same draft in another window. */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
@@ -108,11 +97,8 @@ export class UnsentMessages {
   }
 
   /**
-   * Finds the drafts for a page that has opened a chat. `left` are the messages that closed pages left behind. They
-   * belong to the calling page from now on. `elsewhere` is the latest draft of another page.
-   *
-   * `copies` are messages that a page stored in the browser while it couldn't reach the host. `findInChat` tells which
-   * messages are in the chat already, since a crash can leave their records behind.
+   * Finds the drafts for a page that has opened a chat. `left` are from closed pages, and now belong to this page.
+   * `elsewhere` is the latest draft in another open page.
    */
   async findDrafts(
     chatId: string,
@@ -128,7 +114,7 @@ export class UnsentMessages {
         addBrowserCopy(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
-      // If a closed page only showed a copy of another window's draft, the copy is deleted. The draft itself stays.
+      // A closed page's copy of another window's draft is deleted. The draft itself stays.
       for (const id of abandoned) if (messages[id]?.copyOf) delete messages[id];
       for (const [id, message] of Object.entries(messages).sort(byTime)) {
         const { draft, modifiedAt } = message;
@@ -191,7 +177,7 @@ export class UnsentMessages {
     });
   }
 
-  /** The file's name depends only on the chat's id, which stays the same when the chat moves to another project. */
+  /** The name depends only on the chat's id, which a chat keeps when it moves to another project. */
   private placeOf(chatId: string): string {
     return join(this.folder, `${createHash("sha256").update(chatId).digest("hex").slice(0, 32)}.json`);
   }
@@ -214,8 +200,7 @@ function put(
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // The browser's copy doesn't name the page that it belongs to, so the page's id may be missing at first. It's added
-  // when the calling page takes the draft over, or else when the draft's own page next writes it.
+  // The browser's copy doesn't name its page. The id is added when a page takes the draft over or writes it.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

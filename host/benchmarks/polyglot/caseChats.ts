@@ -11,7 +11,7 @@ const ANSWER_MS = 30_000;
 interface Question {
   page: Caller;
   settle(failure?: Error): void;
-  /** starts the time limit, which only counts while no turn of the chat is running, since a model may be slow */
+  /** starts the time limit, which doesn't count while a turn of the chat is running */
   startClock(): void;
   stopClock(): void;
 }
@@ -21,7 +21,7 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
   const questions = new Map<string, Question>();
   const modelsByChat = new Map<string, string[]>();
 
-  // These chats get no tools. Nobody is there to consent, and a tool could read the solution or run code on the host.
+  // These chats get no tools, since nobody is there to consent, and a tool could read the solution.
   agent.tools.addRule((tools, user) => {
     const models = modelsByChat.get(user.chatId ?? "");
     if (!models) return tools;
@@ -78,8 +78,8 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
             clearTimeout(clock);
             questions.delete(chatId);
             signal.removeEventListener("abort", cancel);
-            // The window itself writes the edits of the model's reply into the files. If it no longer shows the
-            // project, they are lost, whatever it answers.
+            // The window writes the model's edits into the files. If the window has left the project, these edits are
+            // lost.
             if (!showsProject()) failed(new NoWindow());
             else if (failure) failed(failure);
             else answered();

@@ -31,10 +31,7 @@ interface Work {
   troubles: number;
 }
 
-/**
- * Failures that don't pass soon: a rejected API key, an empty account or a usage limit (429). The agent has already waited
- * for short limits.
- */
+/** Failures that don't pass soon, such as a rejected API key, an empty account or a usage limit (429). */
 const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>
@@ -53,11 +50,11 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   const pauseBecause = (run: Run) => async (error: Error) => {
     log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
     const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;
-    // On a full disk this can't be stored, but the host pauses unfinished runs at its next start anyway.
+    // On a full disk this can't be stored, but the next start pauses unfinished runs anyway.
     await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
 
-  /** Checks that a window shows the project and that the container's image exists, before the run costs money. */
+  /** Checks before the run costs money that a window shows the project and that the container's image exists. */
   async function assertReady({ project, config }: Run): Promise<void> {
     if (!caseChats.pagesOf(project).length) throw new NoWindow();
     if (config.buildAndTest) await assertImage(BUILDER_IMAGE);
@@ -74,7 +71,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     await store.change(run, { hasCases: true });
   }
 
-  /** The case with the fewest tries, so that one which fails again and again doesn't hold up the others. */
+  /** Returns the case with the fewest tries, so that a failing one doesn't hold up the others. */
   const nextCase = ({ cases }: Run, { busy }: Work): Case | undefined =>
     cases
       .filter((one) => one.status === "queued" && !busy.has(one))
@@ -84,9 +81,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       );
 
   /**
-   * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again and the run
-   * is paused. A problem that may soon pass, such as a lost connection, doesn't pause the run, unless there were too
-   * many of these in a row.
+   * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again, and the run
+   * is paused unless the problem may soon pass.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;
@@ -134,7 +130,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     if (obstacle) return pauseBecause(run)(obstacle);
     const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map(), troubles: 0 };
     current.troubles = 0;
-    // Each running case adds a listener to this signal. Above its usual limit, Node would warn of a memory leak.
+    // Each running case listens to this signal. Above a limit, Node would warn of a memory leak.
     setMaxListeners(0, current.cancel.signal);
     works.set(run, current);
     const fields = {

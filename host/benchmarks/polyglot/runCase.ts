@@ -30,7 +30,7 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/** Lets the model solve an exercise, and stores the result. If something else fails, it throws and stores no result. */
+/** Lets the model solve an exercise, and stores the result. Throws if anything but the model fails. */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
@@ -116,8 +116,8 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
   }
 
   /**
-   * Decides whether a refused prompt counts against the model. It does if the prompt is too long for the model, but
-   * others of this run weren't: then the case has failed. Any other refusal is thrown again.
+   * If the prompt was too long for the model, but others weren't, the case has failed. Any other refusal is thrown
+   * again.
    */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;

@@ -122,7 +122,7 @@ export const HOST_ENDED = "Vantre was ended during the run.";
 
 const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
 
-/** Makes a new folder for a run, and returns its name. An existing one would be deleted together with the run. */
+/** Makes a new folder for a run, which is deleted with the run, and returns its name. */
 async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   await mkdir(parent, { recursive: true });
   for (let number = 1; ; number++) {
@@ -137,10 +137,7 @@ async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   }
 }
 
-/**
- * Stores each run in a folder, with one file for the run and one for each case. The windows are told when a run's
- * status or a case changes.
- */
+/** Stores runs and their cases as files, and tells the windows about changes. */
 export async function openRunStore(root: string, known: Pick<KnownProjects, "at">, windows: Windows) {
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();

@@ -17,8 +17,8 @@ const BUILD_FAILURE =
   /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:|error: ld returned/;
 
 /**
- * What each language's tests print when they have passed. The exit code isn't enough: it's also 0 if the solution
- * ends the program before the tests.
+ * What each language's tests print when they have passed. A solution that ends the program early also has the exit code
+ * 0.
  */
 const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,
@@ -31,10 +31,7 @@ const REPORTS: Record<string, RegExp> = {
   java: /^Tests ended: [1-9]\d* passed$/m,
 };
 
-/**
- * Makes Gradle print how many tests passed. Its exit code isn't enough: it means success even if the solution ends the
- * program before all tests have run. The suite without a parent stands for the whole run.
- */
+/** Makes Gradle print how many tests passed, for `REPORTS`. The suite without a parent is the whole run. */
 const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
 } } }`;
@@ -54,7 +51,7 @@ ${ASK_DISK}
 [ $code -lt 126 ] && exit 1
 exit $code`;
 
-/** What a build tool prints if it couldn't download the tests' packages, or didn't finish downloading in time. */
+/** What build tools print if the tests' packages couldn't be downloaded. */
 const FETCH_FAILURES: Record<string, RegExp> = {
   java: /org\.gradle\.wrapper\.|Could not resolve all |Downloading \S+\s+[.\d%]*$/,
   rust: /^error: failed to (get|download|fetch|load source) /m,
@@ -67,7 +64,7 @@ const MOST_DISK = 2 * 2 ** 30;
 
 type TestsEnd = Pick<ContainerEnd, "output" | "exitCode" | "timedOut" | "wroteTooMuch">;
 
-/** Finds out whether the solution has passed. Throws if something else failed, such as the download of a package. */
+/** Finds out whether the solution has passed. Throws if something else failed, such as a download. */
 export function judgeTests(language: string, end: TestsEnd): TestOutcome {
   const { output, exitCode, timedOut, wroteTooMuch } = end;
   const last = output.trim().slice(-500);
@@ -96,8 +93,7 @@ interface TestRun {
 }
 
 /**
- * Runs an exercise's tests in a container. The files are copied into it. In a mounted folder, the tests would leave
- * files that belong to root.
+ * Runs an exercise's tests on a copy in a container. In a mounted folder, they would leave files that belong to root.
  */
 export async function runTests({
   exercise,

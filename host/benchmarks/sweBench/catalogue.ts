@@ -58,8 +58,8 @@ async function fetchPages(): Promise<Instance[][]> {
       num_rows_total: number;
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
-    // The server cuts off very long fields and lists them in `truncated_cells`. With a part of its tests missing, an
-    // instance would be too easy, so it's left out. Only patches may be cut off, since they aren't used.
+    // The server cuts off very long fields. An instance without some of its tests would be too easy, so it's left out,
+    // but its patches aren't needed.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );

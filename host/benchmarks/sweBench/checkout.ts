@@ -1,6 +1,6 @@
 /**
- * The benchmark's tasks are called instances. For each, the agent works in a checkout of a repository. Git runs on this
- * checkout only in containers: the agent can change the checkout's git settings, and those can start programs.
+ * Each task ("instance") has a checkout of a repository. Git only runs there in containers, since the agent could
+ * change git's settings to start programs.
  */
 
 import { shellQuote } from "../../system/quote";
@@ -33,7 +33,7 @@ export async function pullImage(instance: Instance, call: ProgramCall): Promise<
   if (!(await hasImage(instance))) await docker(["pull", ...PLATFORM, instance.image], call);
 }
 
-/** Copies the repository out as a single new commit, and returns its id. The image's own history contains the fix. */
+/** Copies the repository out as a single commit, and returns its id. The image's own history contains the fix. */
 export function copyCheckout({ image, listed }: Instance, name: string, to: string, signal: AbortSignal) {
   const script = `set -e
 git reset -q --hard ${shellQuote(listed.base_commit)} --
@@ -57,7 +57,7 @@ git rev-parse HEAD`;
   });
 }
 
-/** Starts the container for the agent's commands. It has no network, so that they can't download the published fix. */
+/** Starts the container for the agent's commands. Without a network, they can't download the published fix. */
 export async function startSandbox({ image }: Instance, name: string, workDir: string): Promise<void> {
   const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
   const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
@@ -79,7 +79,7 @@ export const execIn = (name: string, script: string): string[] => [
   script,
 ];
 
-/** A script that makes the user the owner of all files, since those written in the container belong to root. */
+/** Returns a script that gives all files to the user, since those written in the container belong to root. */
 export function giveBackScript(): string {
   const user = process.getuid && `${process.getuid()}:${process.getgid?.()}`;
   return user ? `chown -hR ${user} /app 2>/dev/null` : ":";
@@ -90,7 +90,7 @@ export async function endSandbox(name: string): Promise<void> {
   await removeContainer(name);
 }
 
-/** Returns all differences from the first commit, with new files, as bytes, since files can have any encoding. */
+/** Returns all differences from the first commit, as bytes, since files can have any encoding. */
 export async function readPatch(name: string, firstCommit: string): Promise<Buffer> {
   const script = `set -eo pipefail
 export GIT_INDEX_FILE=/tmp/patch-index
@@ -104,7 +104,7 @@ git add -A -- . "\${nested[@]}"
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
   await wakeSandbox(name);
   const parts: string[] = [];
-  // Collects the output while it comes, since `docker` returns only the end of a long one. Warnings go to stderr.
+  // Collects the output while it comes, since `docker` returns only the end of a long one.
   await docker(execIn(name, script), {
     timeoutMs: STEP_MS,
     onOutput: (text, stream) => stream === "stdout" && parts.push(text),

@@ -6,7 +6,7 @@ const unescaped = (text: string): string =>
     code.length > 1 ? String.fromCodePoint(Number.parseInt(code.slice(1), 16)) : (ESCAPED[code] ?? code),
   );
 
-/** Reads a list of texts from the data set, which writes some lists as JSON and some as Python prints them. */
+/** Reads a list from the data set, which is written in JSON or as Python prints it. */
 export function readList(value: unknown): string[] {
   if (Array.isArray(value)) return value.map(String);
   if (typeof value !== "string") return [];

@@ -16,7 +16,7 @@ function refuseOutside(info: PermissionInfo | undefined): void {
   throw new ToolError(OUTSIDE);
 }
 
-/** Lets a tool work in the task's checkout without asking, and nowhere else, since nobody is there to consent. */
+/** Lets a tool work in the task's checkout without asking, but nowhere else. */
 const confined = (tool: Tool, workDir: string): Tool => ({
   ...tool,
   async prepare(given, context) {
@@ -48,8 +48,8 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   prepare: ({ command, timeout = DEFAULT_SECONDS }, { signal, showOutput }) => ({
     async run() {
       const seconds = Math.min(Math.max(1, timeout), 3600);
-      // `timeout` ends the command inside the container; ending Docker's client wouldn't. Afterwards, the files
-      // become the user's own again, because the file tools run as the user.
+      // `timeout` ends the command inside the container; ending Docker's client wouldn't. `giveBackScript` lets the
+      // file tools change the new files.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       await wakeSandbox(container);

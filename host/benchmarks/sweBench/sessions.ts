@@ -30,7 +30,7 @@ interface Session extends SweBenchSessionInfo {
   firstCommit: string;
   cancel: AbortController;
   rounds: number;
-  /** the chat that works on the task, once it has started; a reloaded window mustn't start another one */
+  /** the chat that works on the task; a reloaded window mustn't start another one */
   chatId?: string;
   /** why the session waits until the user continues its chat, if it does */
   waitsAfter?: "stop" | "trouble";
@@ -44,10 +44,7 @@ interface SessionNeeds extends BenchmarkNeeds {
   makeFolder(name: string): Promise<string>;
 }
 
-/**
- * Runs sessions. In a session, a model solves one task of SWE-bench, with a checkout, a container and a window of its
- * own. Then its solution is tested.
- */
+/** Runs sessions, in which a model solves one task of SWE-bench in a container and window of its own. */
 export function createSessions(needs: SessionNeeds) {
   const { windows, projects, turns, agent, chats } = needs;
   const sessions = new Map<string, Session>();
@@ -66,9 +63,8 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Sessions that a failure has paused don't count, so that a lost connection
-   * doesn't hold up a whole night's run. But at most `parallel` of them are left out: after so many failures, the next
-   * session would probably fail too.
+   * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a lost
+   * connection doesn't end a whole night's run.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
@@ -127,12 +123,11 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Tests the solution when a turn ends, since most models don't say that they're done, and nobody is there to ask. */
+  /** Tests the solution when a turn ends, since most models don't say that they're done. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // The page is reloading, or its window was closed. If it was closed, `onWindowClosed` ends the session a moment
-    // later.
+    // The page is reloading or closed. `onWindowClosed` ends a closed window's session a moment later.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
@@ -195,7 +190,7 @@ export function createSessions(needs: SessionNeeds) {
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });
-  // Gives a session's chat its own tools. This runs before each request to the model, so it counts the requests too.
+  // Gives a session's chat its own tools. This runs before each request, so the requests are counted here too.
   agent.tools.addRule((tools, user) => {
     const session = inFolder(user.project);
     if (!session) return tools;

@@ -32,9 +32,8 @@ export function appendNode(
 }
 
 /**
- * Finds the id of a new message's parent. If a reply stayed empty, the window removes it, and then sends the next
- * question without a parent. The new question is placed beside the unanswered one. As a new root, it would hide the
- * whole chat.
+ * Returns the id of a new message's parent. A question without a parent goes beside the last, unanswered one, since a
+ * new root would hide the chat.
  */
 function placeOf(
   now: HistoryState,
@@ -46,10 +45,7 @@ function placeOf(
   return leaf?.isUser ? leaf.parent_id : null;
 }
 
-/**
- * Finds the id of a summary's parent: the last message shown, even if the summary covers only earlier ones. Throws if
- * the user has meanwhile left the branch that was summarised.
- */
+/** Returns the id of a summary's parent, the last shown message. Throws if the user has left the summarised branch. */
 function placeOfSummary(
   now: HistoryState,
   { message, expectedRevision }: Pick<AppendConversationNodeRequest, "message" | "expectedRevision">,

@@ -3,10 +3,7 @@ import type { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/**
- * Writes a chat's history for a copy of the chat. `change` gets each message as a line of JSON. It returns the line
- * with the paths that the chat's files have in the copy.
- */
+/** Writes a chat's history for a copy of the chat. `change` corrects the paths in each message, given as JSON. */
 export async function copyHistory(
   history: HistoryState,
   to: HistoryFile,

@@ -19,13 +19,7 @@ const DISK_IS_AWAY = ["ENOENT", "ETIMEDOUT", "EIO", "ESTALE", "ENOTCONN"];
 const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
 const TRY_AGAIN_MS = 2000;
 
-/**
- * One chat's history in memory. Edits and reads run one after another, in the order in which they were asked for. An
- * edit takes effect only after it's written to the file.
- *
- * There is one exception: while the disk is full, read-only or disconnected, changes of existing messages take effect
- * at once and are written later. Otherwise a running reply would be lost. The user is told.
- */
+/** One chat's history in memory. An edit takes effect after it's written to the file. */
 export class History {
   private readonly latest: ValueChange[] = [];
   private work: Promise<unknown> = Promise.resolve();
@@ -83,6 +77,7 @@ export class History {
       } catch (thrown) {
         const error = writeTrouble(thrown, this.file.path);
         const { code = "", message } = error;
+        // While the disk fails, changes of existing messages are written later, so that a running reply isn't lost.
         if (!DISK_TROUBLE.includes(code) || messages.length !== this.now.messages.length) throw error;
         if (this.unwritten.push([next, stored]) === 1) this.file.reportUnwritten(message);
         this.tryAgainSoon();
@@ -94,7 +89,7 @@ export class History {
     });
   }
 
-  /** The changes that lead from an older revision to `history`, or undefined if they aren't remembered any more. */
+  /** Returns the changes from an older revision to `history`, or undefined if they aren't remembered any more. */
   changesUpTo(history: HistoryState, from: number): ValueChange[] | undefined {
     const newest = this.now.revision;
     const oldest = newest - this.latest.length;
@@ -109,8 +104,8 @@ export class History {
   }
 
   /**
-   * Has `step` remove the history's file. If `step` returns true, all later reads and edits fail, so that none of them
-   * makes the file again.
+   * Runs `step`, which removes the history's file. If it returns true, later edits fail, so that they don't make the
+   * file again.
    */
   end(step: (now: HistoryState) => Promise<boolean>): Promise<void> {
     return this.inOrder(async () => {

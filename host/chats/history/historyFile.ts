@@ -19,15 +19,12 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A line of a chat's history file. Each change adds a line, and is confirmed after the line is written. So if a crash
- * cuts off the last line, no confirmed change is lost. When the changes take up too much of the file, it's rewritten: a
- * head line, a line for each message's place, and then the messages.
- *
- * `FormerChange` is an older format, which names messages by their positions. A file with such lines is rewritten soon
- * after its next change.
+ * A line of a chat's history file. Each change is added as a line, until the file is rewritten: first a head, then the
+ * messages' places, then the messages.
  */
 export type Line = StoredChange | FormerChange | { head: Head };
 
+/** An older format, which names messages by their positions. */
 interface FormerChange {
   revision: number;
   change: ValueChange;
@@ -52,7 +49,7 @@ interface Rewrite {
 }
 
 const LINE_END = 10;
-/** Whether the file begins like that of a new chat, whose first line a crash may have cut off. */
+/** Whether the file is the beginning of a new chat's first line, cut off by a crash. */
 const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString("latin1", 0, 14));
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 10_000;
@@ -68,7 +65,7 @@ function idIn(line: Buffer): { id?: string } | undefined {
 export class HistoryFile {
   /** the length of the file up to the end of the last undamaged line */
   private bytes = 0;
-  /** whether half a line may follow after `bytes`, since a write was cut off; the next write removes it first */
+  /** whether part of a line may follow after `bytes`, because a write was cut off */
   private hasTornEnd = false;
   /** the length of the file up to the end of the messages; the changes come after them */
   private messageBytes = 0;
@@ -77,7 +74,7 @@ export class HistoryFile {
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
-    /** called when the file is gone or replaced; if the project was moved, it sets `path` to the new place */
+    /** called when the file is gone or replaced; sets `path` if the project was moved */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 
@@ -92,8 +89,8 @@ export class HistoryFile {
   }
 
   /**
-   * Whether the file was replaced by another one, such as a backup or a version from another machine. A missing file
-   * doesn't count, since `add` writes it again.
+   * Whether another program replaced the file, for example by a backup. A missing file doesn't count, since `add`
+   * writes it again.
    */
   async isReplaced(): Promise<boolean> {
     const { bytes } = this;
@@ -116,7 +113,7 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // With this count, the file is rewritten in the present format after its next change.
+            // Has the file rewritten in the present format after its next change.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);
@@ -173,7 +170,7 @@ export class HistoryFile {
     this.changes = MANY_CHANGES + 1;
   }
 
-  /** Reads the undamaged messages of a damaged file. Throws if there are none: the chat would look like a new one. */
+  /** Reads the undamaged messages of a damaged file. Throws if there are none, since the chat would look new. */
   private async salvage(file: Buffer): Promise<HistoryState> {
     const history = await salvage(file);
     if (history.messages.every(isStandIn))
@@ -204,16 +201,12 @@ export class HistoryFile {
     this.reportDamage(hostText("chatNotSaved", { folder: dirname(this.path), reason }));
   }
 
-  /**
-   * Appends the change that led to `history`. Resolves when the operating system has the data, so that it's kept even
-   * if this process is killed.
-   */
+  /** Appends the change that led to `history`. Once this resolves, a crash of the host can't lose the change. */
   async add(history: HistoryState, change: StoredChange): Promise<void> {
     const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
-      // The change doesn't fit the file that is here now. A copy of that file is kept, and the history is written in
-      // its place.
+      // The change doesn't fit the new file. So a copy of that file is kept, and the history is written in its place.
       const path = this.nameOfCopy("replaced");
       await copyFile(this.path, path);
       this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));
@@ -233,7 +226,7 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /** Writes the whole history again after its file was replaced or deleted. A renamed project's new folder is used. */
+  /** Writes the whole history again after its file was replaced or deleted. */
   private async writeAnew(history: HistoryState): Promise<void> {
     this.lookForIt(this.path);
     await makeFolder(dirname(this.path));
@@ -241,10 +234,7 @@ export class HistoryFile {
     await rewrite.takePlace();
   }
 
-  /**
-   * Writes `history` to a second file. `takePlace` then puts it in this file's place. `drop` deletes it, for when a
-   * change was added here in the meantime.
-   */
+  /** Writes `history` to a second file, which `takePlace` puts in this file's place and `drop` deletes. */
   async prepareRewrite(history: HistoryState): Promise<Rewrite> {
     const { revision, activeBranchPath, messages } = history;
     const messageLines = await linesOf(history);

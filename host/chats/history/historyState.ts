@@ -15,10 +15,7 @@ export interface HistoryState extends HistoryContent {
 
 export const EMPTY_HISTORY: HistoryState = { messages: [], activeBranchPath: [], revision: 0 };
 
-/**
- * The change from one history to another, in the form that windows understand: it applies to an object
- * { activeBranchPath, messages } with plain messages.
- */
+/** Returns the change from one history to another, in the form that windows understand. */
 export function changeBetweenHistories(before: HistoryContent, after: HistoryContent): ValueChange {
   const path = changeBetween(before.activeBranchPath, after.activeBranchPath);
   const messages = changeBetweenMessages(before.messages, after.messages);
@@ -79,14 +76,12 @@ export async function toSnapshot(state: HistoryState): Promise<ConversationSnaps
   return { ...state, messages: await readEach(state.messages, ({ message }) => message) };
 }
 
-/**
- * The history as an answer to a window. Its messages are sent as the stored lines, so the host needn't parse them.
- */
+/** Turns a history into an answer to a window. The stored lines are sent as they are, without parsing them. */
 export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }
 
-/** Reads something from each message. After each one, other work can run, since a single message can be long. */
+/** Reads something from each message, and lets other work run in between. */
 async function readEach<Result>(
   messages: StoredMessage[],
   read: (message: StoredMessage) => Result,

@@ -2,9 +2,8 @@ import type { HistoryContent } from "./historyState";
 import type { TreeNode } from "./storedMessage";
 
 /**
- * A chat's messages form a tree, and the user sees one path through it. This throws if the path doesn't begin at a
- * root, or if a message on it isn't a child of the one before. Other branches aren't checked, since old chats may name
- * children that don't exist any more.
+ * A chat's messages form a tree, of which the user sees one path. Throws unless this path leads from a root from child
+ * to child.
  */
 export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
   const byId = new Map(messages.map((message) => [message.id, message]));
@@ -41,8 +40,8 @@ export const selectionsOn = (path: string[]): Record<string, string> =>
   Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));
 
 /**
- * The path to show for the branches that the user chose. It begins at the root of the present path, or else at the
- * newest root. Each message is followed by its chosen child, or else by its newest one.
+ * Returns the path to show: from the present root, each message is followed by the child that the user chose, or by the
+ * newest one.
  */
 export function pathForSelections(
   { messages, activeBranchPath }: HistoryContent,

@@ -11,8 +11,8 @@ const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * Resting histories may fill this part of `MAX_BYTES`. They aren't all dropped, since a window may still show some of
- * them. If the user deletes the file of such a history, it can be written again from memory.
+ * Resting histories may fill this part of `MAX_BYTES`. Some are kept, since a history whose file the user deleted can
+ * be written again from memory.
  */
 const RESTING_SHARE = 1 / 8;
 
@@ -24,10 +24,7 @@ interface OpenHistory {
   usedAt: number;
 }
 
-/**
- * Keeps histories in memory, so that their files needn't be read at each use. If they take too much memory, those that
- * weren't used for longest are dropped.
- */
+/** Keeps histories in memory, so that their files needn't be read at each use. The longest unused are dropped first. */
 export class OpenHistories {
   /** by the chat's folder; the most recently used is the last entry */
   private readonly open = new Map<string, OpenHistory>();
@@ -91,8 +88,8 @@ export class OpenHistories {
   }
 
   /**
-   * Has `step` remove a chat's folder. It gets the history, or null if that can't be read, and returns whether the
-   * folder is gone. Work that still waits for the history then fails, so that it doesn't make the folder again.
+   * Runs `step`, which removes a chat's folder and returns whether it did. Waiting work then fails, so that it can't
+   * make the folder again.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
     const isReadable = await this.use(folder, async () => true).catch(() => false);
@@ -108,14 +105,14 @@ export class OpenHistories {
 
   /** Saves the histories in the folder `parent` and drops them from memory. Called before the folder is removed. */
   async forget(parent: string): Promise<void> {
-    // Missing files are ignored: the user may have deleted them, and the other histories still have to be saved.
+    // The user may have deleted a file, and the other histories still have to be saved.
     await this.flush(parent, ignoreMissing);
     this.noteGone(parent);
   }
 
   /**
-   * Called when the folder `parent` was removed, or moved to `to`. Its histories are dropped from memory. After a move,
-   * those that still have something to write are kept, and write it to the new place.
+   * Drops the histories in `parent`, which was removed or moved to `to`. A moved history that still has something to
+   * write is kept.
    */
   noteGone(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {

@@ -11,13 +11,12 @@ import { StoredMessage } from "./storedMessage";
 const LINE_END = 10;
 
 /**
- * Restores a damaged history from the lines that can still be read. If a lost message has replies, a note takes its
- * place. Changes in the older format name messages by their position. After a lost line the positions may be wrong, so
- * these changes are ignored.
+ * Restores a damaged history from the lines that can still be read. A lost message with replies is replaced by a note.
  */
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
+  // Older changes name messages by position, which is wrong after a lost line.
   let isWhole = true;
   /** maps a message's id to its parent's id, as far as it's known from the branches that were shown */
   const above = new Map<string | null, string | null>();
@@ -38,8 +37,7 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // The revision has to be higher than any that a window knows, so that each window reads the whole history again. It's
-  // not known how many changes were lost, but there were fewer than the file has bytes.
+  // The revision must be higher than any that a window knows. The file can't have held more changes than it has bytes.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 

@@ -3,7 +3,7 @@ import { applyChange, changeBetween, type ValueChange } from "../../../contract/
 import { differingMessages, type HistoryContent, type HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** A change, as a line of a history's file. It names messages by id, so it still fits if earlier lines are lost. */
+/** A line of a history's file. It names messages by id, so it still fits if earlier lines are lost. */
 export interface StoredChange {
   revision: number;
   removed?: string[];
@@ -11,20 +11,18 @@ export interface StoredChange {
   added?: ChatMessage[];
   /** the ids of all messages in their order; missing if the new ones are simply at the end */
   order?: string[];
-  /** the end of the new `activeBranchPath`, beginning with a few unchanged ids; null comes first if it's the whole path */
+  /** the end of the new `activeBranchPath`, or null and then the whole path */
   shown?: (string | null)[];
 }
 
 /**
- * How many unchanged ids `shown` begins with. They are needed when a damaged file has lost messages: `salvage.ts` then
- * finds the parent of the next message among them. This works for up to three lost messages in a row.
+ * How many unchanged ids `shown` begins with. They help `salvage.ts` to find the parent of a message after lost ones.
  */
 const SHOWN_BEFORE = 4;
 
 /**
- * Returns the difference between two histories in its stored form. `change` is the same difference, but names messages
- * by their positions instead of their ids. Its parts are used where possible, since comparing long messages again takes
- * time.
+ * Returns the difference between two histories in its stored form. `change` is the same difference by position, and
+ * saves comparing long messages again.
  */
 export function toStoredChange(
   before: HistoryContent,

@@ -8,8 +8,8 @@ export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "i
 };
 
 /**
- * A message as the host keeps it in memory. It never changes. If it was read from the disk, it stays a line of JSON,
- * since most messages are only sent on to windows. Each use of `message` then parses the line.
+ * A message in memory, which never changes. From the disk it's a line of JSON that is only parsed on use, since most
+ * lines are just sent to windows.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;
@@ -55,7 +55,7 @@ export class StoredMessage implements TreeNode {
   }
 }
 
-/** The message as it's stored: its time is a date, and `ref`, which only the window needs, is left out. */
+/** Returns the message as it's stored: with a date as its time, and without `ref`, which only windows need. */
 function storable(message: ChatMessage): ChatMessage {
   if (message.timestamp instanceof Date && !("ref" in message)) return message;
   const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };

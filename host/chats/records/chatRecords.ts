@@ -19,14 +19,14 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
-/** Chats that the list lacks are read in groups of this size, so that the host can do other work in between. */
+/** How many chats that the list lacks are read before other work gets its turn. */
 const READ_AT_ONCE = 16;
 /** How long a closed chat without messages keeps its attachments, since its tab can be opened again. */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * The records of a project's chats. A folder with a record or a history is a chat. A folder that has only attachments
- * belongs to a draft.
+ * The records of a project's chats. A folder with neither record nor history isn't a chat, but holds a draft's
+ * attachments.
  */
 export class ChatRecords {
   /** chats that are about to get their first message; they are only in memory, and not in the list */
@@ -35,7 +35,7 @@ export class ChatRecords {
   private touchTimer?: NodeJS.Timeout;
   /** chats whose rights were checked since the start */
   private readonly checked = new Set<string>();
-  /** chats removed since the start; one in which nothing was sent may come back, since its tab can be opened again */
+  /** chats removed since the start; one in which nothing was sent may come back when its tab is reopened */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
 
@@ -85,14 +85,14 @@ export class ChatRecords {
     return this.content.current;
   }
 
-  /** Makes a record for a chat that is about to get its first message. It's stored together with that message. */
+  /** Makes a record for a chat that is about to get its first message, with which the record is stored. */
   expect(chatId: string, title = DEFAULT_TITLE): void {
     this.refuseDeleted(chatId);
     if (!this.get(chatId)) this.unstored.set(chatId, this.make({ id: chatId, title }));
     this.content.current = chatId;
   }
 
-  /** Throws if the chat was deleted or moved, so that work that is still running for it doesn't make it again. */
+  /** Throws if the chat was deleted or moved, so that running work can't bring it back. */
   refuseDeleted(chatId: string): void {
     if (this.isDeleted(chatId)) throw new Error(hostText("chatDeleted"));
   }
@@ -167,10 +167,7 @@ export class ChatRecords {
     return done;
   }
 
-  /**
-   * Notes that a chat's history has just changed. If the list has the chat, the new time is stored a moment later.
-   * Otherwise the chat is added to the list and stored at once, and true is returned.
-   */
+  /** Notes that a chat's history has just changed. A chat that isn't listed yet is added, and true is returned. */
   async touch(chatId: string): Promise<boolean> {
     const record = this.content.chats.get(chatId);
     if (!record) {
@@ -186,7 +183,7 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // A chat without a folder isn't written: if the project was renamed, another one may be at this path now.
+    // Chats without a folder aren't written, since another project may be at this path now.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -195,9 +192,8 @@ export class ChatRecords {
   }
 
   /**
-   * Removes a chat. Its folder is renamed before it's deleted, so that a crash can't leave half a chat behind.
-   * `keepsFiles` is for a chat in which nothing was sent: its attachments stay, since its closed tab can be opened
-   * again.
+   * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat. `keepsFiles` keeps the
+   * attachments of an unsent message, since its tab can be reopened.
    */
   remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {

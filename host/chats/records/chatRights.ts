@@ -2,15 +2,12 @@ import { isValidPermissionMode, type PermissionMode } from "../../../contract";
 import type { Seal } from "../../storage/seals";
 import type { ChatRecord } from "../chats";
 
-/**
- * Protects a chat's permission mode and grants with a seal. They are stored in the project's folder, which may come
- * from somebody else.
- */
+/** Protects a chat's permission mode and grants with a seal, since its file may come from somebody else. */
 export interface ChatRights {
   newChatMode(): PermissionMode;
   /** adds the seal to a record that is about to be stored */
   sealed(record: ChatRecord): ChatRecord;
-  /** removes the grants from a record whose seal doesn't fit, and lowers its mode to at most that of a new chat */
+  /** lowers a record's rights to those of a new chat if its seal doesn't fit */
   checked(record: ChatRecord): ChatRecord;
 }
 
@@ -31,8 +28,7 @@ export function createChatRights(seal: Seal, newChatMode: () => PermissionMode):
       if (record.seal && seal.fits(record.seal, "chat", textOf(record))) return record;
       const present = newChatMode();
       const { permissionMode } = record;
-      // The seal is missing or doesn't fit. That is so in every copy of a project, since its chats have new ids. A
-      // lower mode is kept all the same: it's harmless, and the user may have chosen it before the project was copied.
+      // A mode that allows less is harmless, and may be the user's own choice from before the project was copied.
       const isLower = isValidPermissionMode(permissionMode) && permissionMode < present;
       if (
         (isLower || permissionMode === present) &&

@@ -30,9 +30,8 @@ export interface IndexContent {
 }
 
 /**
- * One file with the records of all chats of a project, so that the list of chats can be read quickly. Each line is a
- * change to the list. It does no harm if the file is lost or out of date, since every chat's folder contains its record
- * too.
+ * One file with the records of all chats of a project, so that the list opens quickly. It may be lost, since every
+ * chat's folder contains its record too.
  */
 export class RecordIndex {
   private writing: Promise<void> = Promise.resolve();
@@ -49,7 +48,7 @@ export class RecordIndex {
     return content;
   }
 
-  /** Each entry begins with a line break, so that an entry that was cut off by a crash doesn't damage the next one. */
+  /** Each entry begins with a line break, since a crash may have cut off the last one. */
   add(...entries: Entry[]): Promise<void> {
     const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
     return this.inOrder(() => appendFile(this.path, text, { mode: 0o600 }));

@@ -16,7 +16,7 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf(`${sep}.vantre${sep
 const sealedText = (path: string, text: string, seal: Seal) =>
   `{"seal":"${seal.make(nameOf(path), text)}","value":${text}}`;
 
-/** Changes a record's text. A sealed record gets a new seal. If its old seal isn't valid, the text isn't changed. */
+/** Changes a record's text, and seals it again if it was sealed. A text with a false seal isn't changed. */
 export function changeRecord(
   path: string,
   text: string,
@@ -58,7 +58,7 @@ export class SideRecords {
     });
   }
 
-  /** The value null deletes the record. A record that is written with a seal has to be read with `readSealed`. */
+  /** Writes a record, or deletes it if `value` is null. Sealed records must be read with `readSealed`. */
   async write(path: string, value: unknown, seal?: Seal): Promise<true> {
     await this.inOrder(path, (path) => store(path, value, seal));
     return true;
@@ -92,10 +92,7 @@ export class SideRecords {
     return true;
   }
 
-  /**
-   * Runs `copy`, and keeps the folders from changing while they are copied. What windows write to an old folder waits
-   * and then goes to the new one.
-   */
+  /** Runs `copy`. What windows write to the copied folders waits, and then goes to the new ones. */
   whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
     const copied = Promise.all(this.work.values()).then(copy);
     for (const [from, to] of folders) {

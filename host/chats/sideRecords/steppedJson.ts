@@ -1,10 +1,7 @@
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import { createPause } from "../../async/createPause";
 
-/**
- * Writes JSON with one field on each line. So a large record can be written and read field by field, with other work of
- * the host in between.
- */
+/** Writes JSON with one field on each line, so that a large record can be read and written in steps. */
 export async function toSteppedJson(value: unknown): Promise<string> {
   const isList = Array.isArray(value);
   if (isList || typeof value !== "object" || value === null || Object.keys(value).length < 2)
