@@ -87,7 +87,6 @@ export const ownerOf = ({ name, version, detail }: Manifest): Owner => ({
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 
-/** Opens the list of apps, which is stored in `apps.json`. */
 export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
   const root = join(await realpath(dataDir), "apps");
   const file = join(root, "apps.json");
@@ -158,7 +157,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /** Undoes `putDataAside` where the installation that needed it has failed. */
+  /** Undoes `putDataAside` if the new app's installation failed. */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;

@@ -76,7 +76,7 @@ export function createInstaller(needs: InstallerNeeds) {
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
-  /** Checks a package and calls `work`. Both use a copy, since the original file could change in between. */
+  /** Checks a copy of the package and gives it to `work`, since the original file could change in between. */
   async function withPackage<Result>(
     path: string,
     work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,

@@ -119,7 +119,7 @@ export async function withContainer<T>(name: string, create: string[], work: () 
 
 const MEASURE_MS = 5000;
 
-/** Watches how much a container writes to its disk. Above `most` bytes, the container is ended and true returned. */
+/** Ends a container when it has written more than `most` bytes to its disk, and returns true then. */
 async function watchDisk(name: string, most: number, signal: AbortSignal): Promise<boolean> {
   for (;;) {
     await setTimeout(MEASURE_MS, undefined, { signal, ref: false });
@@ -132,7 +132,6 @@ async function watchDisk(name: string, most: number, signal: AbortSignal): Promi
 }
 
 export interface ContainerEnd extends ProgramEnd {
-  /** whether it was ended because it had written too much to its disk */
   wroteTooMuch: boolean;
 }
 

@@ -46,7 +46,6 @@ export interface ChatChange {
   isMoved?: boolean;
 }
 
-/** The chats of all projects, as the rest of the host uses them. */
 export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; the folder may not exist yet */
@@ -60,7 +59,7 @@ export interface Chats {
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
   /** Marks a chat as closed, so that windows don't open it by themselves. Returns false for an unknown chat. */
   close(project: Project, chatId: string): Promise<boolean>;
-  /** Makes the chat that an agent starts beside its own. The page later sends `text`, whose id is `sentAs`. */
+  /** Makes the chat that an agent starts beside its own. `page` later sends `text` there, with the id `sentAs`. */
   start(
     project: Project,
     chat: Omit<NewChat, "id">,
@@ -81,7 +80,6 @@ export interface Chats {
     activeBranchPath: string[],
   ): Promise<ConversationSnapshot>;
 
-  /** Removes a project's folder by calling `removeFolder`, and tells listeners that its chats are removed. */
   removeWithFolder(project: Project, removeFolder: () => Promise<unknown>): Promise<void>;
 
   onChange(listener: (change: ChatChange) => void): void;

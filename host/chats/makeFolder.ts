@@ -23,7 +23,7 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/** Gives an error from writing a chat's file a message that the user understands, but keeps its code for `History`. */
+/** Explains an error from writing a chat's file to the user. `History` still needs the error's code. */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];

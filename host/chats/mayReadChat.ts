@@ -3,7 +3,9 @@ import { join } from "node:path";
 import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../contract";
 import type { ChatFolder } from "./chatFolder";
 
-/** Whether the helper model may read a chat. A chat with a local model mustn't leave this machine. */
+/**
+ * Whether `helper`, the model for small tasks, may read a chat. A chat with a local model mustn't leave this machine.
+ */
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 

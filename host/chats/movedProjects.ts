@@ -23,9 +23,9 @@ import { changeRecord } from "./sideRecords/sideRecords";
  * In a moved folder, only their paths change.
  */
 export interface MovedProjects {
-  /** Corrects the chats of a project that was moved or copied. Call it before they are read. */
+  /** call this before the project's chats are read */
   settle(project: Project, chats: string): Promise<void>;
-  /** Corrects the paths in a chat's history if its project was moved. Call it before the history is read. */
+  /** call this before a chat's history is read */
   prepareHistory(folder: string): Promise<void>;
 }
 
@@ -39,7 +39,7 @@ export interface MovedProjectsOptions {
   reportDamage(what: string): void;
 }
 
-/** A copied project whose chats are getting new ids. `newIds` maps the old ids to them. */
+/** A project that was copied from the folder `from`. `newIds` maps the chats' old ids to their new ones. */
 interface Renaming {
   from: string;
   newIds: Record<string, string>;
@@ -77,8 +77,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
     const begun = renaming.get(to);
-    // A mark is a file that names the folder's project. Another project's mark shows a copied folder. Without a mark,
-    // only chats whose ids another project has are copies.
+    // A project's folder has a mark, a file with the project's id. If the id is another project's, all chats are
+    // copies.
     const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
     const from = begun?.from ?? mark?.folder ?? to;
     if (copied.length > 0 || begun) {

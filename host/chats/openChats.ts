@@ -40,7 +40,6 @@ import type { UnsentMessages } from "./unsentMessages";
 export interface ChatsOptions {
   profile: DataProfile;
   newChatMode(): PermissionMode;
-  /** the messages that users are writing */
   unsent?: UnsentMessages;
   /** needed to check the stored rights of chats */
   seals?: Seals;

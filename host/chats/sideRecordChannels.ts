@@ -114,7 +114,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
-  /** The place of an approved plan. `key` is the chat's id, and for a test plan also `TEST_PLAN`. */
+  /** The place of an approved plan. `key` is the chat's id, with `TEST_PLAN` behind it for a test plan. */
   const plan = (project: Project, key: string) =>
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
@@ -162,7 +162,6 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-chat-file-diffs": (_caller, project, chatId) => readEdits(chats, project, chatId),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": async (caller, project, chatId, state) => {
-      // The plan isn't stored if another window runs it, or if its chat was deleted.
       if (chats.plans.isElsewhere(caller, chatId) || !(await chats.record(project, chatId))) return false;
       await taskGraph(project, chatId).save(state);
       chats.plans.noteChange(chatId, caller);

@@ -77,7 +77,6 @@ export class UnsentMessages {
     return sent;
   }
 
-  /** Removes messages that are in the chat now, or that the user has given up. */
   async drop(chatId: string, ids: readonly string[]): Promise<void> {
     await this.change(chatId, (messages) => {
       for (const id of ids) delete messages[id];

@@ -6,14 +6,12 @@ export interface CommandFolder {
   source: string;
   /** the end of the commands' file names */
   ending: string;
-  /** the project that contains the folder */
   project?: string;
   isShipped?: boolean;
 }
 
 interface OwnFolders {
   shippedCommandsDir: string;
-  /** the user's own commands */
   commandsDir: string;
 }
 

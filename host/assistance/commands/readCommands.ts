@@ -5,7 +5,6 @@ import { staysInside } from "../../disk/followLinks";
 import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 
-/** The commands that Vantre carries out itself. */
 const BUILT_IN: SlashCommand[] = [
   {
     name: "docs",

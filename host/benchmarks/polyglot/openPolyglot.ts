@@ -46,7 +46,6 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   const caseChats = createCaseChats(needs);
   const works = new Map<Run, Work>();
 
-  /** Pauses the run until the user resumes it, and tells them why. */
   const pauseBecause = (run: Run) => async (error: Error) => {
     log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
     const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;

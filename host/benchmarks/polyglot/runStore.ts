@@ -29,7 +29,7 @@ export interface Case {
   status: string;
   metrics: BenchmarkCaseMetrics;
   errors: Record<string, number>;
-  /** the chats of all tries; each try has a new chat */
+  /** one for each try */
   chatIds: string[];
   /** whether it has a result, passed or failed */
   isDone: boolean;
@@ -122,7 +122,7 @@ export const HOST_ENDED = "Vantre was ended during the run.";
 
 const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
 
-/** Makes a new folder for a run, which is deleted with the run, and returns its name. */
+/** Makes a new folder for a run, since the folder is later deleted with the run. Returns its name. */
 async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   await mkdir(parent, { recursive: true });
   for (let number = 1; ; number++) {

@@ -87,7 +87,6 @@ interface TestRun {
   language: string;
   codes: string;
   container: string;
-  /** a folder for files that are copied into the container */
   scratchRoot: string;
   signal: AbortSignal;
 }

@@ -17,7 +17,6 @@ export interface Evaluation {
   folder: string;
   workDir: string;
   container: string;
-  /** a folder for files that are copied into the container */
   scratchRoot: string;
   signal: AbortSignal;
 }

@@ -2,7 +2,6 @@ import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 
-/** The value that turns preloading off. */
 const NEVER = 2;
 
 /**

@@ -4,7 +4,6 @@ import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
-/** A page's address, loading state and history. */
 export class Navigation {
   /** The page's address, also after a failed load. For local files it's "vantre-file:…", not the content server's. */
   url = BLANK_PAGE;

@@ -100,8 +100,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // Tells the window why a field is invalid. The event only counts after a click, since scripts that merely check a
-  // field raise `invalid` too.
+  // Tells the window why a form's field is invalid. `invalid` events only count after a click, since scripts cause them
+  // too.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {

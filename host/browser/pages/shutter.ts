@@ -4,8 +4,8 @@ import { endsInTime } from "../../async/endsInTime";
 const LONGEST_WAIT_MS = 1000;
 
 /**
- * Takes pictures of a page and sends it clicks, but never at once. A picture briefly changes the page's size, so a
- * click would land in the wrong place.
+ * Keeps a page's pictures and clicks apart. The browser changes the page's size for a picture, so a click would land in
+ * the wrong place.
  */
 export class Shutter {
   isOpen = false;

@@ -26,7 +26,7 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   }
 
   return {
-    /** Whether the user may be signed in at `url`. Ask before an agent's page gets cookies there. */
+    /** Whether the user may be signed in at `url`. Call this before an agent's page gets cookies there. */
     knowUser,
     /** Whether `url` lies on another site than `opened`, and the user may be signed in there. */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>

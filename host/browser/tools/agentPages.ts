@@ -115,7 +115,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       for (const page of followed.get(chatId) ?? []) if (handovers.isUntaken(page)) void page.close();
       followed.delete(chatId);
       const correlationId = randomUUID();
-      // A window that shows another project opens the tab later, when it returns to this one.
+      // A window that shows another project opens the tab later, when it returns to the chat's project.
       const window = windows.list().find(({ pageId }) => pageId === actor.page?.pageId);
       if (window)
         windows.send(window, "browser:open-internal-tab", {

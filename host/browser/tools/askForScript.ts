@@ -45,8 +45,7 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
-      // Now the page can also go to sites where the user is signed in. So an earlier "always" isn't enough, only an
-      // answer to this question.
+      // This also lets the page go to sites where the user is signed in, so it takes an answer to this very question.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

@@ -3,7 +3,6 @@ import { ToolError } from "../../agent/tools/tool";
 import { callWithObject } from "../pages/callInPage";
 import type { PageElement } from "./references";
 
-/** Runs a function in the page with the element as its first argument. */
 export async function callWithElement<Args extends unknown[], Result>(
   { session, backendNodeId }: PageElement,
   work: (element: never, ...args: Args) => Result,

@@ -51,7 +51,7 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    // Calls of a `readsOnly` tool run side by side, and each would ask for the same consent.
+    // Not `readsOnly`, since such calls run side by side, and each would ask for the same consent.
     inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),

@@ -6,7 +6,8 @@ const UNTAKEN_MS = 10 * 60_000;
 export type Handovers = ReturnType<typeof createHandovers>;
 
 /**
- * Matches pages with tabs. The host sends an id when it asks a window for a tab, and the tab's view loads with this id.
+ * Finds the tab for a page. The host sends an id when it asks a window to open a tab, and the new tab answers with this
+ * id.
  */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
@@ -25,7 +26,7 @@ export function createHandovers() {
   const offerOf = (page: WebPage) => [...offered.values()].find((offer) => offer.page === page);
 
   return {
-    /** The view that loads with this id shows `page` instead of loading one. */
+    /** Puts `page` into the tab that answers with this id. */
     offer(correlationId: string, page: WebPage): void {
       const timer = setTimeout(() => take(correlationId)?.close(), UNTAKEN_MS).unref();
       offered.set(correlationId, { page, timer });
@@ -33,7 +34,7 @@ export function createHandovers() {
     take,
     keepLonger: (page: WebPage): void => void offerOf(page)?.timer.refresh(),
     isUntaken: (page: WebPage): boolean => offerOf(page) !== undefined,
-    /** Waits until a view begins to load with this id. Resolves to undefined if none does in time. */
+    /** Waits until a tab answers with this id. Resolves to undefined if none does in time. */
     expect: (correlationId: string, ms: number, actsFreely: boolean) =>
       new Promise<{ loading: Promise<WebPage> } | undefined>((resolve) => {
         expected.set(correlationId, { resolve, actsFreely });

@@ -8,9 +8,9 @@ const UNTOUCHED_PICTURE_MS = 33;
 const TOUCHED_MS = 1000;
 
 export interface Pictures {
-  /** the window has drawn the last picture */
+  /** called when the window has drawn the last picture */
   drawn(): void;
-  /** the user did something, and waits to see the effect */
+  /** called when the user did something, and waits to see the effect */
   hurry(): void;
   stop(): void;
 }

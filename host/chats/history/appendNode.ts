@@ -32,8 +32,8 @@ export function appendNode(
 }
 
 /**
- * Returns the id of a new message's parent. A question without a parent goes beside the last, unanswered one, since a
- * new root would hide the chat.
+ * Returns the id of a new message's parent. A question without a parent is placed beside the unanswered one before it.
+ * As a root, it would hide the chat.
  */
 function placeOf(
   now: HistoryState,

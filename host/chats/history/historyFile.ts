@@ -19,8 +19,8 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A line of a chat's history file. Each change is added as a line, until the file is rewritten: first a head, then the
- * messages' places, then the messages.
+ * A line of a chat's history file. Each change adds a line. A rewritten file begins with a head, the messages' places
+ * and the messages.
  */
 export type Line = StoredChange | FormerChange | { head: Head };
 

@@ -1,10 +1,7 @@
 import type { HistoryContent } from "./historyState";
 import type { TreeNode } from "./storedMessage";
 
-/**
- * A chat's messages form a tree, of which the user sees one path. Throws unless this path leads from a root from child
- * to child.
- */
+/** A chat's messages form a tree, and the user sees one path in it. Throws if this path skips a message. */
 export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const isMissingPath = messages.length > 0 && activeBranchPath.length === 0;

@@ -18,7 +18,6 @@ const RESTING_SHARE = 1 / 8;
 
 interface OpenHistory {
   opened: Promise<History>;
-  /** set when the file has been read */
   history?: History;
   users: number;
   usedAt: number;

@@ -16,7 +16,7 @@ const LINE_END = 10;
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
-  // Older changes name messages by position, which is wrong after a lost line.
+  // An older kind of change (`FormerChange`) names messages by position, which is wrong after a lost line.
   let isWhole = true;
   /** maps a message's id to its parent's id, as far as it's known from the branches that were shown */
   const above = new Map<string | null, string | null>();

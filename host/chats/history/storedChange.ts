@@ -21,8 +21,8 @@ export interface StoredChange {
 const SHOWN_BEFORE = 4;
 
 /**
- * Returns the difference between two histories in its stored form. `change` is the same difference by position, and
- * saves comparing long messages again.
+ * Returns the difference between two histories in its stored form. `change` is the same difference for windows, and
+ * saves comparing the messages again.
  */
 export function toStoredChange(
   before: HistoryContent,

@@ -8,8 +8,8 @@ export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "i
 };
 
 /**
- * A message in memory, which never changes. From the disk it's a line of JSON that is only parsed on use, since most
- * lines are just sent to windows.
+ * A message in memory, which never changes. A message from the disk stays a line of JSON, since most are only sent on
+ * to windows.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;

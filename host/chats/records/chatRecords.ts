@@ -85,7 +85,7 @@ export class ChatRecords {
     return this.content.current;
   }
 
-  /** Makes a record for a chat that is about to get its first message, with which the record is stored. */
+  /** Makes a record in memory for a chat that is about to get its first message. */
   expect(chatId: string, title = DEFAULT_TITLE): void {
     this.refuseDeleted(chatId);
     if (!this.get(chatId)) this.unstored.set(chatId, this.make({ id: chatId, title }));

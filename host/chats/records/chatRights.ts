@@ -5,7 +5,6 @@ import type { ChatRecord } from "../chats";
 /** Protects a chat's permission mode and grants with a seal, since its file may come from somebody else. */
 export interface ChatRights {
   newChatMode(): PermissionMode;
-  /** adds the seal to a record that is about to be stored */
   sealed(record: ChatRecord): ChatRecord;
   /** lowers a record's rights to those of a new chat if its seal doesn't fit */
   checked(record: ChatRecord): ChatRecord;

@@ -83,7 +83,6 @@ export class SideRecords {
     return true;
   }
 
-  /** Writes a text file that isn't a JSON record. */
   async writeFile(path: string, content: string): Promise<true> {
     await this.inOrder(path, async (path) => {
       await makeFolder(dirname(path));
