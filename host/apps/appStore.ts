@@ -141,7 +141,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
       const state = states.get(id) ?? { label: newLabel() };
       const owner = ownerOf(manifest);
       if (state.installation || isDeepStrictEqual(state.owner, owner)) continue;
-      // The stored owner keeps the data for this app, even after its folder is deleted.
+      // The data under this id belongs to the stored owner, even after the app's folder is deleted.
       states.set(id, Object.assign(state, { owner }));
       isChanged = true;
     }

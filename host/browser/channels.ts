@@ -53,7 +53,7 @@ export function browserChannels({ windows, projects, known, browserTabs }: Needs
     "browser:viewport:set": (caller, { tabId, ...size }) => views.setViewport(caller, tabId, size),
     "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetTab(caller, tabId),
     "browser:bridge:response": (caller, answer) => agentPages.takeAnswer(caller, answer),
-    // The pages run in the host, so it needs no reports about them from the window.
+    // The host itself runs the pages, so it needs no reports about them.
     ...ignore([
       "browser:bridge:console",
       "browser:bridge:webcontents-ready",

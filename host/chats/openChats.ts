@@ -166,7 +166,7 @@ export class OpenChats implements Chats {
 
   async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
-    // The mark names the project in a file beside the chats, and later shows whether the folder was copied.
+    // `leaveMark` writes the project's id beside its chats. That later shows whether the folder was copied.
     await this.options.movedProjects?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;

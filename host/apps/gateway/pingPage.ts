@@ -1,6 +1,6 @@
 /**
  * A hidden page in the same browser process as an app. If the app hangs, this page can't answer the window's pings. It
- * also passes the app's unused shortcuts and outside links to the window.
+ * also passes links out of the app, and shortcuts that the app doesn't use, to the window.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();
