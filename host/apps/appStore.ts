@@ -73,8 +73,8 @@ const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
 /**
- * Returns the id under which the user's consent to an app's tools is stored. It depends on the label, so that another
- * app with the same `appId` can't use the consent.
+ * Returns the id under which the user's consent to an app's tools is stored. Another app with the same `appId` has
+ * another label, and so another id.
  */
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;

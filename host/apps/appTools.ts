@@ -58,8 +58,8 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // Asking for tools starts the app's server, so only unknown or possibly changed tools are asked for. Without
-    // `signal`, the tools only serve to count tokens.
+    // Asking for tools starts the app's server. So this only happens if the tools may have changed, and not just to
+    // count tokens (no `signal`).
     const unknown = apps.filter(
       ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
     );

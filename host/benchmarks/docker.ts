@@ -16,8 +16,8 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * Ends a container's bash script with `DISK_FULL` if the disk is full. Error messages don't count, since the tested
- * program can print any.
+ * Ends a container's script with `DISK_FULL` if the disk is full. An error message is no proof, since the tested
+ * program can print it too.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
@@ -67,8 +67,8 @@ async function limits(): Promise<string[]> {
 }
 
 /**
- * By a container's name: ends its guard (see `GUARD`). Pass false if the container still exists, so that the guard
- * removes it.
+ * By container name: the function that ends the container's guard (see `GUARD`). With `false`, the guard removes the
+ * container.
  */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 

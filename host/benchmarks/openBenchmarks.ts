@@ -1,6 +1,6 @@
 /**
- * Runs benchmarks for the windows: `polyglot/` has exercises for chats without tools, and `sweBench/` tasks for agents
- * in containers. A failure of the provider, of Docker or of the machine never counts against the model.
+ * `polyglot/` gives exercises to chats without tools, and `sweBench/` gives tasks to agents in containers. A failure of
+ * the provider, of Docker or of the machine never counts against the model.
  */
 
 import { mkdir, rm } from "node:fs/promises";

@@ -96,8 +96,8 @@ export class UnsentMessages {
   }
 
   /**
-   * Finds the drafts for a page that has opened a chat. `left` are from closed pages, and now belong to this page.
-   * `elsewhere` is the latest draft in another open page.
+   * Finds the drafts for a page that has opened a chat. Drafts of closed pages (`left`) belong to this page from now
+   * on.
    */
   async findDrafts(
     chatId: string,

@@ -1,6 +1,6 @@
 /**
- * A hidden page in the same browser process as an app. If the app hangs, this page can't answer the window's pings. It
- * also passes links out of the app, and shortcuts that the app doesn't use, to the window.
+ * A hidden page in an app's own browser process. If the app hangs, this page can't answer the window's pings. It also
+ * tells the window about unused shortcuts and links out of the app.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();

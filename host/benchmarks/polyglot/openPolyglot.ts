@@ -80,8 +80,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       );
 
   /**
-   * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again, and the run
-   * is paused unless the problem may soon pass.
+   * Works on a case until it has passed or failed. After any other trouble, the case is queued again. If the trouble
+   * may last, the run is paused.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;

@@ -58,8 +58,8 @@ async function fetchPages(): Promise<Instance[][]> {
       num_rows_total: number;
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
-    // The server cuts off very long fields. An instance without some of its tests would be too easy, so it's left out,
-    // but its patches aren't needed.
+    // The server cuts off very long fields. An instance that lost some of its tests would be too easy, so it's left
+    // out. Patches aren't used.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );

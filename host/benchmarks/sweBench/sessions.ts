@@ -64,7 +64,7 @@ export function createSessions(needs: SessionNeeds) {
   }
   /**
    * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a lost
-   * connection doesn't hold up a whole night's run.
+   * connection doesn't stop a whole night's run.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;

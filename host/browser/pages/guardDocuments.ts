@@ -10,8 +10,8 @@ export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * Blocks forbidden documents in a page, and while `staysElsewhere` returns true also those from servers on this
- * machine. A server's name isn't enough to tell the machine, so the response is checked too.
+ * Blocks forbidden documents in a page, and documents from this machine while `staysElsewhere` returns true. Only a
+ * response proves which machine sent it, so responses are checked too.
  */
 export function guardDocuments(
   session: Session,

@@ -60,8 +60,8 @@ export class WebPage {
   /** all frames in the page, also those without a session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Whether the page may save downloads, and reach local servers and sites where the user is signed in. An agent's page
-   * may not, until the user uses it or allows an action.
+   * Whether the page may do everything, such as saving downloads. An agent's page may not, until the user uses it or
+   * allows an action.
    */
   actsFreely = true;
   /** the address of the last `load`; a pop-up takes its opener's */

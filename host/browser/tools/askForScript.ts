@@ -14,8 +14,8 @@ interface ActOnPage {
 }
 
 /**
- * Asks the user before the model acts on a page or runs a script there, since both can use their sign-ins. Their yes
- * only counts for the page's current site.
+ * Asks the user before the model acts on a page, since that can use their sign-ins. Their yes only counts for the
+ * page's current site.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,

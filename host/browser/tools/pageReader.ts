@@ -10,8 +10,8 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
 /**
- * Prepares a call that looks at the open page, and asks for consent if it's the user's own tab. Every tool that reveals
- * anything of a page must use this.
+ * Prepares a call that looks at the open page, and asks for consent if the user opened it for themselves. All tools
+ * that read the page must use this.
  */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,

@@ -11,8 +11,8 @@ const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * Resting histories may fill this part of `MAX_BYTES`. Some are kept, since a history whose file the user deleted can
- * be written again from memory.
+ * Resting histories may fill this part of `MAX_BYTES`. If the user deletes the file of such a history, it can be
+ * written again.
  */
 const RESTING_SHARE = 1 / 8;
 

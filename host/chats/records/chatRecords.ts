@@ -191,10 +191,7 @@ export class ChatRecords {
     await this.index.add(...chats.map((chat) => ({ chat })));
   }
 
-  /**
-   * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat. `keepsFiles` keeps the
-   * attachments of an unsent message, since its tab can be reopened.
-   */
+  /** Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat. */
   remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {
       const { path, media } = chatFolder(this.folder, chatId);

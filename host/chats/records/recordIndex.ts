@@ -30,8 +30,8 @@ export interface IndexContent {
 }
 
 /**
- * One file with the records of all chats of a project, so that the list opens quickly. It may be lost, since every
- * chat's folder contains its record too.
+ * A file with the records of all chats, so that the list opens quickly. The file may get lost, since each chat's folder
+ * contains its record too.
  */
 export class RecordIndex {
   private writing: Promise<void> = Promise.resolve();
