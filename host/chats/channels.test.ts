@@ -20,7 +20,7 @@ const page = { windowId: "1", pageId: "1" };
 
 const here = () => projectIn(project);
 
-/** As after a restart: nothing is in memory. */
+/** Simulates a restart: nothing is in memory. */
 const start = () => {
   chats = new OpenChats({
     profile: "default",

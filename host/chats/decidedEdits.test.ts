@@ -87,7 +87,7 @@ it.each([
       undoable,
     ]);
 
-    // It is settled once: what the user writes later changes no decision.
+    // What the user writes later doesn't change a finished decision.
     for (const name of names) await writeFile(at(name), "the user's");
     expect(await readAnew(openChats(), here(), chatId)).toMatchObject({ [messageId]: { fileDiffs } });
   },

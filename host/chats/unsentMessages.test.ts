@@ -88,7 +88,7 @@ it("takes what a second window only shows for the same message", async () => {
   expect(await find(second)).toEqual([[], "Hello there"]);
   await messages.drop("c", ["a", "b"]);
 
-  // Once the first window has closed, the changed copy of the second one replaces the message.
+  // Once the first window has closed, the second window's changed copy replaces the message.
   await messages.write("c", written, first);
   await messages.write("c", copy("b"), second);
   pages = [second];

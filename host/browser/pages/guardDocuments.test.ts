@@ -9,7 +9,7 @@ import { makeFolder } from "../../../tests/support/vantre";
 import { findBrowser } from "../../chromium/findBrowser";
 import { createSharedBrowser } from "./sharedBrowser";
 
-// The one that comes with the packages closes the page at its first address.
+// The Chromium in `node_modules` closes the page at its first address, so another one must be installed.
 needsProgram("chromium");
 
 async function serve(answer: RequestListener): Promise<string> {

@@ -19,7 +19,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "history-"));
   damage = [];
 });
-// Tries again, since a history can still be tidying up its file.
+// A history may still be writing its file.
 afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 const append = (history: History, ...nodes: ChatMessage[]) =>

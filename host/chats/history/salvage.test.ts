@@ -17,9 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
-/**
- * Each message with its parent: u3 is a second question in the place of u2 and has two answers, and u5 begins anew.
- */
+/** Each message with its parent. u3 is another version of the question u2, and u5 is another first question. */
 const PARENTS: Record<string, string | null> = {
   ...{ u1: null, a1: "u1", u2: "a1", a2: "u2", u3: "a1", a3: "u3", a4: "u3" },
   ...{ u5: null, a5: "u5", u6: "a3", a6: "u6" },
@@ -27,8 +25,8 @@ const PARENTS: Record<string, string | null> = {
 const SHOWN = ["u1", "a1", "u3", "a3", "u6", "a6"];
 
 /**
- * The lines of a chat's file, in which each reply gets its text by a change of its own. The file of a forked chat
- * begins with whole messages.
+ * Returns the lines of a chat's file. Each reply is added by one line, and gets its text by the next. A forked chat's
+ * file begins with whole messages.
  */
 async function linesOfChat(isForked: boolean): Promise<string[]> {
   const path = join(folder, "history.jsonl");
@@ -81,8 +79,7 @@ it.each([
     const lines = await linesOfChat(isForked);
     const lineOf = (id: string): number =>
       id === "show" ? lineOf("u6") - 1 : lines.findIndex((line) => line.includes(`"added":[{"id":"${id}"`));
-    // When one line is lost, the others tell enough even if nothing is left of it. When several are lost, they can't
-    // always.
+    // One lost line can be restored from the others. Several lost lines must be partly readable.
     for (const damage of lost.length === 1 ? [asHit, asGone] : [asHit]) {
       const { messages, activeBranchPath } = await readDamaged(lines, lost.map(lineOf), damage);
       expect(activeBranchPath).toEqual(SHOWN);
