@@ -23,7 +23,7 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/** Explains an error from writing a chat's file to the user. `History` still needs the error's code. */
+/** Gives a failed write of a chat's file a message for the user. The error keeps its code, which `History` needs. */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];

@@ -104,8 +104,8 @@ export class History {
   }
 
   /**
-   * Runs `step`, which removes the history's file. If it returns true, later edits fail, so that they don't make the
-   * file again.
+   * Runs `step`, which removes the history's file. If `step` returns true, later edits fail, so that they don't make
+   * the file again.
    */
   end(step: (now: HistoryState) => Promise<boolean>): Promise<void> {
     return this.inOrder(async () => {

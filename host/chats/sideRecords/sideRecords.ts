@@ -8,6 +8,7 @@ import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
+/** A record with a seal, which proves that Vantre wrote it. */
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
 /** A record's path within the project. The record's seal is only valid for this path. */
