@@ -25,7 +25,7 @@ const REPORTS: Record<string, RegExp> = {
   javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
   // Only the last result counts, because tests in the solution itself run before those of the exercise.
   rust: /^test result: ok\. [1-9]\d* passed(?![\s\S]*^running [1-9])/m,
-  // The solution's own output may be on the same line before this.
+  // The solution's own output may stand on the same line before "PASS".
   go: /PASS\nok /,
   cpp: /^All tests passed \([1-9]/m,
   java: /^Tests ended: [1-9]\d* passed$/m,
@@ -92,7 +92,8 @@ interface TestRun {
 }
 
 /**
- * Runs an exercise's tests on a copy in a container. In a mounted folder, they would leave files that belong to root.
+ * Runs an exercise's tests on a copy in a container. In a mounted folder, the tests would leave files that belong to
+ * root.
  */
 export async function runTests({
   exercise,

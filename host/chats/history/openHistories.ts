@@ -11,8 +11,8 @@ const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * Resting histories may fill this part of `MAX_BYTES`. If the user deletes the file of such a history, it can be
- * written again.
+ * Resting histories may fill this part of `MAX_BYTES`. Some stay, since a history in memory can be written again if
+ * the user deletes its file.
  */
 const RESTING_SHARE = 1 / 8;
 
