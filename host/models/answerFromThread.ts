@@ -5,7 +5,7 @@ import { ModelCallError, type ModelPart } from "./modelCall";
 import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
-/** How long the thread is kept after an answer. If the run's next request comes by then, it gets only what is new. */
+/** How long the thread is kept after an answer, in case the chat sends its next request. */
 const NEXT_ROUND_MS = 2000;
 
 const BROKEN_OFF: AnswerNews = {
@@ -15,7 +15,7 @@ const BROKEN_OFF: AnswerNews = {
 interface Line {
   port: MessagePort;
   listeners: Map<number, (news: AnswerNews) => void>;
-  /** messages and tools of the last request, which the thread has too */
+  /** messages and tools of the last request; the thread still has them */
   last: Required<Pick<WireRequest["options"], "prompt" | "tools">>;
   unused: NodeJS.Timeout;
 }
@@ -40,15 +40,12 @@ function openLine(): Line {
   return { port, listeners, last: { prompt: [], tools: [] }, unused };
 }
 
-/** Starts the thread when a chat's turn begins, so that it's ready for the turn's first request. */
+/** Starts the thread early, so that it's ready for a chat's first request. */
 export function expectModelCall(): void {
   current ??= openLine();
 }
 
-/**
- * Runs `streamAnswer` in a thread, since loading the packages for the protocols would block the host too long. The
- * thread ends when no request needs it any more. That frees the memory of these packages.
- */
+/** Runs `streamAnswer` in a worker thread, since loading the AI SDK's packages would block the host. */
 export async function* answerFromThread(
   request: WireRequest,
   signal: AbortSignal,

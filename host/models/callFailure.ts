@@ -2,7 +2,7 @@ import { parseJson, tellsOfFullWindow } from "../../contract";
 import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
-/** The fields that errors of Node and of the providers' packages may have. Each kind of error has only some of them. */
+/** All fields that errors of Node, the AI SDK or a provider may have. */
 interface Failure {
   message?: string;
   code?: string | number | null;
@@ -15,11 +15,11 @@ interface Failure {
   responseHeaders?: Record<string, string>;
   value?: unknown;
   error?: unknown;
-  /** from a gateway: the error of the vendor behind it */
+  /** the error of the model's vendor, as a gateway passes it on */
   metadata?: { raw?: unknown };
 }
 
-/** Refusals of pictures. Local servers send them with status 500, though another try wouldn't help. */
+/** How local servers refuse pictures. They send status 500, which would otherwise call for another try. */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
 /** Turns a refused or failed request into an error with the provider's own words. */
@@ -33,7 +33,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (connection) return failed(connection, { connectionLost: true });
   const { statusCode, responseBody = "", responseHeaders = {} } = failure;
   if (!statusCode) return failed(failure.message ?? String(thrown));
-  // For a stream that begins with an error, the providers' packages only guess the status, so it's read from the error.
+  // The AI SDK only guesses the status of an error that came in a stream. The error's own fields tell the real one.
   const isEvent = responseHeaders["content-type"]?.includes("event-stream");
   const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
   const words = refusalWords(responseBody) ?? failure.message ?? "";
@@ -44,9 +44,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * Makes a `ModelCallError` of an error event that came instead of an answer or within it. Most errors get a status, as
- * if the request had been refused. Two kinds get none, since another try may help: unknown errors, and the provider's
- * own faults once an answer has begun.
+ * Turns an error event in an answer's stream into a `ModelCallError`. Errors that another try may mend get no status.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
@@ -57,7 +55,7 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const status = refusalStatus(error);
   if (status && (status < 500 || !hasBegun))
     return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(error)) });
-  // By the word in brackets, the window knows that the provider broke off.
+  // The window recognizes a provider's failure by "[api_error]".
   return new ModelCallError(`[api_error] ${words}`, {
     passing: tellsOfFullWindow(words) ? undefined : "serverError",
     isUnclear: !status,
@@ -66,21 +64,18 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
 
 const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
 
-/** The codes of a lost connection: the system's own, such as ECONNRESET, and Node's for a stream that broke off. */
+/** Error codes of a lost connection, such as ECONNRESET. */
 const LOST = /^(?!ERR_)E[A-Z0-9_]+$|^ERR_STREAM_PREMATURE_CLOSE$/;
 const UNTRUSTED = /^(CERT|DEPTH_ZERO|SELF_SIGNED|UNABLE_TO|ERR_TLS|ERR_SSL)_/;
 
-/**
- * The message for a connection that failed or broke off. It holds the error's code, by which the window knows what went
- * wrong.
- */
+/** Returns the message for a failed connection. By the error's code in it, the window recognizes the cause. */
 function connectionError(failure: Failure): string | undefined {
   let error: Failure | undefined = failure;
   while (error) {
     const { code, message, errors = [] } = error;
     const isUntrusted = UNTRUSTED.test(String(code));
     if (typeof code === "string" && (isUntrusted || LOST.test(code))) {
-      // For a host name with several IP addresses, the message is empty and `errors` holds one error for each.
+      // If a host has several IP addresses, the message is empty and `errors` holds one error for each address.
       const words = message || errors[0]?.message || "";
       return `${isUntrusted ? "Connection error: " : ""}${words.includes(code) ? words : `${code} ${words}`}`.trim();
     }
@@ -103,7 +98,7 @@ function refusalWords(body: string): string | undefined {
   }
 }
 
-/** An error's message, with the error's code in front unless the message names it. */
+/** Returns an error's message, preceded by its code unless the message contains the code. */
 function wordsOf(error: Failure | string): string | undefined {
   if (typeof error === "string") return error || undefined;
   const message = error.message ?? error.detail;
@@ -119,12 +114,12 @@ function withVendorWords(message: string, metadata: Failure["metadata"]): string
 }
 
 function limitsIn(body: string, headers: Record<string, string> = {}): ModelCallError["details"] {
-  // A gateway's JSON holds the vendor's JSON as a string, with escaped quotes.
+  // A gateway embeds the vendor's JSON as a string, so its quotes are escaped.
   const plain = body.replaceAll("\\", "");
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/** Whether the exceeded quota is soon free again. Only its name shows it: Google words all its limits alike. */
+/** Whether the exceeded quota is soon free again. Google shows this only in the quota's name. */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;
@@ -141,7 +136,7 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
     // Some servers always send 0, which means nothing.
     if (until > 0) return until;
   }
-  // Google sends the time twice. The first match counts: it's exact, while the field after it is rounded down.
+  // Google sends the time twice: first exactly, then rounded down. The first match counts.
   const [, minutes = 0, amount, unit] =
     /(?:retryDelay"?:\s*"|(?:try again|retry) in )(?:(\d+)m)?([\d.]+)(ms|s)/i.exec(body) ?? [];
   return amount ? Number(minutes) * 60_000 + Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;

@@ -398,7 +398,7 @@ describe("a server that the user added", () => {
       type: "protocol-found",
       apiCompatibility: "anthropic-messages",
     });
-    // The protocol is told until the preset holds it: whoever asked first may not have passed it on.
+    // The found protocol is reported again until the preset contains it.
     expect((await run({ preset: model }))[0].type).toBe("protocol-found");
     const informed = { ...model, apiCompatibility: "anthropic-messages" } as const;
     expect((await run({ preset: informed }))[0].type).not.toBe("protocol-found");

@@ -3,7 +3,7 @@
  * - `route.ts` chooses the protocol and the address.
  * - `vendors.ts` holds what differs between vendors.
  * - `prompt/` puts the conversation in an order that every provider accepts.
- * - `streamAnswer.ts` runs in a thread. There the AI SDK's provider packages write the request and read the response.
+ * - `streamAnswer.ts` sends the request and reads the response with the AI SDK, in a worker thread.
  */
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
@@ -28,23 +28,21 @@ import { wireToolName } from "./prompt/toolName";
 import type { Protocol } from "./protocol";
 import { type Route, refusesRoute, routesTo } from "./route";
 
-/** How local servers say that they can't make a grammar of the tools' arguments. */
+/** How local servers say that they can't handle a tool's arguments. */
 const ABOUT_TOOLS = /\bgrammar\b|schema conversion/i;
+/** Tools that a server hasn't refused within this time count as accepted. */
 const REFUSED_WITHIN_MS = 2000;
 const HELLO: ModelMessage = { role: "user", content: "Hello" };
 
 interface Learnt {
-  /** the route that worked, if it isn't the first to try */
+  /** the route that worked, unless it was the first one tried */
   route?: Route;
   refused: Set<Extra>;
 }
 
 /**
- * Calls models of every provider. If the server refuses the form of a request, another form is tried: another protocol,
- * a request without an optional part, or a lower output limit. That costs nothing. After any other failure, it's up to
- * the caller to try again.
- *
- * Presets are stored without their provider's key; `storedKey` finds it.
+ * Creates the function that calls models of every provider. If a server refuses the form of a request, another protocol
+ * or a simpler request is tried.
  */
 export function createCallModel(
   localServers: Pick<LocalServers, "check" | "whyEnded">,
@@ -64,7 +62,7 @@ export function createCallModel(
     );
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
-    /** whether the request has these extras; it's taken to have all others */
+    /** whether the request contains these extras; all others count as contained */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
       usage: isChat,
@@ -95,8 +93,7 @@ export function createCallModel(
 
   /**
    * Finds the tool because of which the server refuses every request. The refusal doesn't name the tool, so half of the
-   * tools are tried at a time. If no refusal comes within a while, these tools count as accepted, since a server may
-   * take long to read them.
+   * tools are tried at a time.
    */
   async function findRefusedTool(
     call: ModelCall,
@@ -128,7 +125,9 @@ export function createCallModel(
     return suspects.length && (await isRefused(suspects)) ? suspects[0] : undefined;
   }
 
-  /** Sends the request in the first form that the server accepts. `found` is that form's protocol, if unexpected. */
+  /**
+   * Sends the request in the first form that the server accepts. `found` is the protocol, if it isn't the expected one.
+   */
   async function reach(
     call: Checked<ModelCall>,
   ): Promise<{ parts: AsyncIterable<ModelPart>; found?: Protocol }> {
@@ -148,7 +147,7 @@ export function createCallModel(
       const request = await prepare({ ...call, maxOutputTokens }, route, refused);
       try {
         const parts = await request.send();
-        // A refusal of signed reasoning ("thoughts") is about this conversation, so it isn't remembered for later requests.
+        // A refusal of "thoughts" concerns only this conversation, so it isn't remembered.
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
         return { parts, found: route.protocol === expected ? undefined : route.protocol };

@@ -17,18 +17,17 @@ export interface Asked {
   refused: Set<Extra>;
 }
 
-/** The output limit, sampling and reasoning settings of a call. */
 export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Options {
   const { preset, protocol, refused } = asked;
   const { options, budget = 0 } = reasoningOptions(asked, maxOutputTokens);
   return {
     ...(refused.has("sampling") ? {} : samplingOptions(preset)),
-    // The AI SDK adds the budget for thinking to this limit, so it's subtracted here.
+    // The AI SDK adds the thinking budget to this limit, so the budget is subtracted here.
     maxOutputTokens: maxOutputTokens && maxOutputTokens - budget,
     providerOptions: {
       [OPTION_KEYS[protocol]]: {
         ...options,
-        // Otherwise the AI SDK gives each tool the field `eager_input_streaming`, which other servers may refuse.
+        // Keeps the AI SDK from adding `eager_input_streaming` to each tool, which other servers may refuse.
         ...(protocol === "anthropic-messages" && !isServedByAnthropic(preset) && { toolStreaming: false }),
       },
     },
@@ -43,7 +42,7 @@ const OPTION_KEYS: Record<Protocol, string> = {
   google: "google",
 };
 
-/** The output limit for unknown models over `anthropic-messages`. The AI SDK's default is too short to write a file. */
+/** The output limit for unknown models, since the AI SDK's default is too short to write a file. */
 const UNKNOWN_LIMIT = 32_000;
 
 const limitOf = ({ preset, protocol }: Asked): number | undefined =>

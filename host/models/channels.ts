@@ -42,7 +42,7 @@ export function modelsChannels({
       ]),
     "providers:change": async (_caller, changes) => {
       await store(withChanges(storedProviders(settings), changes));
-      // Deletes the keys of removed providers, also those that another window has saved meanwhile.
+      // Deletes the keys of removed providers.
       for (const [id, change] of Object.entries(changes))
         if (change === null && !vault.failure) await vault.setProviderKey(id, "");
     },
@@ -61,7 +61,7 @@ export function modelsChannels({
         ({ message }: Error): DiscoveryResult => ({ ok: false, models: [], endpoint, error: message }),
       );
       const port = result.ok ? localPortOf(result.endpoint) : undefined;
-      // A server that is neither the local engine nor one of the user's providers is remembered, to find it again later.
+      // Remembers a local server that isn't known otherwise, so that `probe-local-models` finds it again.
       const isOthers = port && !localServers.engines.has(port) && !takenPorts().includes(port);
       if (isOthers) notes.setLocalServer(port).catch(console.error);
       return result;
@@ -80,10 +80,7 @@ export function modelsChannels({
   return { requests, messages: {} };
 }
 
-/**
- * At the host's start, forgets the models that the local server listed before. It may have ended since, and the windows
- * look for it again.
- */
+/** Forgets the models that a local server listed before the host's restart, since that server may have ended. */
 function forgetServedModels(settings: Settings): void {
   const stored = storedProviders(settings);
   const isServed = ({ isPredefined, models }: ModelProvider) =>

@@ -7,22 +7,20 @@ export type Extra =
   | "thoughts"
   /** plain reasoning of earlier answers */
   | "returned reasoning"
-  /** earlier answers without reasoning; dots are then sent as theirs */
+  /** earlier answers without reasoning; after a refusal, they get dots as reasoning */
   | "bare answers"
   | "usage"
-  /** a user's message right after a tool's result; an answer is then put between them */
+  /** a user's message right after a tool's result; after a refusal, an invented answer is put between them */
   | "words after results"
   | "pictures of tools";
 
 /** How servers word each refusal. The first match counts, so narrower patterns come first. */
 const REFUSALS: [Extra, RegExp][] = [
-  // Some accounts get no summaries, though the vendor offers them.
   ["summary", /reasoning.?summar/i],
   [
     "bare answers",
     /reasoning.content.{0,60}(must be passed|is missing|is required)|missing.{0,20}reasoning.content/i,
   ],
-  // signed or encrypted reasoning that no longer fits, such as after a shortened history
   ["thoughts", /signature|encrypted.content|thinking.{0,20} blocks?\b|bound to a different/i],
   ["words after results", /role.{0,3}user.{0,3} after role.{0,3}tool|roles must alternate/i],
   ["usage", /stream_options|include_usage/],
@@ -36,7 +34,7 @@ const REFUSALS: [Extra, RegExp][] = [
   ["sampling", /temperature|top_p/i],
 ];
 
-/** Returns the extra that a refusal complains about, if the request held it. */
+/** Returns the extra that a refusal complains about, if the request contained it. */
 export function refusedExtra(
   status: number | undefined,
   text: string,
@@ -46,26 +44,20 @@ export function refusedExtra(
   return REFUSALS.find(([extra, words]) => words.test(text) && wasSent(extra))?.[0];
 }
 
-/**
- * Finds the highest accepted limit in the refusals of many servers. A number before a minus is skipped: it's the size
- * of the whole context window.
- */
+/** Finds the highest accepted limit in a refusal. A number before a minus is skipped: it's the whole context window. */
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
 
-/** The lowest limit worth another try, in tokens. With less, an answer would end before it has said anything. */
+/** The lowest limit worth another try, in tokens. */
 const SHORTEST_ANSWER = 256;
 
-/**
- * Finds out from a server's refusal which output limit it would accept. Servers refuse a limit that is higher than the
- * model can write, or than the user's credit covers.
- */
+/** Returns the output limit that the server would accept, if its refusal names one. */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
   if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {
     const most = Number(MOST_TOKENS.exec(text)?.[1]);
     return most >= SHORTEST_ANSWER ? most : undefined;
   }
   const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;
-  // A tenth is left, since other requests use up credit meanwhile.
+  // Leaves a tenth, since other requests use up credit too.
   return afforded >= SHORTEST_ANSWER ? Math.floor(afforded * 0.9) : undefined;
 }

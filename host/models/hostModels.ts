@@ -5,15 +5,15 @@ import type { Vault } from "../settings/openVault";
 import type { Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 
-/** The models for work that the host starts on its own. Kept in memory only, since they hold keys. */
+/** The models for work that the host starts on its own. Kept in memory only, since they hold API keys. */
 export interface HostModels {
-  /** the model for small tasks, such as titles: the last one chosen in a window of the project, otherwise in any */
+  /** the model for small tasks, such as chat titles, as last chosen in one of the project's windows */
   helper(project?: Project): ModelPreset | undefined;
   setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
-  /** whether a window has reported its model for small tasks yet, or that it has none */
+  /** whether a window has reported yet which model it uses for small tasks, if any */
   isHelperTold(project?: Project): boolean;
   whenHelperTold(project: Project): Promise<void>;
-  /** the providers whose key a window found valid, and all that the user added: their keys can't always be checked */
+  /** the providers whose key a window found valid, and all that the user added */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
 }
@@ -62,7 +62,7 @@ export function createHostModels({
   };
 }
 
-/** The user's own providers, without keys. The stored list also holds settings for the server on this machine. */
+/** The providers that the user added, without their keys. */
 export const customProviders = (settings: Settings): ModelProvider[] =>
   storedProviders(settings).filter(({ isPredefined }) => !isPredefined);
 

@@ -57,7 +57,7 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // Under this name, the package looks for thought signatures, which Gemini models need with their calls.
+        // Only under this name does the package return the signatures that Gemini models need with their tool calls.
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,
@@ -72,7 +72,7 @@ const answerFetch: typeof providerFetch = (address, init) =>
 const mendingFetch: typeof providerFetch = (address, init) =>
   answerFetch(address, init).then(mendResponseEvents);
 
-/** Turns token counts that some servers send as strings into numbers. The AI SDK would reject the answer otherwise. */
+/** Turns token counts that are strings into numbers, since the AI SDK would reject the answer. */
 const countingFetch: typeof providerFetch = async (address, init) =>
   withLines(await answerFetch(address, init), (line) =>
     line.replace(/("\w+_tokens":\s*)"(\d*)[^"]*"/g, (_all, name, count) => name + (count || null)),

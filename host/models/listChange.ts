@@ -1,4 +1,4 @@
-/** How a list differs from an earlier one: how many of the first items are the same, and all items after those. */
+/** How a list differs from an earlier one: the first `kept` items are the same, and `added` follow. */
 export interface ListChange<Item> {
   kept: number;
   added: Item[];

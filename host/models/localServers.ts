@@ -3,7 +3,7 @@ import { namesThisMachine } from "../network/leadsToThisMachine";
 import { isTakenFrom, ownerOf } from "../network/ownerOf";
 import type { ModelNotes } from "./openModelNotes";
 
-/** Returns the endpoint's port if it's on this machine. */
+/** Returns the endpoint's port if the endpoint is on this machine. */
 export function localPortOf(endpoint = ""): number | undefined {
   const address = normalizeEndpointUrl(endpoint);
   const url = URL.canParse(address) ? new URL(address) : undefined;
@@ -12,7 +12,7 @@ export function localPortOf(endpoint = ""): number | undefined {
 }
 
 declare const isChecked: unique symbol;
-/** A server that has been checked, so that keys may be sent to it. Functions that send keys accept only this type. */
+/** A server to which keys may be sent, because `check` or `behindSocket` has approved it. */
 export type Checked<Server> = Server & { readonly [isChecked]: true };
 
 /** Counts a server behind a socket file as checked, since no other account can take that file. */
@@ -21,23 +21,22 @@ export const behindSocket = <Server>(server: Server) => server as Checked<Server
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
- * Checks servers on this machine before anything is sent to them, whether they serve models, speech, MCP or a database.
- * When a server ends, any account can take its port. So if another account than before runs the server, it gets nothing
- * until the user connects it again.
+ * Guards requests to servers on this machine. When a server ends, another account could take its port and receive the
+ * user's keys.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
-  /** The ports on which Vantre has run a local model, each with the reason why that ended; undefined while it runs. */
+  /** By port: why the local model that Vantre ran there has ended. Undefined while the model runs. */
   engines: new Map<number, string | undefined>(),
   runsEngine(endpoint: string | undefined): boolean {
     const port = localPortOf(endpoint) ?? 0;
     return this.engines.has(port) && this.engines.get(port) === undefined;
   },
-  /** Why the local model at this endpoint has ended. Undefined while it runs, and for any other server. */
+  /** Returns why the local model at this endpoint has ended, if it has. */
   whyEnded(endpoint: string | undefined): Error | undefined {
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);
   },
-  /** Returns the server as checked. Throws if another account took its port, or if the local model there has ended. */
+  /** Approves the server. Throws if another account has taken its port, or if the local model there has ended. */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;
@@ -48,7 +47,7 @@ export const createLocalServers = (notes: ModelNotes) => ({
     else if (await isTakenFrom(known, port)) throw new Error(hostText("portOfOther", { port }));
     return server as Checked<Server>;
   },
-  /** Notes the account that runs the server now. From then on, `check` accepts it. */
+  /** Notes the account that runs the server now. From then on, `check` accepts that account. */
   async connect(endpoint: string | undefined): Promise<void> {
     const port = localPortOf(endpoint);
     const owner = port === undefined ? undefined : await ownerOf(port);

@@ -3,9 +3,8 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * Gives chats priority over small tasks, such as a chat's title, on model servers of this machine. Such a server
- * handles one request at a time and caches one conversation. So a small task waits while a chat uses its server. If a
- * chat begins during the task, the task is broken off and starts again later.
+ * Local model servers handle one request at a time. So chats go before small tasks, such as titles, which wait or start
+ * again later.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();

@@ -10,18 +10,14 @@ interface ResponseEvent {
 
 interface Item {
   id?: string;
-  /** the type of the item's first reasoning event; events of the other type only repeat the same reasoning */
+  /** the type of the item's first reasoning event; events of the other type repeat the same reasoning */
   reasoningEvent?: string;
 }
 
 const SUMMARY = "response.reasoning_summary_text.delta";
 const REASONING = "response.reasoning_text.delta";
 
-/**
- * Corrects the events of servers that imitate OpenAI's Responses API. The AI SDK expects the same id in all events of
- * an item, and reads reasoning only as a summary. So each item keeps its first id, and full reasoning gets the form of
- * a summary.
- */
+/** Corrects the events of servers that imitate OpenAI's Responses API, so that the AI SDK can read them. */
 export function mendResponseEvents(response: Response): Response {
   const items = new Map<number | undefined, Item>();
   let latest: Item | undefined;
@@ -34,10 +30,12 @@ export function mendResponseEvents(response: Response): Response {
     }
     const item = items.get(event.output_index) ?? latest;
     if (!item) return event;
+    // The AI SDK expects the same id in all events of an item.
     if (event.item_id) event.item_id = item.id;
     if (event.item) event.item.id = item.id;
     if (event.type !== SUMMARY && event.type !== REASONING) return event;
     item.reasoningEvent ??= event.type;
+    // The AI SDK reads reasoning only as a summary.
     return item.reasoningEvent === event.type
       ? { summary_index: 0, ...event, type: SUMMARY }
       : { type: "repeated" };

@@ -1,27 +1,20 @@
 import type { ApiCompatibility, ModelPreset, ProviderMessage, TransientRetry } from "../../contract";
 
-/** One call of a model: messages and tools go in, parts of the answer come out as they arrive. */
 export interface ModelCall {
   preset: ModelPreset;
-  /** each message stays the same object in all calls of a run, so results computed from it can be cached */
+  /** a run passes the same message objects in all its calls, so that `buildPrompt.ts` can cache results for them */
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
-  /** for a small task: chats on the same local server go first */
+  /** true for a small task, which waits for chats on the same local server */
   givesWay?: boolean;
   /** if absent, the preset's own limit counts */
   maxOutputTokens?: number;
 }
 
-/**
- * A message of a running tool loop. The content of a tool result is a text, or a list of text, image and
- * file blocks.
- */
+/** The content of a tool result is a text, or a list of text, image and file blocks. */
 export interface ModelMessage extends ProviderMessage {
-  /**
-   * The `providerState` of an answer's finish part. Only answers of this run have it, since a chat's stored messages
-   * don't keep it.
-   */
+  /** the `providerState` of the answer's finish part; stored messages don't have it */
   providerState?: unknown;
 }
 
@@ -47,7 +40,7 @@ export type ModelPart =
       usage: ModelUsage;
       /** why the provider declined, in its own words */
       explanation?: string;
-      /** what the provider needs back with this answer in the next request, such as signed reasoning */
+      /** what must be sent back to the provider with this answer, such as signed reasoning */
       providerState?: unknown;
     };
 
@@ -61,13 +54,12 @@ export interface ModelUsage {
   cost?: number;
 }
 
-/** A failed call. The message is the provider's own words; the agent decides what to do about it. */
+/** A failed call. The message is the provider's own words. */
 export class ModelCallError extends Error {
   constructor(
     message: string,
     readonly details: {
       status?: number;
-      /** how long to wait before the next request */
       retryAfterMs?: number;
       /** which quota is used up: a "passing" one is free again within a minute, a "spent" one isn't */
       quota?: "passing" | "spent";

@@ -3,10 +3,7 @@ import { type ListChange, withChange } from "./listChange";
 import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
-/**
- * The worker thread in which all models are called. `answerFromThread.ts` sends it an order for each request. The lists
- * of messages and tools can be long, so an order holds only how they differ from those of the last order.
- */
+/** The worker thread in which models are called. `answerFromThread.ts` sends it the orders. */
 
 type Options = Required<WireRequest["options"]>;
 

@@ -6,10 +6,10 @@ import type { KnownServer } from "./listing/probeLocalModels";
 
 /** What the host stores about models beside the settings. */
 export interface ModelNotes {
-  /** the last server of this machine that listed models, except the local engine and providers that the user added */
+  /** the last model server found on this machine that isn't one of the user's providers */
   localServer(): Promise<KnownServer | undefined>;
   setLocalServer(port: number): Promise<void>;
-  /** the account that ran the server on a port of this machine at its first use, or when the user connected it again */
+  /** the account that ran the server on this port when it was last connected */
   ownerOf(port: number): Promise<number | undefined>;
   setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */

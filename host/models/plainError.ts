@@ -3,9 +3,8 @@ import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
- * Gives a refusal its proper status. Some servers send it with status 200, as plain JSON instead of a stream. The AI
- * SDK would then drop its text. Throws for a web page, and for plain JSON that names no error: neither can be read, and
- * another try would cost again.
+ * Gives a refusal the right status if the server sent it as plain JSON with status 200. Throws for web pages and for
+ * JSON without an error.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))
@@ -18,7 +17,7 @@ export async function asRefusalIfPlainError(response: Response): Promise<Respons
   return new Response(body, { status, headers: response.headers });
 }
 
-/** Reads only the first piece of a response, since servers may label a stream as JSON too. */
+/** Whether a response really is JSON. Some servers label a stream as JSON too. */
 async function beginsAsJson({ body }: Response): Promise<boolean> {
   const reader = body?.getReader();
   const first = await reader?.read();

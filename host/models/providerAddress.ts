@@ -1,9 +1,8 @@
 import { isLoopbackURL } from "../network/leadsToThisMachine";
 
 /**
- * Returns where a request to a model provider really goes. For tests, and for trying Vantre without internet,
- * VANTRE_PROVIDER_HOSTS can redirect hosts: "api.example.com=http://127.0.0.1:4000" redirects one, and "*=…" every host
- * but this machine. Several rules are separated by commas.
+ * Returns where a request to a model provider goes. For tests, VANTRE_PROVIDER_HOSTS can redirect hosts, as in
+ * "api.example.com=http://127.0.0.1:4000". The host "*" means all but this machine.
  */
 export function providerAddress(address: string, rules = process.env.VANTRE_PROVIDER_HOSTS): URL {
   const url = new URL(address);

@@ -21,9 +21,8 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
 }
 
 /**
- * Replaces halves of emojis, which remain where a text was cut in the middle of one. Vendors refuse a request with such
- * a half, and then every later request of the chat too. Whole emojis stay, since `JSON.stringify` writes only halves as
- * `\ud…`.
+ * Replaces halves of emojis, which remain where a text was cut, since providers refuse them. `JSON.stringify` writes
+ * only halves as `\ud…`.
  */
 const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
   typeof body === "string" && body.includes("\\ud")

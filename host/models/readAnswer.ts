@@ -11,24 +11,21 @@ import { newWireId } from "./prompt/wireId";
 import { readUsage } from "./readUsage";
 
 export interface AnswerSource {
-  /** identifies the model; only the same model gets the answer's signed or encrypted reasoning back */
+  /** identifies the model; only the same model gets the answer's signed reasoning back */
   stateOwner: string;
   /** from each tool's name in the request to its real name */
   toolNames: Map<string, string>;
   apiKey?: string;
 }
 
-/** Reads the parts of a streaming answer. Calls get new ids, since providers use the same ids again. */
+/** Reads the parts of a streaming answer. Calls get new ids, since providers may use an id twice. */
 export async function* readAnswer(
   stream: ReadableStream<LanguageModelV3StreamPart>,
   { stateOwner, toolNames, apiKey }: AnswerSource,
 ): AsyncGenerator<ModelPart> {
   const collector = new StateCollector(stateOwner);
   const nameOf = (name: string) => toolNames.get(name) ?? name;
-  /**
-   * By the provider's id: the new ids of the calls that have begun and not ended. Several calls can have the same
-   * provider's id. These end in the order in which they began.
-   */
+  /** By the provider's id: the new ids of unfinished calls, in the order in which the calls began. */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
   let hasAnyPart = false;

@@ -9,7 +9,7 @@ interface RawUsage {
   prompt_cache_hit_tokens?: number;
   prompt_tokens_details?: { cache_write_tokens?: number } | null;
   cost?: unknown;
-  /** the user pays the vendor behind the gateway with their own key, so `cost` is only the gateway's fee */
+  /** the user pays the model's vendor directly, so `cost` is only the gateway's fee */
   is_byok?: boolean;
   cost_details?: { upstream_inference_cost?: number | null } | null;
 }

@@ -4,7 +4,7 @@ import type { Asked } from "./callOptions";
 
 interface Reasoning {
   options?: JSONObject;
-  /** tokens of the limit that are set aside for thinking */
+  /** tokens of the output limit that are reserved for thinking */
   budget?: number;
 }
 
@@ -12,7 +12,7 @@ interface Reasoning {
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
-  // Models that can only turn thinking on or off accept no level. `buildPrompt.ts` tells them "off" in the prompt.
+  // Models that only turn thinking on or off accept no level. For "off", `buildPrompt.ts` adds "/no_think".
   const reasoningEffort = effort && !isSwitch(preset) ? level(preset, effort) : undefined;
   switch (protocol) {
     case "openai-responses": {

@@ -20,8 +20,7 @@ const STATUSES: [RegExp, number][] = [
 ];
 
 /**
- * Finds the HTTP status that fits an error. An error that comes instead of an answer, or in the middle of one, often
- * has no status of its own: most providers only name the kind of error. Undefined if that name is unknown.
+ * Returns the HTTP status that fits an error. Errors within a stream often have only a name, so the name is looked up.
  */
 export function refusalStatus(error: ErrorKind | string): number | undefined {
   if (typeof error === "string") return undefined;

@@ -10,7 +10,7 @@ export interface Route {
 
 const PROTOCOLS: Protocol[] = ["openai-chat-completions", "openai-responses", "anthropic-messages"];
 
-/** The routes to try, in order. Only local servers and those that the user added can have more than one. */
+/** Returns the routes to try, in order. Known vendors have only one. */
 export function routesTo(preset: ModelPreset): Route[] {
   const vendor = habitsOf(preset).protocol;
   const bases = modelInfoUrlCandidates(preset.apiEndpoint);
@@ -24,10 +24,7 @@ export function routesTo(preset: ModelPreset): Route[] {
   return bases.flatMap((base) => protocols.map((protocol) => ({ protocol, base })));
 }
 
-/**
- * Whether a refused request may succeed on another route. That's the case if the path doesn't exist, or if the server's
- * text names another interface. But a 404 can also mean that the model is unknown, and then no other route helps.
- */
+/** Whether a refused request may succeed on another route. */
 export function refusesRoute(status: number | undefined, text: string): boolean {
   if (status === 405) return true;
   if (status !== 404 && status !== 400) return false;
@@ -37,5 +34,6 @@ export function refusesRoute(status: number | undefined, text: string): boolean 
     )
   )
     return true;
+  // A 404 that speaks of a model means that the model is unknown. No other route helps then.
   return status === 404 && !/\bmodel\b/i.test(text);
 }

@@ -6,7 +6,7 @@ import type { ModelPart } from "./modelCall";
 import { type AnswerSource, readAnswer } from "./readAnswer";
 import type { Route } from "./route";
 
-/** One request to a provider, as plain data that can be sent to the thread. */
+/** One request to a provider, as plain data that can be sent to a worker thread. */
 export interface WireRequest extends Omit<AnswerSource, "apiKey"> {
   route: Route;
   preset: ModelPreset;

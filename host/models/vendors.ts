@@ -1,20 +1,20 @@
 import { type ModelPreset, VIDEO_PROVIDER_ID } from "../../contract";
 import type { Protocol } from "./protocol";
 
-/** What differs between vendors, and between families of models whichever server runs them. */
+/** What differs between vendors, or between families of models. */
 export interface Habits {
   /** the only protocol to use with the vendor */
   protocol?: Protocol;
-  /** the price of a token that is read from the cache, or written to it, as a multiple of a plain one's */
+  /** prices of tokens that are read from the cache or written to it, relative to other input tokens */
   cacheReadPrice: number;
   cacheWritePrice: number;
   /** refuses earlier answers that are sent back without their reasoning */
   demandsReasoning?: boolean;
-  /** reads the ids of calls in its prompt, and understands only ids like "functions.Read:0" */
+  /** understands only ids of tool calls like "functions.Read:0" */
   numbersCalls?: boolean;
   /** needs a text of the assistant between a tool's result and the user's next message */
   answersResults?: boolean;
-  /** marks its texts as remarks or as the final answer, and stops early if they are sent back without these marks */
+  /** marks each text as a remark or as the final answer, and stops early if later requests lack these marks */
   hasPhases?: boolean;
 }
 
@@ -28,7 +28,6 @@ const DEEPSEEK = "9";
 export const isServedByAnthropic = ({ provider_id }: Pick<ModelPreset, "provider_id">): boolean =>
   provider_id === ANTHROPIC;
 
-/** Habits of vendors, by the provider's id, since users may give any name to their own providers. */
 const VENDORS: Record<string, Partial<Habits> | undefined> = {
   [ANTHROPIC]: { protocol: "anthropic-messages" },
   [OPENAI]: { protocol: "openai-responses" },
@@ -39,7 +38,7 @@ const VENDORS: Record<string, Partial<Habits> | undefined> = {
   vantre: { protocol: "openai-chat-completions" },
 };
 
-/** Habits of families of models, by the model's name. All matching rows count, and later ones override earlier ones. */
+/** Habits of model families, by the model's name. All matching rows count, and later rows override earlier ones. */
 const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/claude/i, { cacheReadPrice: 0.1, cacheWritePrice: 1.25 }],
   [/(^|\/)(gpt-4o|o1|o3-mini)/i, { cacheReadPrice: 0.5 }],
@@ -56,7 +55,7 @@ const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/glm|minimax|qwen/i, { cacheReadPrice: 0.2 }],
 ];
 
-/** The prices if no discount is known: a cached token costs as much as any other. */
+/** Without a known discount, a cached token costs as much as any other. */
 const PLAIN: Habits = { cacheReadPrice: 1, cacheWritePrice: 1 };
 
 export const habitsOf = ({ provider_id, model }: Pick<ModelPreset, "provider_id" | "model">): Habits =>

@@ -1,7 +1,9 @@
 /**
- * Routines are prompts that an agent runs unattended. `schedule/` finds when a routine is due, `place/` prepares the
- * folder in which it works, `run/` carries it out in a browser page and stores the outcome, and `tools/` lets agents
- * manage routines.
+ * Routines are prompts that an agent runs unattended.
+ * - `schedule/` finds out when a routine is due.
+ * - `place/` prepares the folder in which a run works.
+ * - `run/` carries out the run in a browser page and stores the outcome.
+ * - `tools/` lets agents manage routines.
  */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
@@ -58,15 +60,12 @@ export interface RoutinesNeeds {
   tellUser(what: string): void;
 }
 
-/** The routines and their runs. Thrown errors have texts for the user, and a change resolves when it's on disk. */
+/** Thrown errors have texts for the user. Changes resolve when they are on disk. */
 export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
-  /**
-   * Also stops the routine's current run, and removes its earlier runs and their chats. The routines of an installed
-   * app are declared by its manifest, so the user can't remove them.
-   */
+  /** also stops the current run; an installed app's routine can only be removed by the app itself */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
   /** calls `listener` when a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
@@ -85,8 +84,7 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // Open projects have paths without symbolic links. If the worktrees' paths had some, a worktree that a window shows
-  // would count as unused and could be removed.
+  // `tidyWorktrees` compares these paths with those of open projects, which contain no symbolic links.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -94,8 +92,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * The model for a routine that names none: the one that the user last chose in a chat. The routine keeps it from then
-   * on. If it followed the user's later choices, its project could be sent to another provider.
+   * The model for a routine that names none. It's stored, so that a later choice can't send the project to another
+   * provider.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);
@@ -137,10 +135,7 @@ export async function openRoutines(
     reportFailure,
   });
 
-  /**
-   * Deletes the chat of a removed run. Runs are removed with their routine, and when it has too many newer ones. If the
-   * user has the chat open, it becomes an ordinary chat instead.
-   */
+  /** Deletes the chat of a removed run. If the user has the chat open, it becomes an ordinary chat instead. */
   async function forgetChat(run: RoutineRun): Promise<void> {
     const { target_project: folder } = readRunConfigSnapshot(run);
     if (!folder || !run.chat_session_id) return;
@@ -156,7 +151,7 @@ export async function openRoutines(
     tidying = tidying.then(() => worktrees.tidy(inUse, reportFailure)).catch(reportFailure);
   }
 
-  // A due routine may be waiting for a project, or for a window that can carry it out.
+  // A due routine may be waiting for this project or this window.
   projects.onBind((windowId) => {
     lastBound = projects.of(windowId)?.folder ?? lastBound;
     scheduler?.wake();
@@ -165,12 +160,11 @@ export async function openRoutines(
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // Only a stop from another window ends the run. The run's own page stops a turn that has stalled, and then reports
-    // the outcome itself.
+    // If the run's own page stops a stalled turn, that page also reports the outcome.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({
-    // When the user writes in the chat of an ended run, it becomes an ordinary chat and is listed with the others.
+    // When the user writes in the chat of an ended run, it becomes an ordinary chat.
     admitted({ project, chatId, userPrompt }) {
       if (userPrompt === undefined || runner.isChat(chatId)) return;
       const makeOwn = async () => {
@@ -181,7 +175,7 @@ export async function openRoutines(
     },
     ended: () => {},
   });
-  // Stops a run whose chat was deleted. Otherwise its work would go on without a record.
+  // Stops a run whose chat was deleted. Otherwise the run would go on without a record.
   chats.onChange(({ project, chatId, isListChanged }) => {
     const run = isListChanged && runner.find((record) => record.chat_session_id === chatId);
     if (run && run.workplace?.id === project.id)
@@ -209,7 +203,7 @@ export async function openRoutines(
     scheduler?.wake();
   }
 
-  /** Changes a routine. If saving fails, the change is undone, since the user is told that it wasn't saved. */
+  /** Changes a routine. If saving fails, the change is undone, since the user is told that nothing was saved. */
   async function change(
     stored: StoredRoutine,
     fields: Partial<Routine>,
@@ -249,7 +243,7 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = check(input, stored.triggers);
-      // If another project lies in this folder by now, the routine works for that project from here on.
+      // If the folder holds another project by now, the routine moves to that project.
       await change(stored, fields, triggers, idOf(fields));
       return stored.routine;
     },

@@ -16,7 +16,7 @@ export interface CheckedInput {
   triggers: RoutineTrigger[];
 }
 
-/** Fields that hold a string or nothing. Any other stored value would break the list of routines in every window. */
+/** Fields that hold a string or nothing. Other values would break the list of routines. */
 const TEXTS = [
   "name",
   "description",
@@ -69,7 +69,6 @@ export function modelOfChoice(choice: unknown): string | null {
     : null;
 }
 
-/** Turns a stored routine back into the input that describes it. */
 export const inputOf = ({ routine, triggers }: RoutineWithTriggers): RoutineInput => ({
   name: routine.name,
   description: routine.description,

@@ -32,10 +32,7 @@ export interface RoutineStore {
   /** the worktrees made for runs; they stay when their routine is removed */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
-  /**
-   * when the routines were last saved before this start; a time in the future tells the scheduler that the clock was
-   * set back since
-   */
+  /** when the routines were last saved; a time in the future shows that the clock was set back since */
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];

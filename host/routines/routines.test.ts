@@ -29,7 +29,7 @@ let folder: string;
 let defaultModel: ModelLadderEntry | null = null;
 let host: Awaited<ReturnType<typeof startHost>>;
 
-/** The routines of a host whose browser's pages do nothing by themselves. */
+/** Starts the routines with a fake browser, whose pages do nothing by themselves. */
 async function startHost() {
   const windows = new Windows();
   const send = vi.spyOn(windows, "send");
@@ -39,7 +39,7 @@ async function startHost() {
     reportDamage: () => {},
   });
   const pages: { page: Page; crash(): void; isClosed: boolean }[] = [];
-  /** what runs in the background of the run's chat */
+  /** background tasks of the run's chat */
   const tasks: { type: string; status: string }[] = [];
   const needs = {
     dataDir: folder,
@@ -91,9 +91,9 @@ async function startHost() {
     send.mock.calls.filter(([, channel]) => channel === wanted).map((call) => call[2]);
   const openWindow = () =>
     windows.connect({ windowId: "1", pageId: "1", role: "main" }, { send() {}, close() {} });
-  /** what the run's chat has to ask */
+  /** asks the user a question in the run's chat */
   const ask: Parameters<RoutinesNeeds["agent"]["requests"]["leaveAlone"]>[1] = () => {};
-  /** of the runs, by id */
+  /** the chats of the runs, by id */
   const chats = new Map<string, Partial<ChatRecord>>();
   return { routines, projects, pages, tasks, sent, openWindow, ask, chats, owners: needs.owners };
 }
@@ -266,7 +266,7 @@ test("a clock that was ahead for a while silences no routine, and repeats no run
   expect(nextDue(id)).toBe("21:00");
   await wakeAt("09:05");
   expect(nextDue(id)).toBe("09:15");
-  // A correction by seconds, right after a run.
+  // The clock is corrected by a minute, right after a run.
   await wakeAt("09:15");
   await sentRuns(2);
   await wakeAt("09:14");

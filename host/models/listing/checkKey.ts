@@ -19,7 +19,7 @@ interface Question {
   listUrl?: string;
 }
 
-/** A request that succeeds only with a valid key. */
+/** Returns a request that succeeds only with a valid key. */
 function question(provider: string, endpoint: string, apiKey: string): Question {
   const [first, plain = first] = modelInfoUrlCandidates(endpoint);
   const bearer = { authorization: `Bearer ${apiKey}` };
@@ -62,7 +62,7 @@ export async function checkKey(
   }
 }
 
-/** The models of a complete list. Undefined for a first page, since windows take missing models for retired ones. */
+/** Returns the listed models. Undefined if more pages follow, since windows take missing models for retired ones. */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
   return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));

@@ -22,7 +22,7 @@ export async function discoverModels(endpoint: Checked<string>, apiKey = ""): Pr
     } catch (error) {
       const { message, details } = error as ModelCallError;
       failure = { error: message, status: details.status, url };
-      // A 404, a 405 or a web page only says that the server doesn't know this path, so the next one is tried.
+      // If the server only doesn't know this path, the next one is tried.
       if (details.status !== 404 && details.status !== 405 && message !== ANSWER_IS_PAGE)
         return {
           ok: false,

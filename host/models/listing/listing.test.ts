@@ -60,7 +60,7 @@ it.each(["/v1", "", "/", "/v1/chat/completions?x=1"])(
   },
 );
 
-/** Answers whatever a provider is asked from now on. */
+/** Makes a server that answers all later requests to providers. */
 async function answerWith(answer: (socket: Socket) => void): Promise<void> {
   const server = createServer(answer).listen(0, "127.0.0.1");
   onTestFinished(() => void server.close());

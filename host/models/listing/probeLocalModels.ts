@@ -5,7 +5,7 @@ import { readModelList } from "./readModelList";
 
 /** The ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp, whose older versions use 8080 too. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/** Long enough for a computer that has just started. A longer time would keep the window waiting. */
+/** Long enough for a computer that has just started. */
 const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 
@@ -17,15 +17,14 @@ export interface KnownServer {
 }
 
 /**
- * Finds a model server on this machine that can be used without asking. It must run under the user's account, or be the
- * one that was connected last. The user connects others in the settings. Servers that the user has added as providers
- * of their own are left out; `taken` are their ports.
+ * Finds a model server on this machine that may be used without asking: one of the user's account, or the last
+ * connected one. The ports in `taken` are left out.
  */
 export async function probeLocalModels(last?: KnownServer, taken: number[] = []): Promise<LocalModelsFound> {
   const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(
     (port) => !taken.includes(port),
   );
-  // Only Linux tells a server's account. On other systems, only the server that was connected last is found.
+  // Only Linux tells which account runs a server. Elsewhere, only the last connected server is found.
   const isUsers = async (port: number) => {
     const owner = await ownerOf(port);
     return (port === last?.port && owner === last.owner) || (owner ?? -1) === process.getuid?.();
@@ -39,7 +38,7 @@ export async function probeLocalModels(last?: KnownServer, taken: number[] = [])
   return { port: null, models: [] };
 }
 
-/** Lists the models of a server. The first can become the default model, so those that can't chat are left out. */
+/** Lists a server's models, except those that can't chat. */
 async function modelsAt(port: number, signal: AbortSignal): Promise<LocalModelsFound["models"]> {
   const listing = await askForJson({ url: `http://localhost:${port}/v1/models`, signal }).catch(
     () => undefined,

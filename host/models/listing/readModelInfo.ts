@@ -5,7 +5,7 @@ import { askForJson } from "./askForJson";
 
 const ANSWER_MS = 10_000;
 
-/** Returns a gateway's data on its models' prices and context windows, unchanged. Null if it has none. */
+/** Returns a gateway's data on its models' prices and context windows, or null if it has none. */
 export async function readModelInfo(endpoint: Checked<string>, apiKey?: string): Promise<unknown> {
   const headers = apiKey ? { authorization: `Bearer ${apiKey}` } : undefined;
   for (const base of modelInfoUrlCandidates(endpoint)) {

@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { type DiscoveredModel, isRecord } from "../../../contract";
 
-/** Reads the models in a server's response, in any of the usual forms. Undefined if the response holds no list. */
+/** Reads the models in a server's response. Undefined if the response holds no list. */
 export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
   const entries = Array.isArray(listing) ? listing : isRecord(listing) && (listing.data ?? listing.models);
   return Array.isArray(entries) ? entries.filter(isRecord).flatMap(readModel) : undefined;
@@ -9,7 +9,7 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/** What the server doesn't report stays undefined. A `false` for pictures, for example, would block attachments. */
+/** What the server doesn't report stays undefined: `false` for images would block attachments. */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];

@@ -59,7 +59,7 @@ function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Messa
   ];
 }
 
-/** Puts blank lines between an answer's texts. For chat completions, the AI SDK joins them without any. */
+/** Puts blank lines between an answer's texts, since the AI SDK joins them for chat completions. */
 function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: Reader): Part[] {
   if (protocol !== "openai-chat-completions") return parts;
   const last = parts.findLastIndex(({ type }) => type === "text");
@@ -70,7 +70,10 @@ function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: 
   );
 }
 
-/** The reasoning that is sent back with an answer. If a server demands some and the history has none, it gets dots. */
+/**
+ * Returns the reasoning that is sent back with an answer. Some servers always demand it, so dots replace missing
+ * reasoning.
+ */
 function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
   if (reasoning === "none") return undefined;
   const fields = Object.assign(
@@ -81,8 +84,7 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
 }
 
 /**
- * Ends every message of the user with "/no_think". If only the last message had it, a local server would have to
- * process the earlier ones again.
+ * Ends a user's message with "/no_think". Earlier messages keep this ending, so that the server's cache stays valid.
  */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
@@ -92,11 +94,7 @@ function turnThinkingOff(message: LanguageModelV3Message): void {
 
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
-/**
- * Marks the places up to which the provider should cache the prompt, so that only what is new costs the full price.
- * These are the ends of the system prompt, of the previous request and of this one. Anthropic accepts one more mark,
- * which the window sets after a chat's summary.
- */
+/** Marks what the provider should cache. Anthropic accepts only four marks, and the window may set one of them. */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");
   const ends = [prompt.findIndex(({ role }) => role === "system"), answer - 1, prompt.length - 1];

@@ -1,11 +1,11 @@
 import type { JSONObject } from "@ai-sdk/provider";
 import { isRecord } from "../../../contract";
 
-/** A model's reasoning, in the fields in which the chat completions protocol delivers it. */
+/** A model's reasoning, in the fields of the chat completions protocol. */
 export type ChatReasoning = {
   reasoning_content?: string;
   reasoning?: string;
-  /** reasoning that the model's vendor signed or encrypted, as a gateway passes it on */
+  /** signed or encrypted reasoning, as a gateway passes it on */
   reasoning_details?: JSONObject[];
 };
 
@@ -27,7 +27,7 @@ const TEXT_FIELDS: Record<string, string | undefined> = {
   "reasoning.summary": "summary",
 };
 
-/** Adds a piece. Pieces of one text are joined, since the signature in the last is valid only for the whole. */
+/** Adds a piece of reasoning. Pieces of one text are joined, since their signature is valid only for the whole. */
 function addDetail(details: JSONObject[], piece: JSONObject): void {
   const field = TEXT_FIELDS[String(piece.type)];
   const last = details.at(-1);

@@ -7,8 +7,8 @@ import { type MediaFolder, readMedia } from "./readMedia";
 export type MediaBlock = Extract<ContentBlock, { type: "image" | "video" | "file" }>;
 
 /**
- * Returns an attachment in a form that the model can read, or else a note in its place. An attachment that the provider
- * refuses mustn't be sent, since every later request of the chat would be refused too.
+ * Returns the attachment, or a note if the model can't read it. A refused attachment would spoil every later request of
+ * the chat.
  */
 export async function mediaPart(
   block: MediaBlock,
@@ -48,7 +48,7 @@ const READABLE_IMAGES: Record<string, string> = {
 };
 const ANTHROPIC_IMAGE_LIMITS = { base64Length: 5 * 1024 * 1024, side: 8000 };
 
-/** The type by the image's bytes, since the stated one may be wrong. Undefined if the provider can't read it. */
+/** Returns an image's real type, since the stated one may be wrong. Undefined if the provider can't read the image. */
 async function readableImage(data: string, protocol: Protocol): Promise<string | undefined> {
   const { imageSize } = await import("image-size");
   try {

@@ -47,7 +47,7 @@ export async function messageParts(
           break;
         }
         const call = state?.calls[block.id];
-        // Reasoning before the first call also came before the answer's text.
+        // Puts the first call's reasoning before the answer's text, since the model wrote it first.
         if (call) parts.splice(calls ? parts.length : 0, 0, ...call.thoughtBefore);
         parts.push({
           type: "tool-call",
@@ -74,7 +74,7 @@ export async function messageParts(
   return spoken.length ? [...chatReasoningPart(message, state, calls > 0, reader), ...spoken] : [];
 }
 
-/** Over chat completions, reasoning is sent back in fields of the message. This part only carries those fields. */
+/** Returns an empty part that carries the answer's reasoning in the fields of the chat completions protocol. */
 function chatReasoningPart(
   { reasoning_content: told }: ModelMessage,
   state: ProviderState | undefined,

@@ -3,10 +3,7 @@ import type { MessagePart } from "./messageParts";
 import type { SaidText } from "./providerState";
 import type { Reader } from "./reader";
 
-/**
- * Marks each text of an answer as a remark or as the final answer, for models that make this difference. If the model's
- * own marks weren't stored (`said`), a text before a tool call counts as a remark.
- */
+/** Marks each text of an answer as a remark or as the final answer, since some models need these marks. */
 export function withPhases(
   parts: MessagePart[],
   said: SaidText[] | undefined,
@@ -14,13 +11,14 @@ export function withPhases(
 ): MessagePart[] {
   if (said) return said.some(({ phase }) => phase) ? cutAsSaid(parts, said) : parts;
   if (!reader.hasPhases) return parts;
+  // Without the model's own marks, a text before a tool call counts as a remark.
   const lastCall = parts.findLastIndex(({ type }) => type === "tool-call");
   return parts.map((part, at) =>
     part.type === "text" ? inPhase(part.text, at < lastCall ? "commentary" : "final_answer") : part,
   );
 }
 
-/** Splits a text into the pieces in which it came, each with its phase. */
+/** Splits texts into the pieces that the model wrote, each with its phase. */
 function cutAsSaid(parts: MessagePart[], said: SaidText[]): MessagePart[] {
   const left = said.filter(({ length }) => length > 0);
   return parts.flatMap((part): MessagePart[] => {

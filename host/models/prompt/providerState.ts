@@ -6,12 +6,9 @@ import type {
 import { type ChatReasoning, gatherChatReasoning } from "./chatReasoning";
 import type { Reader } from "./reader";
 
-/**
- * What a provider needs back with an answer in the next request: signed or encrypted reasoning, and the provider's data
- * on tool calls.
- */
+/** What a provider needs back with an answer in the next request, such as signed reasoning. */
 export interface ProviderState {
-  /** identifies the model that wrote the answer; no other model gets this */
+  /** the model that wrote the answer; no other model gets this state */
   owner: string;
   /** by call id */
   calls: Record<string, CallState>;
@@ -60,7 +57,7 @@ export class StateCollector {
     if (typeof phase === "string") text.phase = phase;
   }
 
-  /** Adds a part to its thought. The thought's signature can come with any part. */
+  /** Adds a streamed part to its piece of reasoning. The signature can come with any part. */
   think(part: ReasoningStreamPart): void {
     const thought = this.thoughts.get(part.id) ?? { type: "reasoning", text: "", providerOptions: {} };
     this.thoughts.set(part.id, thought);

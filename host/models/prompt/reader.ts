@@ -13,18 +13,15 @@ export interface Reader {
   resultImages: boolean;
   pdfs: boolean;
   videos: boolean;
-  /** gets tools; if not, earlier calls are sent as text, since some providers refuse calls of unknown tools */
+  /** whether the request offers tools; if not, earlier tool calls are sent as text */
   tools: boolean;
-  /**
-   * Which reasoning is sent back over chat completions. With "as it came", it's only that of answers with tool calls.
-   * With "always", it's that of every answer, and an answer that has none gets dots.
-   */
+  /** which earlier answers are sent with their reasoning: none, those with tool calls, or all */
   reasoning: "none" | "as it came" | "always";
   // habits of some models; `vendors.ts` describes them
   numbersCalls: boolean;
   answersResults: boolean;
   hasPhases: boolean;
-  /** whether the user turned thinking off; a word in the prompt tells the model */
+  /** whether the user turned thinking off; the prompt then says "/no_think" */
   thinkingOff: boolean;
 }
 

@@ -35,14 +35,15 @@ export async function toolResultParts(
   const value = text.trim() ? text : files.length ? "(a file)" : "(no output)";
   if (!files.length) return [result({ type: isError ? "error-text" : "text", value })];
   if (reader.protocol === "openai-chat-completions") {
-    // In this protocol a result is only text. Its files follow after a line that names the result.
     const about = value.slice(0, LONGEST_CAPTION).replace(/\s+/g, " ").trim();
     return [result({ type: "text", value }), { type: "text", text: `[Of the result "${about}"]` }, ...files];
   }
   return [result({ type: "content", value: [{ type: "text", text: value }, ...files.map(embedded)] })];
 }
 
-/** Returns the blocks of a result. A stored result can hold anything. If it isn't a list of blocks, it becomes text. */
+/**
+ * Returns a result's blocks. Anything else than a list of blocks becomes text, since stored results can hold anything.
+ */
 function blocksOf(content: unknown): ContentBlock[] {
   if (Array.isArray(content) && content.every((block) => typeof block?.type === "string")) return content;
   return [{ type: "text", text: typeof content === "string" ? content : JSON.stringify(content ?? null) }];

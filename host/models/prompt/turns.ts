@@ -9,8 +9,8 @@ export interface Turn {
 }
 
 /**
- * Brings a conversation into an order that every provider accepts. The turns of the user and the assistant alternate,
- * and the user has the first and the last. Each tool call has exactly one result, at the beginning of the next turn.
+ * Puts a conversation into an order that every provider accepts. User and assistant alternate, and the user begins and
+ * ends.
  */
 export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   const turns: Turn[] = [];
@@ -27,10 +27,7 @@ export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   return reader.answersResults ? turns.flatMap(answerResults) : turns;
 }
 
-/**
- * Puts an invented answer of the assistant between tool results and the user's words, for models that refuse one right
- * after the other.
- */
+/** Puts an invented answer between tool results and the user's words, since some models refuse them in a row. */
 function answerResults(turn: Turn): Turn[] {
   const results = turn.parts.filter(isResult);
   const rest = turn.parts.slice(results.length);
@@ -49,7 +46,7 @@ const isCall = (part: MessagePart): part is LanguageModelV3ToolCallPart => part.
 export const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart =>
   part.type === "tool-result";
 
-/** Gives each call exactly one result, and both the same unique id, in the form that the model expects. */
+/** Gives each call exactly one result, and both the same unique id. */
 function pairCalls(turns: Turn[], { numbersCalls }: Reader): void {
   let count = 0;
   const used = new Map<string, number>();

@@ -8,9 +8,8 @@ import type { Worktrees } from "./worktrees";
 export type Place = RunConfigSnapshot & { target_project: string };
 
 /**
- * Chooses the folder in which a run works. This is the project, unless the routine wants a worktree or names a branch
- * that isn't checked out. Then a new worktree is made. If that fails, the run fails too, since it mustn't change the
- * project instead.
+ * Chooses where a run works: in the project or in a new worktree. Without its worktree a run fails, so that the project
+ * stays untouched.
  */
 export async function preparePlace(
   routine: Routine,

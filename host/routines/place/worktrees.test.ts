@@ -31,7 +31,7 @@ beforeEach(() => {
   removed = [];
   told = [];
 });
-/** where projects are now that have left their folders */
+/** the present folders of moved projects, by their old ones */
 const moved = new Map<string, string>();
 const services = {
   known: {
@@ -49,7 +49,7 @@ const services = {
 
 const READER = { id: "routine", permission_mode: "readonly" } as const;
 
-/** as newer versions of Python make it, which has Git ignore all that is beside it */
+/** Makes a Python environment. Its .gitignore file covers everything in the folder. */
 function makeEnvironment(folder: string) {
   mkdirSync(join(folder, "lib"), { recursive: true });
   writeFileSync(join(folder, "pyvenv.cfg"), "");

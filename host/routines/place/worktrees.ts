@@ -11,14 +11,14 @@ import type { RoutineStore } from "../routineStore";
 export interface Worktree {
   routineId: string;
   projectId: string;
-  /** the project's folder when Git last linked the worktree to it; after a renaming, the link needs a repair */
+  /** where the project was when Git last linked the worktree to it; `tidy` repairs the link after a renaming */
   project?: string;
   path: string;
   branch: string;
   /** the project's folder inside the worktree; the project can be a subfolder of its repository */
   workFolder?: string;
   usedAt: number;
-  /** when removing the worktree last failed, mostly because it holds work */
+  /** when removing the worktree last failed, mostly because it contains somebody's work */
   triedAt?: number;
   /** the worktree is still being made */
   isBegun?: true;
@@ -26,12 +26,9 @@ export interface Worktree {
 
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_OF_A_ROUTINE = 10;
-/**
- * How long to wait before trying again to remove a worktree that holds work. Each try takes Git a while, and there may
- * be thousands of worktrees.
- */
+/** Time until the next try to remove a worktree with somebody's work, since each try takes Git a while. */
 const TRY_AGAIN_MS = 24 * 60 * 60_000;
-/** The user is told when this many worktrees hold work, and again whenever their number has doubled. */
+/** The user is told when this many worktrees contain somebody's work, and again whenever their number has doubled. */
 const MANY_HELD = 10;
 /** Matches a line of `git status` for Vantre's own files, which are deleted with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
@@ -54,10 +51,7 @@ function placesOf(entry: string): string[] {
   return names.map((_, index) => names.slice(0, index + 1).join("/"));
 }
 
-/**
- * The most characters of paths in one command. Windows allows 32,767 for the whole command, and `git clean` can't read
- * paths from a file.
- */
+/** The most characters of paths in one command, since Windows allows 32,767 for the whole command. */
 const LONGEST_LIST = 20_000;
 
 function inPieces(paths: Iterable<string>): string[][] {
@@ -81,8 +75,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // A cache contains the file `CACHEDIR.TAG`. A Python environment can contain it too, but may also hold the user's
-    // own files. So environments only count if they have one of the usual names in `PACKAGES`.
+    // `CACHEDIR.TAG` marks a cache. A Python environment can have this file too, but may also hold the user's own
+    // files.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -93,11 +87,7 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   return new Set(places.filter((_, index) => found[index]));
 }
 
-/**
- * Writes the files of a new worktree, which `git worktree add` has made without them. Git can run programs while it
- * writes files. Hooks never run, and the repository's filters run only if the routine may run commands. To switch the
- * filters off, `runGit` needs the worktree's Git settings, so the worktree has to exist first.
- */
+/** Writes the files of a new worktree. The repository's filter programs run only if the routine may run commands. */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
   const limitMs = LONG_LIMIT_MS;
@@ -115,13 +105,13 @@ interface Services {
 
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
-/** Gives runs of routines their own worktrees, each on a new branch, so that the user's checkout stays as it is. */
+/** Gives runs of routines their own worktrees, so that the user's checkout stays as it is. */
 export function createWorktrees(folder: string, { store, known, chats, tellUser }: Services) {
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Called before a worktree is removed. Deletes files that tools can make again, and returns whether the rest may be
-   * somebody's work. Git itself would also delete ignored files, and lose commits that are on no branch.
+   * Deletes files that tools can make again, and returns whether the rest may be somebody's work. Git itself would
+   * delete all ignored files.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -166,8 +156,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
-      // Git looks for changes first, which could run programs that the worktree's settings name. `settingsOf` prevents
-      // that.
+      // `settingsOf` keeps Git from running programs that the worktree's settings name.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(known.at(worktree.workFolder ?? worktree.path), () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
@@ -186,10 +175,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const countHeld = () => [...store.worktrees].filter(({ triedAt }) => triedAt).length;
 
   return {
-    /**
-     * Makes a worktree with a new branch for a run. It starts from the branch `start`, or from the checked-out commit
-     * if `start` is null. Returns the new branch, and the project's folder in the worktree.
-     */
+    /** Makes a worktree for a run. Its new branch starts from the branch `start`, or from the checked-out commit. */
     async add(
       { id: routineId, permission_mode }: Pick<Routine, "id" | "permission_mode">,
       runId: string,
@@ -197,14 +183,13 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       start: string | null,
     ) {
       const shortId = runId.slice(0, 8);
-      // The folder is named after the project, since a window that opens it shows this name.
+      // A window that opens the worktree shows this folder's name, so it contains the project's.
       const path = join(folder, `${basename(project)}-${shortId}`);
       const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
       const workFolder = resolve(path, below);
-      // This check comes before the worktree is stored, since `discard` would delete a folder or branch that existed
-      // before.
+      // Checked before the worktree is stored, since `discard` would delete an existing folder or branch.
       const named = await runGit("unasked", project, ["for-each-ref", `refs/heads/${branch}`]);
       if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
@@ -213,6 +198,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       store.worktrees.add(worktree);
       try {
         await Promise.all([store.save(), markAsOwn()]);
+        // `checkOut` writes the files, since it can switch off the repository's filters only in an existing worktree.
         const addition = ["worktree", "add", "--no-checkout", "-b", branch, "--", path, commit];
         await runGit("unasked", project, addition);
         await checkOut(path, permission_mode === "all");
@@ -227,15 +213,15 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
     },
 
     /**
-     * Removes old worktrees that hold nobody's work, and repairs Git's links to worktrees whose project has moved.
-     * `inUse` returns the folders in which windows and runs work.
+     * Removes old worktrees that hold nobody's work, and repairs Git's links after a project was moved. Worktrees in
+     * the folders of `inUse` stay.
      */
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;
       const counts = new Map<string, number>();
       const now = Date.now();
       const heldBefore = countHeld();
-      // Corrects the worktrees' paths: the data folder may have been moved or copied, and a project renamed.
+      // Corrects the worktrees' paths, since the data folder or a project may have been moved.
       for (const worktree of store.worktrees) {
         const path = join(folder, basename(worktree.path));
         worktree.workFolder = worktree.workFolder?.replace(worktree.path, () => path);

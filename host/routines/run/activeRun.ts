@@ -25,10 +25,9 @@ export interface RunSteps {
   chatWork: ChatWork;
   project: string | null;
   studioProject: string | null;
-  /** stores that the run has begun, makes its folder, and opens it as the project in which the run works */
+  /** makes the run's folder, once the run's record is on disk */
   begin(): Promise<{ place: Place; workplace: Project }>;
   openPage(folder: string): Promise<RunPage>;
-  /** stores the changed record */
   save(): Promise<void>;
   storeOutcome(outcome: Outcome): Promise<void>;
   reportFailure(error: unknown): void;
@@ -41,7 +40,7 @@ const MODES: Record<RoutinePermission, PermissionMode> = {
   all: PermissionMode.EverythingYes,
 };
 
-/** One run of a routine. Its page, the user or a time limit can end it; only the first outcome counts. */
+/** One run of a routine. If several things end the run, only the first outcome counts. */
 export class ActiveRun {
   /** settles when the outcome is on disk */
   readonly stored: Promise<void>;
@@ -54,7 +53,6 @@ export class ActiveRun {
   private readonly ending = new AbortController();
   private decide: (outcome: Outcome) => void = () => {};
   private opened: Promise<RunPage> | undefined;
-  /** the page that carries out the run */
   private page: Caller | undefined;
   /** takes the outcome that the current page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
@@ -138,13 +136,12 @@ export class ActiveRun {
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
-    // The page stays open until the chat's agents are done, since only this page starts the turns that use their
-    // results.
+    // The page stays open until the chat's agents are done: only this page starts the turns that use their results.
     this.isTurnDone = true;
     const crash = (await this.opened)?.gone.then(() => failed("windowCrashed"));
     const crashed = await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), crash]);
     if (crashed) return crashed;
-    // The page doesn't report how those turns ended, so a failure is looked for in the chat.
+    // The page doesn't report how these later turns ended, so `lastFailure` looks in the chat.
     const note = await this.steps.chatWork.lastFailure(workplace, chatId);
     return note ? { status: "failed", note } : DONE;
   }
@@ -187,10 +184,7 @@ export class ActiveRun {
     this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
-  /**
-   * Ends the commands and agents that the run has left running, even after a success. Otherwise the servers that runs
-   * start would pile up.
-   */
+  /** Ends what the run has left running, even after a success. Otherwise servers that runs start would pile up. */
   private async cleanUp(): Promise<void> {
     const { id: runId, chat_session_id: chatId } = this.record;
     if (this.page && (this.takeReport || this.record.status === "stopped"))

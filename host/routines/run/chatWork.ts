@@ -14,22 +14,19 @@ import { hadToAsk, lacked, type Outcome } from "./outcome";
 
 const POLL_MS = 50;
 /**
- * How long a chat with tasks must be quiet before it counts as done. After a task's end, it takes a moment until its
- * notification comes, and another until the turn begins that handles it.
+ * How long a chat with tasks must be quiet before it counts as done. The turn that handles a task's result begins only
+ * after a moment.
  */
 const REST_MS = 1500;
 /**
- * How long to wait for a turn that handles a chat's notifications. While other tasks of the chat are running, a page
- * holds the notifications back for up to a minute. If no turn has begun after this time, none will.
+ * How long to wait for a turn that handles a chat's notifications. A page can hold notifications back for up to a
+ * minute.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
 
 export interface ChatWork {
-  /**
-   * Makes the run's chat, before the run's page opens. `end` is called when the chat needs an answer from the user, or
-   * a permission that the run doesn't have.
-   */
+  /** makes the run's chat; `end` is called when the chat needs an answer or a permission from the user */
   begin(
     project: Project,
     chat: { id: string; title: string; permissionMode: PermissionMode },
@@ -41,10 +38,7 @@ export interface ChatWork {
   lastFailure(project: Project, chatId: string): Promise<string | null>;
   /** whether the model has written anything in this chat */
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
-  /**
-   * Ends the chat's commands and agents, and gives its page a moment to store the reply. A chat without messages is
-   * removed.
-   */
+  /** ends the chat's commands and agents, and removes the chat if it's empty */
   end(project: Project, chatId: string): Promise<void>;
 }
 
@@ -53,7 +47,7 @@ export function createChatWork(
   { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
   chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
-  /** By chat id: a function that allows questions to the user again. During the run they're denied. */
+  /** By chat id: a function that allows questions to the user again, which are denied during the run. */
   const allowQuestions = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||

@@ -17,9 +17,8 @@ export interface ExecutorBrowser {
 }
 
 /**
- * The invisible browser for the pages that run routines. It starts with the first page, and ends a while after the last
- * page has closed. These pages can use the host and the user's keys, so they never share a browser with the pages that
- * agents visit.
+ * The invisible browser for the pages that run routines. Agents visit websites in another browser, since these pages
+ * can use the user's keys.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;

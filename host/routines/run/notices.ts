@@ -10,10 +10,9 @@ import type { Windows } from "../../windows/windows";
 
 export type Notices = ReturnType<typeof createNotices>;
 
-/** Shows notices about routines in the user's windows. */
 export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageReady">) {
   const kept: RoutineNotice[] = [];
-  /** By routine id: what kept the routine from running. The user is told this only once, until the routine has run. */
+  /** By routine id: why the routine couldn't run. The user is told each reason only once. */
   const obstacles = new Map<string, RoutineNotice["code"]>();
 
   function tell(notice: RoutineNotice): void {

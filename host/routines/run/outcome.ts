@@ -3,7 +3,7 @@ import { hostText, ROUTINE_FAILURE_MESSAGES, type RunFailureReason, type RunStat
 export interface Outcome {
   status: Exclude<RunStatus, "running">;
   note: string | null;
-  /** A tool call of the model ended the run. So the model has answered, even if its reply isn't in the chat yet. */
+  /** The model ended the run with a tool call, so its reply may not be in the chat yet. */
   isByModel?: true;
 }
 

@@ -7,7 +7,6 @@ import type { Windows } from "../../windows/windows";
 import type { ExecutorBrowser } from "./executorBrowser";
 import { RunFailure } from "./outcome";
 
-/** The page in which one run of a routine takes place. */
 export interface RunPage {
   /** resolves when the page can take the run */
   ready: Promise<Caller>;
@@ -28,8 +27,8 @@ interface RunPagesNeeds {
 export type RunPages = ReturnType<typeof createRunPages>;
 
 /**
- * Opens an invisible page for each run. Such a page doesn't notice when settings change, so it's never used for another
- * run. If the browser can't be started, one of the user's windows carries out the run.
+ * Opens a new page for each run, since open pages don't notice changed settings. Without a browser, one of the user's
+ * windows carries out the run.
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();
@@ -73,7 +72,7 @@ export function createRunPages({ windows, projects, browser, address, reportFail
   function standIn(folder: string): RunPage {
     const page = findStandIn();
     if (!page) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.noWindowToRun);
-    // The window runs the chat without showing its project. Without `hold`, it couldn't load the project's files.
+    // Lets the window load the project's files, though it shows another project.
     projects.hold(folder);
     const { gone, forget } = whenGone(({ pageId }) => pageId === page.pageId);
     return { ready: Promise.resolve(page), gone, close: async () => forget() };

@@ -22,13 +22,11 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * A routine is paused after several failed runs. If the model never answered, a provider or disk may only be away for a
- * while, so such failures count only once in this time. The time is just under an hour, so that every run of an hourly
- * routine counts, and the user soon hears of an invalid key.
+ * While the model doesn't answer, failed runs count towards a pause only once in this time. Runs of an hourly routine
+ * all count.
  */
 const OUTAGE_MS = 55 * 60_000;
 
-/** What the runner needs to know about studio projects and apps. */
 export interface RoutineOwners {
   /** null if the folder isn't a studio project */
   studioState(project: string): "active" | "archived" | null;
@@ -55,7 +53,7 @@ export interface RunnerNeeds {
 
 export type Runner = ReturnType<typeof createRunner>;
 
-/** Starts runs, one of each routine and a few in all at a time, and pauses a routine that fails again and again. */
+/** Starts routines, and pauses those that fail again and again. */
 export function createRunner(needs: RunnerNeeds) {
   const { store, windows, pages, notices, owners, reportFailure } = needs;
   /** by routine id */
@@ -64,10 +62,7 @@ export function createRunner(needs: RunnerNeeds) {
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
 
-  /**
-   * Whether `folder` still holds the routine's project. If another project has taken its place, the routine mustn't
-   * work there.
-   */
+  /** Whether `folder` still holds the routine's project, and not another one. */
   const isProjectThere = ({ projectId }: StoredRoutine, folder: string) =>
     !projectId || needs.known.at(folder).id === projectId;
 
@@ -107,8 +102,8 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   /**
-   * Starts a run. Its work begins when its record is on disk. If the routine was due, its next times have to be stored
-   * too (`alsoStored`). Otherwise a crash could make the run happen twice.
+   * Starts a run. Its work waits for `alsoStored`, the routine's next times: otherwise a crash could make the run
+   * happen twice.
    */
   function start(
     stored: StoredRoutine,
@@ -176,8 +171,7 @@ export function createRunner(needs: RunnerNeeds) {
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
-      // The user may start a routine again as soon as its last run shows as ended, though that run's page is still
-      // being closed.
+      // A run that has ended may still be closing its page.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
       if (active.has(routine.id)) return { started: false, reason: "already running" };
       if (active.size >= MOST_AT_ONCE) return { started: false, reason: "at capacity" };

@@ -11,10 +11,7 @@ export function isTimeZone(timeZone: string): boolean {
   }
 }
 
-/**
- * The next times at which a schedule fires. An invalid schedule has none. When the clocks are put forward, a time in
- * the skipped hour fires right after that hour. When they are put back, a time in the repeated hour fires only once.
- */
+/** Returns the next times at which a schedule fires. An invalid schedule has none. */
 export function nextTimes({ kind, cron, runAt, tz }: Schedule, after: number, count: number): number[] {
   if (kind === "once") return runAt !== null && runAt > after ? [runAt] : [];
   // croner reads a text with a colon as a date.

@@ -2,19 +2,15 @@ import { earliestNextDue, readRoutineBehavior } from "../../../contract";
 import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { moveOn, withoutSkipped } from "./triggers";
 
-/**
- * The longest time for which a timer is set. Timers don't notice when the clock is changed, and on some systems they
- * stop while the machine sleeps. So a longer timer could fire late.
- */
+/** The longest time for which a timer is set, since timers don't notice a changed clock or a sleeping machine. */
 const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;
 
 export interface SchedulerNeeds {
   store: Pick<RoutineStore, "all" | "save" | "savedAt">;
   /**
-   * Starts or skips a due routine. Before either, it calls `spend`, which sets the routine's triggers to their next
-   * times, and resolves when these are on disk. If the routine can't start yet, `spend` isn't called. The routine then
-   * stays due, and is offered again.
+   * Starts or skips a due routine, and calls `spend` to set its next times. Without this call, the routine is offered
+   * again.
    */
   offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void>;
   timesMoved(): void;
@@ -22,7 +18,7 @@ export interface SchedulerNeeds {
 }
 
 export interface Scheduler {
-  /** starts what is due now; call it when times have changed, or when a waiting routine may be able to start */
+  /** starts what is due now; call it after a change that may let a routine start */
   wake(): void;
   stop(): void;
 }
@@ -34,7 +30,7 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
   let timer: NodeJS.Timeout | undefined;
   let looking = Promise.resolve();
   let isStopped = false;
-  /** when due routines were last looked for; this lies in the future if the clock was set back since */
+  /** when `look` last ran; a time in the future shows that the clock was set back since */
   let lookedAt = store.savedAt;
 
   const dueAt = ({ routine, triggers }: StoredRoutine) =>

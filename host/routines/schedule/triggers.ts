@@ -15,8 +15,8 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
 }
 
 /**
- * Corrects a trigger that was set too far ahead because the clock was wrong. If it would skip several runs, it's set to
- * the first one after `now`. If it would skip only one, it stays as it is, since that run may have happened already.
+ * Corrects a trigger that a wrong clock has set too far ahead. A single skipped run is accepted, since it may have
+ * happened already.
  */
 export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
@@ -26,11 +26,7 @@ export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTri
 const isTime = (value: unknown): value is number =>
   typeof value === "number" && !Number.isNaN(new Date(value).getTime());
 
-/**
- * Turns a trigger from the editor into one to store. Throws if it would never fire. An unchanged trigger keeps its next
- * time. Otherwise, renaming the routine would lose a run that is due, and would be refused once the time of a single
- * run has passed.
- */
+/** Turns a trigger from the editor into one to store. Throws if it would never fire. */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";
   if (typeof tz !== "string" || !isTimeZone(tz)) throw new Error(`The time zone "${tz}" isn't known.`);
@@ -44,6 +40,7 @@ export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], no
   const same = before.find((old) =>
     (["kind", "cron", "run_at", "tz"] as const).every((key) => old[key] === fields[key]),
   );
+  // Keeps the next time. Otherwise, renaming a routine would lose a run that is due.
   if (same) return { ...same, ...fields };
   const trigger = moveOn({ ...fields, enabled: 1, next_due_at: now }, now);
   if (trigger.enabled) return trigger;

@@ -4,10 +4,7 @@ import type { Routines } from "../openRoutines";
 import type { ActiveRun } from "../run/activeRun";
 import { lacked } from "../run/outcome";
 
-/**
- * Tools that a run doesn't get. Some need a user at the screen, and an unwatched run must not set up or start more
- * routines.
- */
+/** Tools that a run doesn't get, since nobody watches it. */
 const NOT_IN_RUNS = new Set([
   "StartNewChat",
   "OpenBrowserTab",
@@ -24,7 +21,7 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
     const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
     if (!run) return tools;
     const given = tools.map((tool) => {
-      // This tool needs no replacement: nobody is there to answer, so `chatWork.ts` ends the run at its question.
+      // This tool isn't replaced: `chatWork.ts` ends the run when the model asks a question.
       if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
       return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
     });
@@ -32,14 +29,13 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
   });
 }
 
-/** Ends the run as failed, and names what it lacked. */
 function failFor(what: string, run: ActiveRun): never {
   const outcome = lacked(what);
   run.end(outcome);
   throw new Denied(outcome.note ?? "", true);
 }
 
-/** Replaces a tool that the run may not use. The model isn't offered the tool, and a call of it fails the run. */
+/** Replaces a tool that the run may not use. If the model calls it anyway, the run fails. */
 const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
   name,
   description: "",

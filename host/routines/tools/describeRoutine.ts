@@ -45,8 +45,8 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
 }
 
 /**
- * Removes line breaks from what the agent has written, such as a routine's name. In the question for the user's
- * consent, a name of several lines could fake the lines below it and push the real ones out of sight.
+ * Removes line breaks from the agent's words. In the question for consent, a name of several lines could fake the lines
+ * below it.
  */
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 
@@ -60,7 +60,7 @@ export const describeForConsent = (action: string, { fields, triggers }: Checked
     `Prompt: ${fields.instructions}`,
   ].join("\n");
 
-/** `isElsewhere`: the chat may not read the routine's project, so its path and the last run's note are left out. */
+/** With `isElsewhere`, the project's path and the run's note are left out, since the chat may not read that project. */
 export function describeForList(
   stored: RoutineWithTriggers,
   last: RoutineRun | undefined,

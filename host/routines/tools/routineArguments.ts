@@ -24,10 +24,7 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
   },
 };
 
-/**
- * Turns a cron expression into a trigger. If one of the editor's simple kinds means the same, such as "daily", the
- * trigger gets that kind.
- */
+/** Turns a cron expression into a trigger, if possible one of the editor's simple kinds, such as "daily". */
 export function rowOfCron(text: string): TriggerRow {
   const cron = text.trim().split(/\s+/).join(" ");
   const [minute, hour = "", , , weekday] = cron.split(" ");
@@ -43,8 +40,7 @@ export function rowOfCron(text: string): TriggerRow {
 }
 
 function rowOfTime(text: string, tz: string): TriggerRow {
-  // `Date.parse` reads a time without an offset in this machine's time zone, so the routine must use that time zone
-  // too.
+  // `Date.parse` reads a time without an offset in this machine's time zone, so the routine must use the same.
   const isPlaced = /(?:Z|[+-]\d\d:?\d\d)$/i.test(text) || tz === localTimeZone();
   const runAt = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(text) && isPlaced ? Date.parse(text) : Number.NaN;
   if (Number.isNaN(runAt)) throw new ToolError('"run_at" must be an ISO 8601 date and time with its offset.');

@@ -9,10 +9,7 @@ import { blankInput, ROUTINE_ARGUMENTS, withArguments } from "./routineArguments
 const ID = { id: { type: "string", description: "As ListRoutines gives it" } } as const;
 const BY_ID = { type: "object", properties: ID, required: ["id"] } satisfies Tool["parameters"];
 
-/**
- * Passes a failure on as a `ToolError`, whose text the model gets as it stands. Any other error is told as a failure of
- * the tool itself.
- */
+/** Turns a failure into a `ToolError`, so that the model gets its text. */
 async function refusing<Result>(work: () => Result | Promise<Result>): Promise<Result> {
   try {
     return await work();
@@ -30,10 +27,7 @@ function routineTools(routines: Routines): Tool[] {
   const saved = (id: string) =>
     `The routine is saved with the id ${id}. Next runs: ${describeNextTimes(routines.get(id), 3)}.`;
 
-  /**
-   * Remembers the routine that the user is asked about. `checkUnchanged` throws if it has changed by the time they
-   * agree.
-   */
+  /** Remembers the routine that the user is asked about. `checkUnchanged` throws if the routine has changed since. */
   function pin(id: string) {
     const stored = routines.get(id);
     const shown = JSON.stringify(inputOf(stored));
