@@ -29,7 +29,7 @@ interface SkillServices extends OwnSkillFolders {
   ending: Pick<Ending, "before">;
 }
 
-/** The channels for skills. Windows can only show or remove listed skills, whatever name or path they send. */
+/** Windows can only show or remove listed skills, whatever name or path they send. */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);
@@ -116,8 +116,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
         const target = join(own.skillsDir, name);
         const { installSkill } = await import("./install/installSkill");
-        // The copy's source isn't recorded. Otherwise a second fork would count as an update, and replace a copy that
-        // the user has edited.
+        // The copy's source isn't recorded: a second fork would count as an update and replace the user's edited copy.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },
           { ...records, lockOf: () => undefined, setLock: () => {}, save: async () => {} },

@@ -1,7 +1,8 @@
 /**
- * Skills. This file lists the installed ones: it reads their folders when first asked, and again after a change.
- * `install/` installs and removes them, `registry.ts` searches the marketplace, and `skillTools.ts` offers them to
- * the agent. Nothing in a skill runs by itself, and its `allowed-tools` grant no rights.
+ * Lists the installed skills. A skill is only text for the agent: its `allowed-tools` grant no rights.
+ * - `install/` installs and removes skills.
+ * - `registry.ts` searches the marketplace.
+ * - `skillTools.ts` offers skills to the agent.
  */
 import { realpath } from "node:fs/promises";
 import { dirname } from "node:path";
@@ -39,7 +40,7 @@ interface SkillNeeds extends OwnSkillFolders {
   reportDamage(what: string): void;
 }
 
-/** Lists the skills in some folders. The folders are read when the list is first needed, and again after a change. */
+/** Lists the skills in some folders, which are read when first needed and again after a change. */
 function followFolders(
   folders: SkillFolder[],
   { threads, reportDamage }: Pick<SkillNeeds, "threads" | "reportDamage">,
@@ -59,7 +60,7 @@ function followFolders(
   return {
     read() {
       found ??= scanSkills(folders, threads, watch.set(folders.map(({ path }) => path)))
-        // Each request to a model needs the skills, and must not fail because a folder can't be read.
+        // A folder that can't be read must not make every request to a model fail.
         .catch((error: Error) => {
           reportDamage(hostText("skillsNotRead", { reason: error.message }));
           return [];
@@ -89,8 +90,7 @@ export async function openSkills({
   const ofProjects = new Map<string, typeof ofUser>();
 
   function ofProject(project: string) {
-    // The user's own folders are left out. If the home folder is opened as a project, their skills would be listed
-    // twice.
+    // If the home folder is the project, the user's own skills would be listed twice.
     const folders = projectSkillFolders(project).filter(
       ({ path }) => !userFolders.some((one) => one.path === path),
     );
@@ -149,17 +149,14 @@ export async function openSkills({
       }
       return { version: 2, skills: Object.fromEntries(skills) };
     },
-    /**
-     * Tells the windows to read their lists anew. The host calls this after its own changes; those of others are
-     * noticed by watching the folders.
-     */
+    /** tells the windows to read their lists again, after a change that the host itself has made */
     changed(): void {
       rescan();
       tellAll();
     },
     /**
-     * Whether the agent may read a path without asking, because it lies in the folder of an installed skill. A
-     * project's skills don't count, since they could be links to anywhere.
+     * Whether the agent may read a path without asking, as part of an installed skill. A project's skills don't count:
+     * they could link anywhere.
      */
     async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
       const trusted = (await list(folder)).filter(

@@ -6,7 +6,9 @@ import { checkSource, remoteOf } from "./install/skillSource";
 
 const KEPT_MS = 5 * 60_000;
 
-/** Reads the SKILL.md of marketplace results. Many lie in the same repository, so its clone is kept for a while. */
+/**
+ * Reads the SKILL.md of skills in the marketplace. Clones are kept for a while, since many skills share a repository.
+ */
 export function createPreviews() {
   const clones = new Map<string, { repository: Promise<Repository>; drop(): Promise<void> }>();
 

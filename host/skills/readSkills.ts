@@ -7,10 +7,7 @@ import type { SkillFolder } from "./skillFolders";
 
 export type FoundSkill = Omit<Skill, "enabled" | "shadowedBy"> | (FailedSkill & Pick<Skill, "source">);
 
-/**
- * Reads the skills with these names from their folders. This runs in a separate thread, so it can use synchronous
- * reads, which are several times faster.
- */
+/** Reads skills in a separate thread, so its fast synchronous reads don't block the host. */
 export async function readSkills(entries: (SkillFolder & { name: string })[]): Promise<FoundSkill[]> {
   const found: FoundSkill[] = [];
   for (const { path, name, scope, source, project } of entries) {

@@ -15,9 +15,7 @@ import type { SkillRecords } from "./skillRecords";
 const ANSWER_MS = 10_000;
 const COMMIT_KEPT_MS = 3600_000;
 const KEPT_SEARCHES = 30;
-/**
- * The search word while the user has typed none. The registry can't list all skills, and needs at least two letters.
- */
+/** The search word while the user has typed none, since the registry can't list all skills. */
 const BROAD_WORD = "skill";
 
 const registryAddress = () => (process.env.VANTRE_SKILLS_REGISTRY ?? "https://skills.sh").replace(/\/+$/, "");
@@ -91,10 +89,7 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
     return commits.get(ownerRepo)?.commit as Promise<string | undefined>;
   }
 
-  /**
-   * Adds the newest commit to installed skills if the registry names none. Without it, the user would never see that
-   * there is an update.
-   */
+  /** Adds the newest commit to installed skills, so that the user sees when there is an update. */
   function withCommits(skills: MarketplaceSkill[]): Promise<MarketplaceSkill[]> {
     const installed = new Set(
       records

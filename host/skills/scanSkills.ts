@@ -5,7 +5,7 @@ import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
 import { skillTasks } from "./threadTasks";
 
-/** Lists what is in these folders. Links count too, since other installers link one skill into several folders. */
+/** Lists what is in these folders. Links count too, since some programs link one skill into several folders. */
 async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {
@@ -20,15 +20,13 @@ async function entriesOf(folders: SkillFolder[]) {
   return entries.flat();
 }
 
-/**
- * Reads the skills once their folders are watched, so that no change is missed. To save time, the thread that will read
- * them is started meanwhile, by a call without skills.
- */
+/** Reads the skills once their folders are watched, so that no change is missed. */
 export async function scanSkills(
   folders: SkillFolder[],
   threads: Pick<Threads, "run">,
   watched: Promise<void>,
 ): Promise<FoundSkill[]> {
+  // Starts the thread meanwhile, with a call that reads nothing.
   const started = entriesOf(folders).then(({ length }) =>
     length > 0 ? threads.run(skillTasks.readSkills, []) : [],
   );

@@ -37,7 +37,7 @@ it.each([
   expect(await parseSkillFile(text)).toMatchObject({ head, body: "Body" });
 });
 
-/** Heads as the skills of public collections have them: documents and design, ways of working, and browser tools. */
+/** Heads like those in public collections of skills. */
 it.each([
   [
     "pdf",

@@ -9,7 +9,7 @@ const MOST_LISTED_FILES = 200;
 /** The usual length of a description. A longer one gets a warning, since it takes room in every request. */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
-/** The longest YAML head of a skill file that is read. The time for parsing can grow with the square of its length. */
+/** The longest YAML head that is read, since the time for parsing can grow with the square of its length. */
 const LONGEST_HEAD = 16_000;
 
 type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
@@ -35,10 +35,7 @@ async function parseHead(head: string): Promise<unknown> {
 /** If one of these fields can't be read, the skill is refused. Any other unreadable field is left out. */
 const NEEDED = /^(name|description|disable-model-invocation):/;
 
-/**
- * Reads each field separately, since many heads aren't valid YAML, such as those with `argument-hint: [file]
- * [format]`.
- */
+/** Reads each field separately, since many heads aren't valid YAML as a whole. */
 function readFieldByField(head: string, read: (text: string) => unknown): unknown {
   const fields = head.split(/^(?=[\w-]+:)/m).map((field) => {
     try {
@@ -114,7 +111,7 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
   };
 }
 
-/** Throws unless this is a file of a usual size. A link in a cloned project could lead to an endless device file. */
+/** Throws unless this is a normal file, since a link in a cloned project could lead to an endless device file. */
 export function checkSkillFile(found: Stats): void {
   if (!found.isFile() || found.size > LARGEST_SKILL_FILE) throw new Error(hostText("skillFileOdd"));
 }

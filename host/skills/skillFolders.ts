@@ -6,7 +6,7 @@ import { SkillError } from "./skillError";
 
 export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
   path: string;
-  /** the folder's project, if any; links out of it aren't followed, since what is read goes to the model */
+  /** the folder's project, if any; links that lead out of this project aren't followed */
   project?: string;
 }
 
@@ -18,7 +18,7 @@ export interface OwnSkillFolders {
 
 const OTHER_TOOLS = ["agents", "claude", "cursor"] as const;
 
-/** A project's skill folders. They come before the user's: of several skills with the same name, the first counts. */
+/** Returns a project's skill folders. Of several skills with the same name, the one in the first folder counts. */
 export const projectSkillFolders = (project: string): SkillFolder[] =>
   (["vantre", ...OTHER_TOOLS] as const).map((source) => ({
     source,

@@ -6,8 +6,8 @@ import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Which skills and sources are switched off, and where installed skills came from. Never stored in a project, since its
- * files can come from anybody.
+ * Which skills are switched off, and where installed ones came from. Not stored in projects, whose files can come from
+ * anybody.
  */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
@@ -34,12 +34,12 @@ export async function openSkillRecords(
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
   /**
-   * A skill's name in `skills.json`: the path of its folder. If the skill is in a project, the path begins with the
-   * project's id instead of the project's folder, since that folder can be renamed.
+   * Returns the key for a skill's folder in `skills.json`. A project's id replaces its folder, since the folder can be
+   * renamed.
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));
-    // The innermost project counts. If several projects were in the same folder, it's the latest of them.
+    // The innermost project counts.
     const project = around.sort((a, b) => a.folder.length - b.folder.length).at(-1);
     return project ? project.id + skill.slice(project.folder.length) : skill;
   }

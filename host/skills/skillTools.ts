@@ -11,10 +11,7 @@ const MOST_FOUND = 10;
 /** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
-/**
- * The text of a skill for the model. The user's view hides the paragraphs that begin with ACTIVE and IMPORTANT, and
- * finds them by their first words.
- */
+/** Returns a skill's text for the model. The window hides the paragraphs that begin with ACTIVE or IMPORTANT. */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
   const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
   const lines = body.slice(0, LONGEST_BODY).split("\n");
@@ -43,7 +40,7 @@ export function createSkillToolSource(skills: Skills): ToolSource {
     readsOnly: true,
     async prepare({ name }, context) {
       const { folder } = context.project;
-      // If the skill is unknown, its folders are read again, since the agent may have just written it.
+      // The agent may have just written the skill, so an unknown one is looked for again.
       if (!(await skills.winner(folder, name))) skills.rescan();
       const skill = await skills.winner(folder, name);
       if (!skill) throw new ToolError(`There is no skill "${name}".`);
@@ -51,8 +48,7 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       if (skill.disableModelInvocation)
         throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
       return {
-        // Reading a project's skill can need consent, like any file of the project. All other skills come with the
-        // program or lie in the user's own folders, so they need none.
+        // A project's skill needs the same consent as any other file of the project.
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,

@@ -19,28 +19,23 @@ export interface AutoCommitServices {
   callModel: CallModel;
 }
 
-/** When a turn ends, commits the files that it wrote, and then pushes, if the user has switched these on. */
+/** After each turn, commits the files that the turn wrote and pushes, if the user has switched this on. */
 export function commitAfterTurns(services: AutoCommitServices): void {
   const { settings, turns, fileChanges } = services;
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
   const pushes = () => commits() && settings.preferences().autoPushEnabled;
-  /**
-   * The files that each chat has written since its last commit. What its agents write between two turns goes into
-   * the next turn's commit.
-   */
+  /** By chat: the files written since the last automatic commit. */
   const writtenByChat = new Map<string, Set<string>>();
   /**
-   * By turn: the commit before its first command, or null if the repository had none. It shows whether a command has
-   * committed, and so whether to push. A turn without commands has no entry: if there are new commits after it, the
-   * user has made them.
+   * By turn: the commit before the turn's first command, to see later whether a command has committed. Null if the
+   * repository had no commit.
    */
   const headByTurn = new Map<string, string | null>();
   const inChatOrder = createQueues();
 
   fileChanges.followWrites({
-    // Each write waits for this, and so for the commit of the chat's last turn. Otherwise that commit could contain
-    // what the next turn writes.
+    // Makes each write wait for the last turn's commit, which could otherwise contain what the next turn writes.
     mayWrite: (chatId, by) =>
       inChatOrder(chatId, async () => {
         const turn = turns.running(chatId);

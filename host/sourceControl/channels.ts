@@ -1,7 +1,8 @@
 /**
- * Source control with the user's own git. `git/` always calls it through `runGit`, and says whether the user asked for
- * this. Only then may git start the repository's hooks and other programs. Changes to a repository run one after
- * another. Pushes, pulls and fetches have a queue of their own. `autoCommit.ts` commits a turn's files at its end.
+ * Source control with the user's own git.
+ * - `git/` calls git through `runGit`, which lets it start the repository's hooks only if the user asked for the
+ * command.
+ * - `autoCommit.ts` commits a turn's files at its end.
  */
 
 import type { RequestHandlers } from "../channels";

@@ -56,7 +56,7 @@ export async function writeCommitMessage(root: string, compared: string[], write
   return message;
 }
 
-/** Suggests a message for a commit of the staged changes, or if there are none, of all changes in tracked files. */
+/** Suggests a commit message for the staged changes, or for all changes in tracked files if nothing is staged. */
 export async function suggestCommitMessage(
   root: string,
   preset: ModelPreset | null,

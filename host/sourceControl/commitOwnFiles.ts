@@ -12,10 +12,7 @@ export interface OwnCommit {
   error?: string;
 }
 
-/**
- * The message describes at most this many files. That's enough to tell what a change is about, and fits on a command
- * line.
- */
+/** The message describes at most this many files, since more might not fit on a command line. */
 const DESCRIBED_FILES = 100;
 const NAMED_FILES = 5;
 
@@ -26,9 +23,8 @@ function plainMessage(files: string[]): string {
 }
 
 /**
- * Commits the `written` files that git lists as changed. The user's other changes stay as they are, staged or not.
- * `describe` writes the commit's message. It gets the arguments with which `git diff` shows the changes. `permit`
- * throws if git would start a program that the chat may not run.
+ * Commits the `written` files, and leaves the user's other changes alone. `permit` throws if git would start a program
+ * that the chat may not run.
  */
 export async function commitOwnFiles(
   root: string,
@@ -52,8 +48,7 @@ export async function commitOwnFiles(
       (await resolveName(root, "HEAD")) ??
       (await runGit("unasked", root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
-    // Git also lists files of which only the staged text has changed. If all files on disk are as in the last commit,
-    // nothing is committed.
+    // Nothing is committed if the files on disk are as in the last commit, and only their staged text differs.
     if (
       files.length <= DESCRIBED_FILES &&
       !(await runGit("unasked", root, ["diff", "--name-only", ...compared]))
@@ -62,12 +57,12 @@ export async function commitOwnFiles(
     message = (await describe(compared).catch(() => undefined)) ?? message;
     // Writing the message took a while, and the user may have lowered the chat's mode since.
     await permit();
-    // `--allow-empty` keeps git from looking at the status, for which it would run the programs of submodules.
+    // `--allow-empty` keeps git from reading the status, which could start programs of submodules.
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. This must work even if the user has stopped git, which only
-    // ends commands with the reason "asked".
+    // Takes the new files out of git's index again. As an "unasked" command, this works even after the user has stopped
+    // git.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }

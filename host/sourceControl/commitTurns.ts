@@ -15,7 +15,7 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/** Whether a command has committed. The user's commits in the panel, and switching to another branch, don't count. */
+/** Whether a command has committed, and not the user in the panel. Switching to another branch doesn't count. */
 async function hasCommandCommitted(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
@@ -26,9 +26,8 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
 
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
-   * Throws if git would start hooks or filters of the project. Nobody can be asked about them once the turn is over, so
-   * they only run if the chat may run all commands without asking. Committing without them isn't safe either: a hook
-   * may be there to refuse passwords, and a filter to encrypt them.
+   * Throws if git would start the project's hooks or filters, unless the chat may run all commands unasked. Committing
+   * without them isn't safe: a hook may be there to refuse passwords.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;
@@ -67,7 +66,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
     });
   }
 
-  /** Pushes if the turn has committed. `before` is the commit before its first command, if it ran any. */
+  /** Pushes if the turn has committed. `before` is the commit before the turn's first command, if there was one. */
   const pushTurn = (
     turn: RunningTurn,
     { repository, hasCommitted }: { repository: Repository; hasCommitted: boolean },

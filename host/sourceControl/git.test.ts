@@ -510,7 +510,7 @@ describe("a suggested message", () => {
     const file = (name: string, size: number) => `diff --git a/${name} b/${name}\n${"+".repeat(size)}\n`;
     const patch = Buffer.from(file("long", 9000) + file("kürzer", 50) + file("yarn.lock", 50));
     const diff = new ShortDiff(1000);
-    // Git's output comes cut anywhere.
+    // Git's output arrives in pieces that can end anywhere.
     for (let at = 0; at < patch.length; at += 7) diff.add(patch.subarray(at, at + 7));
     const short = diff.finish();
     expect(short).toHaveLength(1000);

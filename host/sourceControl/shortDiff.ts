@@ -6,10 +6,7 @@ const NEXT_FILE = /(?<=\n)(?=diff --git )/;
 const MOST_FILES = 100;
 const HEADER_LENGTH = "\ndiff --git".length;
 
-/**
- * Shortens a patch while git writes it, since shortening many megabytes at once would block the host's event loop.
- * All files get the same room, and what short files don't use goes to the longer ones.
- */
+/** Shortens a patch while git writes it, since shortening many megabytes at once would block the host. */
 export class ShortDiff {
   private readonly decoder = new StringDecoder();
   /** the beginning of each file's patch, as much as would fit if it were the only file */
@@ -43,6 +40,7 @@ export class ShortDiff {
       const header = text.slice(0, text.indexOf("\n"));
       return { text: LOCK_FILE.test(header) ? `${header}\n` : text };
     });
+    // Short files come first, so that longer ones can use the room that is left.
     let left = this.room;
     for (const [place, file] of [...files].sort((a, b) => a.text.length - b.text.length).entries()) {
       const share = Math.floor(left / (files.length - place));

@@ -68,7 +68,7 @@ export async function skillFoldersIn(collection: string): Promise<string[]> {
   return found;
 }
 
-/** Copies plain files. A link to a file of the skill is replaced by a copy of that file; other links are left out. */
+/** Copies a skill's files. Links that lead out of the skill are left out. */
 export async function copySkill(from: string, to: string): Promise<void> {
   const [root, target] = await Promise.all([realpath(from), realpath(to)]);
   let size = 0;
@@ -76,7 +76,7 @@ export async function copySkill(from: string, to: string): Promise<void> {
     for (const entry of await readdir(join(root, inner), { withFileTypes: true })) {
       const path = join(inner, entry.name);
       const place = await realpath(join(root, path)).catch(() => null);
-      // A skill can be a whole project, which then contains the folder that the skill is copied to.
+      // If the skill is a whole project, it may contain the target folder.
       if (entry.name === ".git" || !place || !isInside(place, root) || isInside(target, place)) continue;
       if (entry.isDirectory()) {
         await mkdir(join(target, path));

@@ -20,7 +20,9 @@ export interface Install {
   force?: boolean;
 }
 
-/** Installs a skill. It's prepared beside its place and then renamed into it, so a failure leaves the old version. */
+/**
+ * Installs a skill. The files are prepared next to the target and then renamed, so a failure leaves the old version.
+ */
 export async function installSkill(
   { source, scope, into, force }: Install,
   records: SkillRecords,
@@ -58,7 +60,7 @@ export async function installSkill(
       if (replaced) await trash.restore(replaced);
       throw error;
     });
-    // An earlier skill of this name may have been switched off. This is a new one, so it's on.
+    // Switches the new skill on, even if an earlier one of this name was switched off.
     if (!isTaken) records.switch(target, true);
     records.setLock(target, {
       source,

@@ -6,7 +6,7 @@ import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
 
-/** How many SKILL.md files are read to find a skill by its name. Each of them is a download of its own. */
+/** How many SKILL.md files are read to find a skill by its name. Each read is a download. */
 const MOST_HEADS_READ = 60;
 
 /** Git's settings for downloads: a link becomes a small text file, and nobody is asked for a password. */
@@ -35,7 +35,7 @@ async function git(folder: string, ...args: string[]): Promise<string> {
   }
 }
 
-/** Gives up sooner than a download, since a search waits for it. */
+/** Returns the remote's newest commit, without the long time limit of `git`, since a search waits for it. */
 export const newestCommit = async (remote: string): Promise<string | undefined> =>
   /^\w+/.exec(await runGit("asked", tmpdir(), [...SETTINGS, "ls-remote", "--", remote, "HEAD"]))?.[0];
 

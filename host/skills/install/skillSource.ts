@@ -25,7 +25,7 @@ export function isValidSource(source: SkillSource): boolean {
       );
     case "url": {
       const url = URL.canParse(source.url) ? new URL(source.url) : undefined;
-      // An address with a password is refused, since it would be stored when the skill is installed.
+      // An address with a password is refused, since installing the skill would store the password.
       return url !== undefined && /^https?:\/\//.test(source.url) && !url.username && !url.password;
     }
     case "local":
@@ -72,7 +72,7 @@ export function parseSource(input: string): SkillSource | undefined {
   }
 }
 
-/** Returns a text that is the same for two sources if a skill from one can be an update of a skill from the other. */
+/** Returns a key for the source. A skill updates an installed one only if both have the same key. */
 export function sourceIdentity(source: SkillSource): string {
   if (source.kind === "registry") return `registry ${source.ownerRepo} ${source.slug}`;
   if (source.kind === "github")

@@ -27,7 +27,7 @@ async function move(from: string, to: string): Promise<void> {
 
 export type SkillTrash = ReturnType<typeof createSkillTrash>;
 
-/** Keeps removed and replaced skills for a while, each with its old path and its "lock" (where it came from). */
+/** Keeps removed and replaced skills for a while, so that they can be restored. */
 export function createSkillTrash(dataDir: string, records: SkillRecords) {
   const trash = join(dataDir, "skills-trash");
   const ids = (): Promise<string[]> => readdir(trash).catch(() => []);

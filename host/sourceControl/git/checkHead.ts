@@ -5,10 +5,7 @@ import { GitFailure } from "../../system/git/GitFailure";
 import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
-/**
- * Some disks store times so coarsely that two changes of a file within this span can leave the same time. The second
- * one would go unnoticed. So git's answer is only kept if its files have been unchanged for longer.
- */
+/** Some disks give two changes within this span the same time. So git's answer is only kept if its files are older. */
 const TIME_GRAIN_MS = 2000;
 /** How long git's answer is kept at most. Changes in the user's git settings go unnoticed for that long. */
 const LONGEST_KEPT_MS = 5 * 60_000;
@@ -24,8 +21,8 @@ interface Reading {
 const readings = new Map<string, Reading>();
 
 /**
- * Reads the state of the folder's repository. Windows ask for it every few seconds, so git is only started when one
- * of its files has changed.
+ * Reads the state of the folder's repository. Windows ask often, so git is only started when one of its files has
+ * changed.
  */
 export async function checkHead(folder: string): Promise<GitHead> {
   for (const [known, { readAt }] of readings)

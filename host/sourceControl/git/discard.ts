@@ -7,12 +7,12 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Brings changed files back to the last commit. A file that isn't in that commit gets its staged text, or stays as it
- * is if nothing is staged. Git would delete it, but the user has only been asked about going back to the last commit.
+ * Brings changed files back to the last commit. Files that aren't in this commit get their staged text, and are never
+ * deleted.
  */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);
-  // The index has no text of a file in conflict, or of one that is only announced with `add -N`.
+  // The index has no text of a file in conflict, or of one that was only added with `add -N`.
   const hasStagedText = ({ kind, indexStatus }: Change) => kind === "tracked" && indexStatus !== ".";
   const inHead = changes.filter(({ isInHead }) => isInHead);
   // Files in conflict are unstaged first, since `restore` refuses those that the other side has deleted.
@@ -51,7 +51,7 @@ export async function discard(
   }
 
   await restore(root, restored);
-  // If a .gitignore file was restored, it can cover some of the new files. Those aren't deleted.
+  // A restored .gitignore file can cover some of the new files. Those aren't deleted.
   const now = restored.length > 0 ? await readChanges(root) : deleted;
   const isNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
   const undeleted: string[] = [];

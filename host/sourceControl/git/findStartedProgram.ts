@@ -47,8 +47,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
   const path = fromHome(written);
-  // The host can't know where these lead, so they count as inside: `~name` is another user's home, and /proc differs
-  // for each process.
+  // Nobody knows where `~name` and /proc lead, so they count as inside the repository.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
     isInside(writtenPath(root, path), root) ||
@@ -57,8 +56,8 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
 }
 
 /**
- * Names a program of the repository that git would start for this command. Hooks count even if the user installed them,
- * since they often run the project's scripts. Programs from the user's own git settings don't count.
+ * Names a program of the repository that git would start for this command. Programs from the user's own git settings
+ * don't count.
  */
 export async function findStartedProgram(
   root: string,
@@ -69,6 +68,7 @@ export async function findStartedProgram(
     readSettings(root),
   ]);
   const hooks = resolve(root, hooksPath.replace(/\n$/, ""));
+  // Hooks that the user installed count too, since they often run the project's scripts.
   for (const hook of HOOKS[command]) {
     const isMissing = await access(join(hooks, hook), constants.X_OK).catch(() => true);
     if (!isMissing) return `the hook ${hook}`;

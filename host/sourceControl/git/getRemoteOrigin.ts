@@ -1,6 +1,6 @@
 import { runGit } from "../../system/git/runGit";
 
-/** The address of the remote "origin", or null. It's shown to models, so the user and the token are removed from a URL. */
+/** Returns the address of the remote "origin" without user and token, since models see it. */
 export async function getRemoteOrigin(repository: string): Promise<string | null> {
   const address = await runGit("unasked", repository, ["remote", "get-url", "origin"]).catch(() => "");
   return withoutUser(address.trim()) || null;

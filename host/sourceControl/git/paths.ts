@@ -13,14 +13,14 @@ export function checkPaths(paths: string[]): void {
 }
 
 /**
- * Makes git take a path as it stands. Otherwise "x[y].ts" would be a pattern that also fits "xy.ts". The option
- * --literal-pathspecs would do the same, but hooks inherit it, and their own patterns would stop working.
+ * Makes git read a path literally, since "x[y].ts" would also match "xy.ts". Hooks would inherit the option
+ * --literal-pathspecs, and their own patterns would fail.
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 
 /**
- * Runs a git command on exactly these files, however many there are. If there are none, nothing is run, since some
- * commands, such as `reset`, would then change all files.
+ * Runs a git command on exactly these files. Without files nothing is run, since `git reset`, for example, would change
+ * all.
  */
 export async function gitOnPaths(
   root: string,

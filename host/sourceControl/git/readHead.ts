@@ -11,13 +11,13 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
-  /** the folders, relative to the .git folder, that hold the unpacked refs; their times show whether a ref has changed */
+  /** the folders in .git that hold the refs; their times show whether a ref has changed */
   refFolders: string[];
 }
 
 /**
- * Files in the .git folder that exist during an operation. A stopped rebase can also leave the files of other
- * operations, so it comes first.
+ * Files in .git that exist during an operation. Rebase comes first, since it can also leave the files of other
+ * operations.
  */
 const MARKS: [name: string, operation: GitOperation][] = [
   ["rebase-merge", "rebase"],
@@ -62,7 +62,7 @@ function foldersOf(refs: string[]): string[] {
   return [...folders];
 }
 
-/** Reads the branches and the state of HEAD. It's cheap in any repository, as it reads no working tree or history. */
+/** Reads the branches and the state of HEAD. This is fast even in huge repositories. */
 export async function readHead({ root, gitDir }: Repository): Promise<Head> {
   const [refs, index, names] = await Promise.all([
     readRefs(root),

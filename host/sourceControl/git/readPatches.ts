@@ -11,7 +11,10 @@ export const PLAIN_DIFF = [
 ];
 const PATCH = { mostBytes: 5 * 1024 * 1024 };
 
-/** The arguments that show a commit. A merge is compared with its first parent: git shows most merges as empty. */
+/**
+ * Returns the arguments that show a commit. A merge is compared with its first parent, since git shows most merges as
+ * empty.
+ */
 function show(sha: string, form: string[]): string[] {
   if (!/^[0-9a-f]{4,64}$/i.test(sha)) throw new GitFailure("INVALID_REF", String(sha));
   return [

@@ -9,8 +9,7 @@ export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo>
   const { upstream } = head;
   const count = async (...commits: string[]) =>
     (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
-  // A branch can have an upstream that doesn't exist on the remote, as in the clone of an empty repository. Then every
-  // commit that isn't on any remote counts as ahead.
+  // If the upstream doesn't exist on the remote yet, all commits that are on no remote count as ahead.
   const [ahead, behind = 0] =
     !sha || !upstream || sha === upstreamSha
       ? [0]

@@ -22,7 +22,7 @@ const askRemote = (root: string, args: string[]) =>
     throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
-/** A branch's first push also sets its upstream. If it isn't clear which remote to use, git's own error says so. */
+/** Pushes the current branch. Its first push also sets the upstream. */
 export async function push({ root }: Pick<Repository, "root">): Promise<GitWriteAnswer> {
   const [branch, remotes, before] = await Promise.all([
     readBranch(root),
@@ -43,8 +43,8 @@ async function refuseConflicts(root: string): Promise<void> {
 }
 
 /**
- * Undoes a merge that was interrupted. Otherwise the remote's changes could stay staged, and the user couldn't tell
- * where they came from. An unfinished rebase is left to the user, since the panel shows it.
+ * Undoes an interrupted merge, whose changes could otherwise stay staged. An unfinished rebase is left to the user,
+ * since the panel shows it.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);
@@ -52,25 +52,22 @@ async function takeMergeBack(repository: Repository): Promise<void> {
   await afterStop(() => runGit("asked", repository.root, ["reset", "-q", "--merge"]));
 }
 
-/**
- * Fetches, and then merges, unless the user's git settings choose another way. `git pull` isn't enough, since without
- * such a setting it refuses branches that have diverged. Only the merge waits in the write queue, so a long fetch
- * doesn't delay local changes.
- */
+/** Fetches and merges. `git pull` refuses diverged branches unless the user has set how to join them. */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
   const asked = await readBranch(root);
   await askRemote(root, ["fetch"]);
+  // Only the merge waits in this queue, so that a long fetch doesn't delay local changes.
   return inWriteQueue(repository, async () => {
     const { branch, sha: before, upstreamSha, inProgressOperation } = await readHead(repository);
-    // The user switched branches during the fetch. What was fetched belongs to the former branch, not to this one.
+    // If the user switched branches during the fetch, the fetched commits don't belong to this branch.
     if (branch !== asked)
       throw new GitFailure("GIT_FAILED", "Another branch was checked out meanwhile. Nothing was merged.");
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
     // Only `git pull` follows all those settings. Without an upstream, its error tells the user what to do.
     const join = isChosen || !upstreamSha ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
-    // Undoing a merge would also undo what the user had staged before it. So it's only done if nothing was staged.
+    // Undoing a merge would also undo what the user had staged before it.
     const hadStaged = (await readChanges(root)).some(isStaged);
     await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS })
       .catch(async (error: GitFailure) => {

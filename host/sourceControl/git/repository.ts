@@ -34,6 +34,6 @@ const [writes, talks] = [createQueues(), createQueues()];
 export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => writes(root, write));
 
-/** Pushes, pulls and fetches have a queue of their own, since they can take minutes and would delay local changes. */
+/** Pushes, pulls and fetches have a queue of their own, since they can take minutes. */
 export const inRemoteQueue = <Result>({ root }: Repository, talk: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => talks(root, talk));

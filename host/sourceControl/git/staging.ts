@@ -5,10 +5,7 @@ import { findObstacle, notRestored } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
-/**
- * Stages the files. If one of the paths is another repository, git stages only a link to its commit, without its files.
- * The returned summary then says so.
- */
+/** Stages the files. Of a nested repository, git stages only a link to its commit, and the summary says so. */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const listedAsNew = (await readChanges(root)).filter(({ kind }) => kind === "untracked");
@@ -22,7 +19,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
   return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
 }
 
-/** The former paths of renamed files. A staged rename consists of a new file and a deletion at the former path. */
+/** The former paths of renamed files, since a staged rename includes a deletion at the former path. */
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
@@ -35,10 +32,7 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
   return {};
 }
 
-/**
- * Stashes the files. Git would stop halfway at a file that it can't restore, so all are checked first. It reports
- * success even if it stashed nothing, so the result is checked too.
- */
+/** Stashes the files. Git would stop halfway at a file that it can't restore, so all are checked first. */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const before = await resolveName(root, "refs/stash");
@@ -55,8 +49,7 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
     all.some(({ path }) => path === former || path.startsWith(`${former}/`)),
   );
   if (taken) throw new GitFailure("GIT_FAILED", notRestored(taken));
-  // Puts the former paths of renamed files back into git's index, since git stashes a deletion only if the index lists
-  // the file.
+  // Puts the former paths of renamed files back into git's index, since git only stashes deletions of listed files.
   await gitOnPaths(root, ["reset", "-q"], formerPaths);
   const stashed = [...new Set(changes.map(pathOf))];
   await gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]);
