@@ -7,10 +7,7 @@ export async function allSaved(): Promise<void> {
   while (underWay.size > 0) await Promise.allSettled(underWay);
 }
 
-/**
- * Returns a function that writes the current `content` to a file. Calls that come during a write share the next write.
- * When a call resolves, the file holds all changes that were made before the call.
- */
+/** Returns a function that writes the current `content` to a file. Calls during a write share the next write. */
 export function createSaver(
   path: string,
   content: () => string | Uint8Array,

@@ -7,17 +7,15 @@ import { rename } from "./rename";
 import { replaceFile } from "./replaceFile";
 import type { Seal } from "./seals";
 
-/**
- * The version numbers of the stored data: one for the data folder, and one for the chats in a project. If you change a
- * form so that the code can't read the old data any more, raise the number, and add a step here that converts it.
- */
+/** The version of the data folder. If new code can't read the old form, raise the number and add a step below. */
 const DATA_FORMAT = 3;
+/** the version of the chats in a project's folder */
 export const CHATS_FORMAT = 2;
 
-/** Each step converts the data folder from its number to the next. If it's interrupted, it runs again. */
+/** Each step converts the data folder to the next version. An interrupted step runs again. */
 const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
   1: nameProjectsById,
-  // Nothing to do: `HistoryFile` reads both forms of a chat's history, and converts it at the chat's next change.
+  // Nothing to do: `HistoryFile` reads the old form of a chat's history too.
   2: async () => {},
 };
 
@@ -51,7 +49,7 @@ interface FormerProject {
   isReplaced?: boolean;
 }
 
-/** Adds projects' ids to the records of windows, routines and others, which used to name only a project's folder. */
+/** Adds projects' ids to stored records, which used to name only a project's folder. */
 async function nameProjectsById(dataDir: string): Promise<void> {
   const list = join(dataDir, "projects.json");
   const former = ((await readRecord(list)).projects ?? []) as FormerProject[];
@@ -91,7 +89,7 @@ async function nameProjectsById(dataDir: string): Promise<void> {
     const found = await lstat(path, { bigint: true }).catch(() => null);
     return found ? `${found.ino} ${found.birthtimeNs}` : "";
   };
-  // Of several projects in one folder, the last in the list counts as the present one, so replaced ones come first.
+  // Of several projects in one folder, the last in the list counts, so replaced ones come first.
   const inOrder = former.sort((a, b) => Number(b.isReplaced ?? false) - Number(a.isReplaced ?? false));
   const projects = inOrder.map(async ({ key, path, id }) => ({
     id: key,
@@ -102,8 +100,7 @@ async function nameProjectsById(dataDir: string): Promise<void> {
 }
 
 /**
- * Finds the project that an old mark names. A mark is a file in a project's folder that says which project it is.
- * Today's marks hold the project's id. Old ones hold only the folder's path and inode number.
+ * Finds the project of an old `home.json`, which holds the folder's path and inode number instead of the project's id.
  */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,

@@ -13,29 +13,21 @@ import { isUsersProject } from "./usersProjects";
 
 /** A folder that the user works on. */
 export interface Project {
-  /** Stays the same when the folder is renamed or moved. What the program stores for the project is kept under it. */
+  /** stays the same when the folder is renamed or moved, so stored data refers to it */
   readonly id: string;
-  /** Where the project is now. The host changes this when the folder is renamed or moved. */
+  /** where the project is now; the host changes this when the folder is renamed or moved */
   readonly folder: string;
 }
 
 /**
- * Decides which project a folder is, even after it was renamed, moved or copied. It compares the folder's inode number,
- * and then its mark: a file in the folder that names the project.
- * - The number is that of a known project's folder: it's that project, perhaps under a new name.
- * - The mark names a project whose own folder is gone: it's that project, moved to another disk or restored from a
- *   backup.
- * - The mark names a project whose own folder still exists: it's a copy, and a new project.
- * - There is no mark: it's a new project, even if another project was there before.
- *
- * A path where no folder exists any more stands for the project that was there last.
+ * Recognizes a project's folder by its inode number and its `MARK` file, even after the folder was renamed or moved.
  */
 export interface KnownProjects {
   /** Finds a folder's project, or records a new one. Fails when the disk doesn't answer, or the name is reserved. */
   open(folder: string): Promise<Project>;
   /**
-   * Makes `open` refuse this folder until the returned function is called. Used after a rename, while pages still
-   * know the renamed project by its old path.
+   * makes `open` refuse this folder until the returned function is called, since pages may still use a renamed
+   * project's old path
    */
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */
@@ -44,14 +36,14 @@ export interface KnownProjects {
   /** Whether the project's folder still exists, perhaps under another name. */
   isThere(project: Project): boolean;
   all(): readonly Project[];
-  /** the project that is named by the mark in this folder */
+  /** the project that the `MARK` file in this folder names */
   readMark(folder: string): Project | undefined;
   leaveMark(project: Project): Promise<void>;
-  /** Calls the listener when a project is no longer at `folder`: it was renamed or moved, or another took its place. */
+  /** calls the listener when a project is no longer in `folder` */
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
-/** The project in a folder, for the command that searches chats. It has no list of projects. */
+/** Returns the project in a folder for the command that searches chats, which has no list of projects. */
 export function projectIn(path: string): Project {
   const folder = realFolder(path);
   return { id: folder, folder };
@@ -69,6 +61,7 @@ interface Options {
   reportDamage(what: string): void;
 }
 
+/** the "mark" of a project: a file in its folder that holds the project's id */
 const MARK = join(".vantre", "chats", "home.json");
 const LONGEST_WAIT_MS = 10_000;
 const LOOK_AGAIN_MS = 5000;
@@ -80,7 +73,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const stored = await readRecordFile(path, reportDamage, {
     "projects?": [{ id: "string", folder: "string", number: "string" }],
   });
-  /** The order counts: of several projects that were in the same folder, the last in this list was there last. */
+  /** Of several projects that were in the same folder, the last in this list was there last. */
   const projects = (stored.projects ?? []) as Known[];
   const saver = createSaver(path, () => JSON.stringify({ projects }, null, 2));
   const save = () => void saver().catch((error: Error) => reportDamage(error.message));
@@ -93,9 +86,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A mark has a seal, which proves that this program wrote it. A seal is only valid for its owner, mostly a project.
-  // But a mark is checked before its project is known. So all marks have the same owner: the disk's root, which stays
-  // the same when the data folder is moved.
+  // A mark is checked before its project is known. So the seals of all marks have the same owner: the disk's root.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -113,8 +104,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether this is the project's folder. Its `number` tells that, except on disks that store no time of creation.
-   * There a new folder can get the number of a deleted one, so the path or the mark has to match too.
+   * Whether this is the project's folder. Disks without times of creation reuse inode numbers, so there the path or the
+   * mark must match too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&
@@ -134,7 +125,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     return place !== undefined;
   }
 
-  /** Finds the project's folder after it, or a folder that holds it, was renamed. */
+  /** Finds the project's folder if it was renamed, or if a folder above it was. */
   function findRenamed(project: Known): string | undefined {
     let above = dirname(project.folder);
     while (above !== dirname(above) && !existsSync(above)) above = dirname(above);
@@ -173,11 +164,11 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return gone ?? { id: folder, folder, number };
     }
     const same = projects.find((one) => isSame(one, folder, number));
-    // One folder can have two paths at the same time, for example if it's mounted twice. The project then keeps the
-    // path that it has.
+    // A folder that is mounted twice has two paths. The project then keeps its path.
     if (same) return isAt(same) ? same : move(same, folder, number);
     const mark = readMark(folder);
     const marked = projects.find(({ id }) => id === mark?.id);
+    // The folder was moved to another disk or restored from a backup.
     if (marked && !isThere(marked)) return move(marked, folder, number);
     // The project that was here last may only have been renamed; `isThere` finds that out.
     const isReplaced = last && !isThere(last);
@@ -193,7 +184,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
       const project = decide(folder);
-      // Checked after `decide`: if that finds that the last project here was renamed, a listener reserves this path.
+      // Checked after `decide`, which can notice a renaming. A listener then reserves the old path.
       if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;
@@ -210,7 +201,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return project;
     },
     get(id) {
-      // A project's id is the path of its first folder. So a project that isn't in the list is looked for there.
+      // A project's id is the path of its first folder, so a project that isn't listed is looked for there.
       const project = projects.find((one) => one.id === id) ?? decide(id);
       isThere(project);
       return project;
@@ -232,7 +223,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   };
 }
 
-/** A folder's `number`, or "" where no folder is. It's text, since it can be too large for a JavaScript number. */
+/** Returns a folder's inode number and time of creation, or "" if no folder is there. */
 function numberOf(folder: string): string {
   try {
     const found = lstatSync(folder, { bigint: true });

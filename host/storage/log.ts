@@ -3,10 +3,7 @@ import { dirname } from "node:path";
 import { formatMessage, LogLevel, type LogLevelName } from "../../contract";
 import { rename } from "./rename";
 
-/**
- * The program's log file, with what the windows and the host report. The user's API keys are left out, and so are the
- * secret addresses that give access to this program.
- */
+/** The program's log file, without API keys and secret addresses. */
 export interface Log {
   /** `template` holds "{}" for each argument */
   error(category: string, template: string, ...args: unknown[]): void;
@@ -17,7 +14,6 @@ export interface Log {
   recent(lines: number): Promise<string>;
   /** leaves the secret part of this address out of everything that is logged from now on */
   hide(address: string): void;
-  /** the text without API keys and secret addresses */
   withoutSecrets(text: string): string;
   /** resolves when the file holds what was written so far */
   settled(): Promise<void>;
@@ -26,15 +22,9 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
-/**
- * The most characters that `recent` returns. They are sent in an error report, which may have 4 MB, and a character can
- * take several bytes.
- */
+/** The most characters that `recent` returns, since an error report may only have 4 MB. */
 const MAX_RECENT_LENGTH = 1_000_000;
-/**
- * Shorter API keys stay in the log: a key is stored at each letter that the user types, and ordinary words could
- * contain its beginning.
- */
+/** Shorter texts don't count as API keys: while the user types a key, its first letters are stored too. */
 const MIN_SECRET_LENGTH = 8;
 
 export function openLog(path: string, secrets: () => string[]): Log {

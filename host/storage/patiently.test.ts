@@ -5,7 +5,7 @@ import { makeFolder } from "../../tests/support/vantre";
 import { writeProjectFile } from "../disk/writeFile";
 import { replaceFile } from "./replaceFile";
 
-/** A flag of `open` on Windows. While the file is open, no other program can open it. */
+/** A flag of `open` on Windows: no other program can open the file meanwhile. */
 const ALONE = 0x10000000;
 
 it.runIf(process.platform === "win32").each([

@@ -2,10 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 
 const LONGEST_WAIT_MS = 4000;
 
-/**
- * Repeats `act` for a few seconds while Windows refuses it. Windows can refuse to move, replace or write a file that
- * another program has open, and virus scanners open files for moments.
- */
+/** Repeats `act` for a few seconds while Windows refuses it, since virus scanners keep files open for moments. */
 export async function patiently<Result>(act: () => Promise<Result>): Promise<Result> {
   const end = Date.now() + LONGEST_WAIT_MS;
   for (let wait = 10; ; wait = Math.min(2 * wait, 200))

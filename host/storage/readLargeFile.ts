@@ -1,9 +1,6 @@
 import { open } from "node:fs/promises";
 
-/**
- * Reads a whole file in a single step if the system allows it. Node's own `readFile` reads half a megabyte at a time,
- * and waits for the host's event loop after each part.
- */
+/** Reads a whole file in one step. Node's `readFile` would wait for the event loop after each half megabyte. */
 export async function readLargeFile(path: string): Promise<Buffer> {
   const file = await open(path);
   try {

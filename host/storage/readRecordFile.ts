@@ -15,8 +15,8 @@ export async function moveAside(path: string, error: Error, reportDamage: (what:
 }
 
 /**
- * Reads a file that holds a JSON object. A missing or damaged file counts as an empty object. Fields that don't fit
- * `shapes` are removed from the file, and a copy of the old file is kept beside it.
+ * Reads a JSON object. A missing or damaged file counts as an empty one, and fields that don't fit `shapes` are
+ * removed.
  */
 export async function readRecordFile(
   path: string,
@@ -45,7 +45,7 @@ export async function readRecordFile(
   return sound;
 }
 
-/** Reads a JSON object that is only of use as a whole. If it doesn't fit `shape`, the file is renamed as damaged. */
+/** Reads a JSON object. If the object doesn't fit `shape`, the whole file is renamed as damaged. */
 export async function readWholeRecord<Stored>(
   path: string,
   reportDamage: (what: string) => void,

@@ -10,7 +10,7 @@ export interface ReplaceOptions {
   flush?: boolean;
 }
 
-/** The names of the temporary files below begin like this. */
+/** How the names of unfinished files begin. */
 export const UNFINISHED = ".vantre-";
 
 /** Replaces a file's content at once: another program reads either the whole old content or the whole new one. */
@@ -19,8 +19,7 @@ export async function replaceFile(
   content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
-  // The content is first written to a temporary file in the same folder, which then replaces the old file in one
-  // step. The temporary name doesn't contain the file's own, which may already be as long as names can be.
+  // The temporary name doesn't contain the file's own, which may already be as long as names can be.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

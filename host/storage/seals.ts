@@ -3,11 +3,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "./replaceFile";
 
-/**
- * Proves that a text in a project's folder was stored by this program and not by somebody else. Store the seal from
- * `make` beside the text, and check it with `fits`. A seal is valid only for the same data folder, owner (a project,
- * for example) and name.
- */
+/** Proves that this program wrote a text, and not a stranger. */
 export interface Seal {
   make(name: string, text: string): string;
   fits(seal: unknown, name: string, text: string): boolean;

@@ -1,17 +1,12 @@
 import { isRecord } from "../../contract";
 
 /**
- * The expected form of a stored value: a type's name, `[shape]` for a list, or the fields of an object. A field whose
- * name ends in "?" may be absent or null. In a table, "*" stands for all entries. Fields that aren't listed can hold
- * anything.
+ * The expected form of a stored value. A field whose name ends in "?" may be missing, and "*" stands for all entries.
  */
 type Shape = "string" | "number" | "boolean" | [Shape] | Fields;
 export type Fields = { [field: string]: Shape };
 
-/**
- * Returns the record without the fields that don't have the expected shape. In a list or table, only the damaged
- * entries are left out. Any other nested object is left out as a whole if one of its fields is damaged.
- */
+/** Returns the record without its damaged fields. Of a list, only the damaged entries are left out. */
 export function soundFields(
   record: Record<string, unknown>,
   shapes: Fields,

@@ -2,11 +2,11 @@ import { type FSWatcher, watch } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
-/** After this many new watches, the event loop gets a turn. Hundreds at once would block the host. */
+/** After this many new watches, the event loop gets a turn, since hundreds at once would block the host. */
 const AT_ONCE = 64;
 
 export interface PathWatch {
-  /** Watches only these files and folders from now on. Read them after this has resolved, to miss no change. */
+  /** Watches only these files and folders from now on. To miss no change, read them after the promise has resolved. */
   set(paths: string[]): Promise<void>;
 }
 
@@ -16,10 +16,7 @@ interface Options {
   quietMs?: number;
 }
 
-/**
- * Calls `changed` when one of a few files or small folders changes, appears, disappears or is replaced. Several
- * changes in a short time cause one call. An empty list of paths ends the watch.
- */
+/** Calls `changed` soon after one of a few files or small folders changes, appears or disappears. */
 export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 }: Options = {}): PathWatch {
   let paths: string[] = [];
   let watchers: FSWatcher[] = [];
@@ -42,13 +39,11 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     }
   }
 
-  /**
-   * Watches the folder around `path`, or the nearest one above that exists. It reports when `path` appears or
-   * disappears. A watched folder reports its own removal under its own name, so that name counts too.
-   */
+  /** Watches the nearest existing folder above `path`, to notice when `path` appears or disappears. */
   function watchWayTo(path: string) {
     const parent = dirname(path);
     if (parent === path) return;
+    // A watched folder reports its own removal under its own name.
     const counts = (name: string) => name === basename(path) || name === basename(parent);
     if (open(parent, counts)) return;
     watchWayTo(parent);
@@ -65,7 +60,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     }
   }
 
-  // A watch follows a renamed folder, and doesn't see a new one at the old path. So each change renews all watches.
+  // A watch follows a renamed folder, and misses a new one at the old path. So each change renews all watches.
   function lay() {
     laying = laying.then(async () => {
       const old = watchers;

@@ -53,7 +53,7 @@ export function studioChannels({
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
 
-  /** Removes a project. Its folder's path comes from the stored record, so that no other folder can go to the trash. */
+  /** Removes a project. The path comes from the stored record, so that no other folder can go to the trash. */
   async function remove(project: Project): Promise<StudioAnswer> {
     const record = studio.get(project);
     if (!record) throw new Error(`${project.folder} is no project of the studio.`);

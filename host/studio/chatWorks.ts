@@ -16,28 +16,28 @@ interface Move {
   chatIds: string[];
 }
 
-/** The files and folders that chats have made, while they move with their chats to another project. */
+/** The files and folders that chats have made, on their way to another project. */
 export interface MovingWorks {
-  /** Replaces the works' old paths in the JSON of a chat. */
+  /** replaces the old paths of these files in the JSON of a chat */
   rename(text: string): string;
-  /** Deletes the originals, except for those that a chat in the old project still names. */
+  /** deletes the originals, except for those that a chat in the old project still names */
   finish(): Promise<void>;
-  /** Deletes the copies if the chats couldn't be moved. */
+  /** deletes the copies if the chats couldn't be moved */
   undo(): Promise<void>;
 }
 
 interface Work {
   old: string;
   new: string;
-  /** what must follow the name in a text: a slash for a folder, since its name alone can be a common word */
+  /** what must follow the name in a text; a folder's name without a slash can be a common word */
   ending: "" | "/";
 }
 
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies what the chats have made into the target project. No record says which chat made a file. So everything is
- * copied that lies where agents put their results and that these chats name.
+ * Copies what the chats have made into the target project. No record lists these files, so every result that the chats
+ * name is copied.
  */
 export async function copyWorks(
   chats: OpenChats,
@@ -82,7 +82,7 @@ export async function copyWorks(
   };
 }
 
-/** All texts and tool calls of the agents. The results of tools are left out, since they can name any file. */
+/** Returns what the agents wrote, without the results of tools, since these can name any file. */
 function wordsOf(messages: ChatMessage[]): string {
   const words = messages.flatMap(({ isUser, messageData }) =>
     isUser || !("responseContent" in messageData)
@@ -113,10 +113,7 @@ function isNamed(entry: Dirent, words: string): boolean {
   return false;
 }
 
-/**
- * Keeps the file times too. With new ones, the model would be told that the documents have changed since its last
- * answer.
- */
+/** Keeps the files' times, since the model is told which documents have changed since its last answer. */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   if (entry.isDirectory()) {
     await mkdir(to);

@@ -33,10 +33,7 @@ async function describePython(): Promise<string | undefined> {
 
 let found: Promise<string> | undefined;
 
-/**
- * Lists the programs of this machine that can make documents. The list goes into the prompts of the studio's chats, so
- * that no agent has to search for them.
- */
+/** Lists this machine's programs for making documents. Prompts contain the list, so that no agent has to search. */
 export function documentPrograms(): Promise<string> {
   found ??= describePython().then((python) =>
     [python, ...OTHERS.flatMap(([name, programs]) => (findProgram(programs) ? name : []))]

@@ -12,9 +12,8 @@ const HIDDEN = /^(\.|~\$)/;
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
- * Lists a project's documents, its chats' attachments, and the files that its chats made. This runs before every turn
- * in the studio, so it must be quick, and opens no chat's history. It reads the folders synchronously, which is faster
- * than thousands of promises. That blocks nobody, since it runs in a thread.
+ * Lists a project's documents, its chats' attachments, and the files that its chats made. Synchronous reads are faster,
+ * and block nobody in this thread.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {

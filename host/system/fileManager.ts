@@ -12,8 +12,8 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
   );
 
 /**
- * Names of files that Windows, macOS or Linux runs, installs or reads settings from when it opens them. A file may be
- * called just ".bat", and Windows ignores dots and spaces after the extension.
+ * Names of files that a system would run, install or take settings from. Windows ignores dots and spaces after the
+ * extension.
  */
 const PROGRAMS =
   /\.(action|apk|app|appimage|appinstaller|application|appref-ms|appx(bundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|diagcab|dmg|exe|fileloc|flatpak(ref|repo)?|ftploc|gadget|hta|inetloc|inf|jar|jnlp|jse?|kdelnk|lnk|mobileconfig|mpkg|ms[cip]|msix(bundle)?|pif|pkg|prefpane|ps1|py[cwz]?|pyzw|rb|reg|rpm|run|saver|scf|scptd?|scr|settingcontent-ms|sh|snap|terminal|tool|url|vb[es]?|webloc|website|workflow|ws[cfh]?|xll)[. ]*$/i;
@@ -28,8 +28,8 @@ async function isProgram(path: string): Promise<boolean> {
 }
 
 /**
- * Opens a file or folder with the system's program for it. A file that would run is only shown in its folder. A project
- * or an agent may have put it there, and a click on its name is no consent to run it.
+ * Opens a file or folder with the system's program for it. A program isn't run but shown in its folder, since an agent
+ * may have made it.
  */
 export async function openFile(path: string): Promise<void> {
   if (await isProgram(path)) return reveal(path);

@@ -22,8 +22,8 @@ function withEnding(program: string): string[] {
 }
 
 /**
- * Returns the path of the first of these programs that is installed. Each is given as a name or a full path. Relative
- * folders in the PATH are skipped: they could lead into a project, where a stranger may have put a program.
+ * Returns the path of the first installed program. Relative folders in the PATH are skipped, since they could lead into
+ * a stranger's project.
  */
 export function findProgram(programs: string[], env?: NodeJS.ProcessEnv): string | null {
   const folders = pathFolders(env).filter(isAbsolute);

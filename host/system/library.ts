@@ -6,7 +6,7 @@ import { createRequire } from "node:module";
 interface Libraries {
   croner: typeof import("croner");
   "cross-spawn": {
-    /** returns how to run a script such as npx.cmd on Windows: with its shell, and with safely quoted arguments */
+    /** returns how to run a script such as npx.cmd on Windows, with safely quoted arguments */
     _parse(file: string, args: readonly string[]): { command: string; args: string[]; options: object };
   };
   ignore: typeof import("ignore");

@@ -7,8 +7,8 @@ export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);
   if (process.platform !== "win32") return startProgram("xdg-open", [target]);
-  // Web addresses go to `rundll32`, since Explorer misreads some. Files go to Explorer, since `rundll32` only accepts
-  // characters of the system's own language.
+  // Explorer misreads some web addresses, and `rundll32` only accepts paths with characters of the system's own
+  // language.
   if (/^https?:/i.test(target)) return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
   return askExplorer(target);
 }

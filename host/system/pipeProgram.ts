@@ -11,8 +11,8 @@ export const powershell = (script: string): CommandLine => [
 ];
 
 /**
- * Runs a program with this input, and returns whether it succeeded. Its output isn't read, since clipboard programs
- * stay in the background and would keep it open.
+ * Runs a program with this input, and returns whether it succeeded. The output isn't read, since clipboard programs
+ * keep it open.
  */
 export const feedProgram = ([command, ...args]: CommandLine, input: string | Buffer): Promise<boolean> =>
   new Promise((resolve) => {

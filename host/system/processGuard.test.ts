@@ -4,7 +4,9 @@ import { expect, it } from "vitest";
 
 const GUARD = JSON.stringify(new URL("./processGuard.ts", import.meta.url).href);
 
-/** A host starts the script and is killed. The script's processes share its output, which ends with the last. */
+/**
+ * Starts the script from a host that is then killed. Returns the output of all its processes once the last has ended.
+ */
 async function outliving(script: string, ending: string) {
   const code = `
     import { spawn } from "node:child_process";

@@ -5,9 +5,8 @@ import { spawn } from "./spawn";
 const isWindows = process.platform === "win32";
 
 /**
- * The script of the guard, a small process that ends the host's programs if the host is killed or crashes. The host
- * tells it which programs run. When this input ends, the guard ends all processes in those programs' sessions. It tries
- * several times, since a process may start another one meanwhile. Signal 0 only shows whether any still run.
+ * The script of the guard, a small process that ends the host's programs if the host crashes. Its input names these
+ * programs; signal 0 only tests whether they run.
  */
 const GUARD = `
 trap '' HUP INT TERM
@@ -42,10 +41,10 @@ insist KILL "$prompt" 20
 insist 0 "$patient" 30 || { send TERM "$patient"; insist 0 "$patient" 20; } || insist KILL "$patient" 20
 `;
 
-/** How long the guard keeps running without a program to watch. The next program, such as git, often follows soon. */
+/** How long the guard keeps running without a program to watch, since the next program often follows soon. */
 const RESTS_MS = 10_000;
 
-/** How the guard ends a program. "prompt": it's killed at once. "patient": it first gets time to finish its work. */
+/** How the guard ends a program: "prompt" kills it at once, "patient" first lets it finish its work. */
 type Ending = "prompt" | "patient";
 
 const watched = new Map<number, Ending>();
@@ -53,8 +52,7 @@ let input: Socket | undefined;
 let resting: NodeJS.Timeout | undefined;
 
 function startGuard(): Socket | undefined {
-  // Windows ends the host's programs together with the host. Processes that those have started, such as an MCP server
-  // behind npx, end when their input is closed.
+  // Windows ends the host's programs together with the host.
   if (isWindows) return undefined;
   // `--norc` is needed because Node's pipes are sockets: bash would take itself for a remote shell and run .bashrc.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {
@@ -86,10 +84,7 @@ export function prepareGuard(): void {
   restIfIdle();
 }
 
-/**
- * Makes a program end with the host. It must be started `detached`, since the guard ends its whole session. Call
- * `unguard` once it has ended.
- */
+/** Makes a program end with the host. The program must be started `detached`. Call `unguard` once it has ended. */
 export function guarded<Program extends { pid?: number }>(
   program: Program,
   ending: Ending = "prompt",
@@ -103,10 +98,7 @@ export function guarded<Program extends { pid?: number }>(
   return program;
 }
 
-/**
- * Creates a `spawn` whose programs never outlive the host. Each program has its own process group, which `signalGroup`
- * ends. Call `unguard` once a program has ended.
- */
+/** Returns a `spawn` whose programs end with the host. Call `unguard` once a program has ended. */
 const startWith = (ending: Ending) =>
   ((command: string, args: string[], options: SpawnOptions) =>
     guarded(spawn(command, args, { ...options, detached: !isWindows }), ending)) as typeof spawn;

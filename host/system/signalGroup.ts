@@ -2,8 +2,8 @@ import type { ChildProcess } from "node:child_process";
 import { spawn } from "./spawn";
 
 /**
- * Sends a signal to a program that was started `detached`, and to all processes that it started. Windows has no such
- * signals, so there they are always ended at once.
+ * Sends a signal to a `detached` program and all processes that it started. Windows has no signals, so there the
+ * processes end at once.
  */
 export function signalGroup(program: ChildProcess, signal: NodeJS.Signals): void {
   const { pid, exitCode, signalCode } = program;

@@ -10,9 +10,8 @@ const isWindows = process.platform === "win32";
 type Options = Pick<node.SpawnOptions, "cwd" | "detached" | "env" | "shell">;
 
 /**
- * Finds the program to start. A bare name is looked up only in the absolute folders of the PATH, and not in the working
- * folder. This is often a stranger's project, which could contain a program with that name. Windows would look there
- * first, and other systems do if the PATH names it.
+ * Finds the program to start. The working folder isn't searched, since it can be a stranger's project with a program of
+ * that name.
  */
 function locate<Its extends Options>(
   command: string,
@@ -26,8 +25,8 @@ function locate<Its extends Options>(
   // A missing program is given a path that can't exist, so that the start fails with the usual error.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
-  // Hides the console windows that Windows would open. Programs that are started `detached` mostly have their own
-  // windows, which must stay visible.
+  // Hides the console windows of Windows. Programs that are started `detached` mostly have windows of their own, which
+  // must stay visible.
   const isHidden = !options.detached;
   if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
   const line = library("cross-spawn")._parse(file, args);

@@ -1,7 +1,7 @@
 import { hostText } from "../../contract/hostTexts";
 import { spawn } from "./spawn";
 
-/** A program that still runs after this time counts as started. If it can't do its work, it ends sooner. */
+/** A program that still runs after this time counts as started. */
 const EARLY_END_MS = 5000;
 
 /** Starts a program that outlives the host, unless the signal ends it. Resolves when it has started or is done. */

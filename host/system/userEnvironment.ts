@@ -1,9 +1,6 @@
 import { delimiter } from "node:path";
 
-/**
- * Variables that aren't the user's own: Vantre's, npm's, and those that describe the terminal in which the host was
- * started.
- */
+/** Variables that weren't set by the user, but by Vantre, npm or the host's terminal. */
 const NOT_THE_USERS = /^(VANTRE_.*|npm_.*|INIT_CWD|TMUX(_PANE)?|STY|COLUMNS|LINES|TERM_PROGRAM(_VERSION)?)$/;
 const ADDED_BY_NPM = /node_modules[\\/]\.bin$|node-gyp-bin$/;
 

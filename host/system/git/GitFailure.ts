@@ -15,7 +15,6 @@ export class GitFailure extends Error {
   }
 }
 
-/** Turns a failure of the work into a result for the window. */
 export async function toGitResult<Data>(work: () => Promise<Data>): Promise<GitResult<Data>> {
   try {
     return { ok: true, data: await work() };

@@ -18,8 +18,8 @@ export const parseSettings = (listed: string): Setting[] =>
 const STARTS_NOTHING = new Set(["config", "remote", "rev-parse", "symbolic-ref"]);
 
 /**
- * Adds options that stop git from starting programs which the repository's settings name. Such settings can come from
- * strangers, for example in a downloaded archive.
+ * Adds options that stop git from starting programs which the repository's settings name, since strangers may have
+ * written these settings.
  */
 export async function harmlessArguments(
   [command, ...rest]: string[],
@@ -58,14 +58,14 @@ const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 
 /**
- * Returns the settings that turn off the repository's programs. The user's own filters stay on, since every file of Git
- * LFS would otherwise count as changed.
+ * Returns settings that turn off the repository's programs. The user's own filters stay on, since all Git LFS files
+ * would otherwise count as changed.
  */
 function overrides(settings: Setting[]): string[] {
   return settings.flatMap(({ name, isUsers }) => {
     const isProtocol = /^protocol\..*\.allow$/s.test(name);
     if (!isProtocol && (isUsers || !PROGRAM_SETTING.test(name))) return [];
-    // A setting with one of these characters in its name can't be overridden: `-c` would set one with another name.
+    // `-c` can't override a setting with one of these characters in its name.
     if (/[=\uFFFD]/.test(name))
       throw new Error(`The repository's setting ${name} names a program that can't be switched off.`);
     const users = settings.findLast((other) => other.isUsers && other.name === name);

@@ -1,6 +1,6 @@
 import { runGit } from "./runGit";
 
-/** Reads the committed content of several files with one command. `names` are such as `HEAD:src/a.txt`. */
+/** Reads the committed content of several files, named like `HEAD:src/a.txt`, with one command. */
 export async function readCommitted(root: string, names: readonly string[]): Promise<(Buffer | null)[]> {
   const chunks: Buffer[] = [];
   await runGit("unasked", root, ["cat-file", "--batch"], {

@@ -55,7 +55,7 @@ it.each([
   expect(await succeeds("unasked")).toBe(isReadable);
   expect(existsSync(`${trap}.ran`)).toBe(false);
 
-  // The trap does run when the user asks, so the check above isn't empty.
+  // When the user asks, the trap runs. So the check above would notice it.
   execSync("touch -c -t 200101010000 r/a", { cwd: folder });
   await succeeds("asked");
   expect(existsSync(`${trap}.ran`)).toBe(true);

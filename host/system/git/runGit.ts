@@ -7,17 +7,14 @@ import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
 /**
- * Why git runs. "asked" means that the user requested or allowed it, so their git hooks and filters run too. "unasked"
- * is everything else, mostly reading. Git then starts no program that the repository names.
+ * "asked" means that the user requested or allowed the command. When "unasked", git starts no program that the
+ * repository names.
  */
 export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
-  /**
-   * for "unasked" calls that also look into another folder, whose settings can name programs too: `git worktree remove`
-   * looks for changes in the worktree
-   */
+  /** another folder that git looks into, whose settings can name programs too */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */
   accepts?: number[];
@@ -30,11 +27,10 @@ export interface GitCall {
 
 /** For commands that run the user's git hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
-/** How long git may take to end after a signal, before it's killed. It removes its lock files in that time. */
+/** How long git may take to remove its lock files after a signal, before it's killed. */
 const KILL_AFTER_MS = 2000;
 /**
- * How long to wait for the rest of the output after git has ended. It may never end, since a git hook can leave a
- * program running that keeps the output open.
+ * How long to wait for git's last output. A program that a git hook left running could keep the output open forever.
  */
 const LAST_OUTPUT_MS = 1000;
 
@@ -54,10 +50,7 @@ export const readSettings = async (folder: string): Promise<Setting[]> =>
 
 const sharedSettings = shareRuns(readSettings);
 
-/**
- * Runs git and returns its output, or throws a GitFailure with git's own message. Git gets no terminal, so neither git
- * nor ssh can ask a question.
- */
+/** Runs git and returns its output. Git gets no terminal, so neither git nor ssh can ask a question. */
 async function start(
   folder: string,
   args: string[],

@@ -1,7 +1,4 @@
-/**
- * Wraps `ask` so that simultaneous calls for the same folder share one run. `ask` starts a process, which blocks the
- * host for a moment, and a window often causes several calls at once.
- */
+/** Wraps `ask` so that simultaneous calls for the same folder share one run, since each run starts a process. */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,
 ): (folder: string) => Promise<Answer> {

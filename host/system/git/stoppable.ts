@@ -5,7 +5,7 @@ const stops = new Map<string, AbortController>();
 
 /** Runs git work that the user can stop (`stopGit`), even while the work still waits for its turn. */
 export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
-  // Work inside stoppable work ends together with it.
+  // Nested work ends together with the outer work.
   if (signals.getStore()) return work();
   const stop = stops.get(root) ?? new AbortController();
   stops.set(root, stop);
@@ -17,7 +17,7 @@ export function stopGit(root: string): void {
   stops.delete(root);
 }
 
-/** Runs work that `stopGit` doesn't end, since it takes back what a stopped merge has left behind. */
+/** Runs work that `stopGit` doesn't end, such as undoing a stopped merge. */
 export const afterStop = <Result>(work: () => Promise<Result>): Promise<Result> => signals.exit(work);
 
 export const stopSignal = (): AbortSignal | undefined => signals.getStore();
