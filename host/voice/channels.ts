@@ -1,17 +1,11 @@
 /**
  * Speech and dictation.
- *
- * - `speech/` has the two functions that turn speech into text and text into speech: `transcribe` and `synthesise`.
- * - `sessions/` transcribes a dictation while the user is speaking. It cuts the audio at pauses, so that only the last
- *   piece is left when the user stops.
- * - `systemWide/` lets the user dictate into other programs. While this is switched on, it runs a process that watches
- *   the keyboard and a hidden page that records.
- * - `history/` keeps the audio of each dictation into another program until its text is stored. Then the text is
- *   pasted.
- * - `conversation/` runs the spoken conversations of the companion and of the first run. Each belongs to one page. What
- *   the user says is transcribed and sent to a model with tools, and the answer is spoken.
- * - `profile/` keeps what is known about the user. When the user has it forgotten, code with a copy must drop that too.
- *   The host's code hears of it by `onForget`, and the windows by "profile:forgotten".
+ * - `speech/` turns speech into text and text into speech.
+ * - `sessions/` transcribes a dictation while the user is speaking.
+ * - `systemWide/` lets the user dictate into other programs.
+ * - `history/` keeps the audio of these dictations until they are transcribed.
+ * - `conversation/` runs the spoken conversations of `companion/` and `onboarding/` with a model.
+ * - `profile/` keeps what is known about the user.
  */
 
 import { join } from "node:path";

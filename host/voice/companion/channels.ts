@@ -91,7 +91,7 @@ export function companionChannels(services: VoiceServices) {
       return OK;
     },
     "companion:clear-history": async (_page, { projectRoot }) => {
-      // Another window's conversation still contains the history, and would store a summary of it at its end.
+      // Another window's conversation still contains the history, and would store a summary of the history at its end.
       for (const talk of talks.all())
         if (talk.projectRoot === projectRoot) {
           talk.forget();
@@ -135,8 +135,7 @@ export function companionChannels(services: VoiceServices) {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: nudges.active() } }),
     "companion:nudge-acknowledged": (page, id) => {
       const talk = talks.of(page);
-      // A nudge is a remark that the companion makes unasked. A running conversation says it now. Without one, it's
-      // kept, and the next conversation begins with it.
+      // A running conversation says the suggestion now. Otherwise the next conversation begins with it.
       if (!talk || talk.isEnding) nudges.acknowledge(id);
       else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;

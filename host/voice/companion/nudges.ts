@@ -5,14 +5,11 @@ import type { Windows } from "../../windows/windows";
 
 const LIFE_MS = 600_000;
 
-/**
- * A nudge is a message that the companion sends without being asked. There is only one reason for it: two replies in a
- * chat have failed in a row.
- */
+/** A nudge is a remark that the companion makes unasked, after two failed replies in a row. */
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
   /** by chat: the replies that have failed since the last successful one */
   const failures = new Map<string, Set<string>>();
-  /** the newest nudge; it's kept after the user has seen it, since the next conversation begins with it */
+  /** the newest nudge; stays after the user has seen it, since the next conversation begins with this remark */
   let held: { nudge: CompanionNudge; isSeen: boolean; timer: NodeJS.Timeout } | undefined;
 
   function withdraw(): CompanionNudge | undefined {

@@ -29,8 +29,8 @@ const REFUSED_ALREADY = {
 };
 
 /**
- * Tools for actions in the window. The window checks the arguments and asks the user. An action that the user has just
- * `refused` isn't asked about again. Otherwise the model could ask over and over.
+ * Tools for actions in the window, which asks the user first. Without `refused`, the model could ask for the same
+ * action over and over.
  */
 export function actionTools(
   { tools }: CompanionStart,

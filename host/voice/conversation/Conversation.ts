@@ -18,7 +18,7 @@ const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on bef
 type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
 type Utterance = ReturnType<Conversation["beginUtterance"]>;
 
-/** The model has given no usable answer. The window shows the user a text of its own for each `code`. */
+/** A failure of the model. The window shows a text of its own for each `code`. */
 class AnswerError extends Error {
   constructor(
     readonly code: string,
@@ -28,7 +28,7 @@ class AnswerError extends Error {
   }
 }
 
-/** Resolves a while after newer input has come. A transcript of the older input that isn't ready by then is dropped. */
+/** Resolves a while after newer input has come. Then the transcript of the older input is dropped. */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
@@ -87,7 +87,7 @@ export class Conversation {
     this.begin((signal) => this.hear(text, false, signal));
   }
 
-  /** Tells the model of an event. With `speak`, the model comments on it as soon as no other answer is running. */
+  /** Tells the model of an event. With `speak`, the model comments on the event after the present answer. */
   note(note: string, speak: boolean): void {
     this.notes.push({ note, speak });
     this.takeUpNews();
@@ -111,8 +111,7 @@ export class Conversation {
       this.history = this.history.map((message) => withoutWords(message, words));
     };
     strike();
-    // The words are facts about the user that were deleted. The present answer may contain them too, so they are
-    // removed again after it.
+    // The present answer may contain these words too, so they are removed again after it.
     this.queue = this.queue.then(strike);
   }
 
@@ -147,7 +146,7 @@ export class Conversation {
         this.giveTurnToUser();
       });
       if (this.current === mine) this.current = undefined;
-      // After an interruption, notes wait until the user speaks again. They are then sent with the user's words.
+      // After an interruption, notes wait for the user's next words.
       if (!mine.signal.aborted) this.takeUpNews();
     });
   }
@@ -293,7 +292,7 @@ export class Conversation {
     const pause = createPause();
     try {
       for await (const part of callModel({ preset, messages, tools, signal })) {
-        // Other work can run here. Otherwise, if an answer came all at once, its first sentence would be spoken late.
+        // Lets other work run. Otherwise, the first sentence of a fast answer would be spoken late.
         await pause();
         if (signal.aborted) break;
         if (part.type === "text" && (text || part.text.trim())) {

@@ -2,8 +2,8 @@ import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } 
 import type { CallModel } from "../../models/modelCall";
 
 /**
- * The model with which the user talks. It's the helper model from the settings, since that's faster. But if the main
- * model is local, that one is used, so that the conversation doesn't leave this machine.
+ * Returns the model for conversations: the faster helper model. A local main model is preferred, so that the talk stays
+ * on this machine.
  */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));

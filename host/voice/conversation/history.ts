@@ -6,10 +6,11 @@ const MOST_CHARACTERS = 48_000;
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
 /**
- * The newest turns that fit beside `fixed` other characters, at 2.5 characters for each token. Providers demand that
- * the user's message is first.
+ * Returns the newest turns that fit beside `fixed` other characters. The user's message is always first, as providers
+ * demand.
  */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
+  // counts 2.5 characters for each token
   let room = Math.min(MOST_CHARACTERS, (preset.max_tokens ?? 8000) * 2.5 - fixed);
   let first = history.length;
   for (let at = history.length - 1; at >= 0; at--) {

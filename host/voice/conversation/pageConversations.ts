@@ -16,7 +16,7 @@ export function wordsIn(text: unknown): string {
   return text;
 }
 
-/** Keeps at most one conversation for each page. Only this page hears and controls it, and it ends with the page. */
+/** Keeps at most one conversation for each page. The conversation ends with its page. */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();
   function end({ pageId }: Caller): void {
@@ -55,7 +55,6 @@ export function createPageConversations<Talk extends { conversation: Conversatio
       if (windows.has(page.pageId)) open.set(page.pageId, { id: conversationId, talk });
       return { conversationId, talk };
     },
-    /** the handlers that every kind of conversation needs */
     shared: {
       appendAudio: on<{ audio: string }>(({ conversation }, { audio }) => conversation.appendAudio(audio)),
       submitText: on<{ text: string }>(({ conversation }, { text }) =>

@@ -9,7 +9,7 @@ interface ToolContext {
 }
 
 export interface ConversationTool extends ModelTool {
-  /** the tool asks the user something; before that, the model's words are spoken, and the user can answer by voice */
+  /** the tool asks the user something, who can also answer by voice */
   waitsForUser?: boolean;
   /** the answer ends after this tool, unless the model hasn't said anything yet */
   isLast?: boolean;

@@ -10,8 +10,8 @@ import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStor
 import { createTypingOrder } from "./typingOrder";
 
 /**
- * After the page has ended its live transcription, the host waits this long for the final text. Then it transcribes the
- * stored audio itself.
+ * How long to wait for the page's final text after its live transcription. Then the host transcribes the stored audio
+ * itself.
  */
 const FINAL_GRACE_MS = 1000;
 
@@ -27,9 +27,8 @@ export interface HistoryServices {
 }
 
 /**
- * Dictations into other programs. Each is a "hold": what the user says while holding the shortcut. Its audio is stored
- * until there is a text, which is then typed. If a hold can't be transcribed at once, this is done later from the
- * stored audio.
+ * Keeps dictations into other programs, called "holds", since the user speaks while holding the shortcut. A failed
+ * transcription is repeated later from the stored audio.
  */
 export function createHistory(services: HistoryServices) {
   const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;
@@ -81,7 +80,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function transcribeFromDisk(store: HistoryStore, { id }: Entry): Promise<void> {
-    // If the page has sent its final text in the meantime, that one counts, and not the transcript made here.
+    // If the page has sent its final text meanwhile, the transcript made here is dropped.
     const unlessFinished = (step: (entry: Entry) => unknown) =>
       withEntry(id, (_, entry) => isFinished(entry) || step(entry));
     await unlessFinished((entry) => store.update(entry, { status: "transcribing" }));

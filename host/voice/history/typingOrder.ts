@@ -1,10 +1,9 @@
-/** A text that isn't ready after this time isn't typed: the user is probably in another program by then. */
+/** After this time a text isn't typed any more, since the user is probably in another program. */
 export const TYPING_LIMIT_MS = 30_000;
 
 /**
- * Types dictated texts in the order in which they were spoken, even if a later one is transcribed first. Call the
- * returned function when the user has finished speaking. It reserves the text's place in the order, and returns another
- * function. Call this one with the text, or with "" if there is none. It returns whether the text came in time.
+ * Types dictated texts in the order in which they were spoken. Each call reserves a place, and returns the function
+ * that fills it, with "" for no text.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();

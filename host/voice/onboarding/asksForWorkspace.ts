@@ -4,7 +4,7 @@ const ASKS = [
   /\blet['’]?s (?:just )?(?:get started|jump in|dive in)\b/i,
   /\bjust open it\b/i,
 ];
-/** Questions, such as what a workspace is. A user who asks one wants an answer first, and not a workspace. */
+/** Questions, such as what a workspace is. They need an answer first, and not a workspace. */
 const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か。?)\s*$/i;
 /** Words of refusal in the program's languages. If one is meant otherwise, the user is just asked again. */
 const REFUSES =

@@ -39,8 +39,7 @@ type Stage =
   /** The user has said or clicked that they want a workspace. */
   | "wanted"
   /**
-   * The user has said no, or making the workspace has failed. Before the model tries again, the user has to speak.
-   * Otherwise it might try without end.
+   * The user has said no, or making the workspace has failed. The model may only try again after the user has spoken.
    */
   | "refused"
   | "failed"
@@ -70,9 +69,9 @@ export function createOnboarding(
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
   let stage: Stage = "asking";
-  /** For a model without tools: the program then offers a workspace itself, for what the user last said. */
+  /** The user's last words. If the model has no tools, the program offers a workspace for them. */
   let lastWords = "";
-  /** the ids of requests that the program itself sends to the window, if the model has no tools to do so */
+  /** ids of the requests that the program sends to the window for a model without tools */
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
@@ -90,16 +89,13 @@ export function createOnboarding(
     stage = "offered";
     askUser(callId, [start.workspaceOffer]);
   }
-  /** Takes the user's answer to the question whether they want a workspace. Returns whether it was a yes. */
+  /** Takes the answer to the question whether the user wants a workspace. Returns whether it was a yes. */
   function takeAnswer(result: unknown): boolean {
     const yes = `"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`;
     stage = JSON.stringify(result ?? null).includes(yes) ? "wanted" : "refused";
     return stage === "wanted";
   }
-  /**
-   * Called when the user speaks or the model asks them something. After a no or a failure, the model may then try again
-   * to make a workspace. After a no, the user is asked first whether they want one now.
-   */
+  /** Called when the user speaks or is asked something. After a no or a failure, the model may then try again. */
   function hearUser(): void {
     if (stage === "refused") stage = "asking";
     if (stage === "failed") stage = "wanted";
@@ -230,7 +226,7 @@ export function createOnboarding(
       hearUser();
       const isOffered = stage === "offered";
       const isHesitant = hesitates(words);
-      // The last words are stored as what the user wants to work on. A no to the question about a workspace isn't that.
+      // A no to the offered workspace doesn't tell what the user wants to work on.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
       // With `freshStart`, this is the workspace planner, which the user has opened to get a new workspace.
@@ -298,7 +294,7 @@ export function createOnboarding(
       if (isReadyNote(note)) stage = "ready";
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
         stage = stage === "settingUp" ? "failed" : "refused";
-      // The model mentions what the research found in its next answer. At once, it would sound like a second greeting.
+      // Findings wait for the model's next answer: told at once, they would sound like a second greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
     toolResult(callId: string, output: unknown): void {

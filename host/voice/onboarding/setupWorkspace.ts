@@ -8,10 +8,7 @@ import { askOnce } from "../conversation/askOnce";
 import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
-/**
- * How long the model may take to name the folder and the kind of work. Even a slow model is worth the wait: only a
- * model can tell programming from other work, for which the window has another layout.
- */
+/** How long the model may take to name the folder and the kind of work, which decides on the window's layout. */
 const NAMING_MS = 30_000;
 
 const wordsOf = (text: string) =>
@@ -39,8 +36,8 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 }
 
 /**
- * Makes a new folder for the project that the user described. It stays empty until it's opened, since its first chat is
- * only made then. An empty folder can be removed again.
+ * Makes a new folder for the project that the user described. The folder stays empty, so that `unopened.ts` can remove
+ * it.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,

@@ -6,9 +6,8 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * The first run and the workspace planner are conversations that make a project folder. This lists these folders until
- * they are opened. If the conversation ends before that, its folder is removed, since the next conversation makes a new
- * one.
+ * Lists new project folders that aren't opened yet. If the conversation that made a folder ends before, the folder is
+ * removed.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
@@ -20,7 +19,7 @@ export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {
-    /** Has to be called before the folder is made, so that the next start knows it even if the host is killed. */
+    /** Call this before the folder is made, so that the next start knows of the folder even after a crash. */
     async add(folder: string): Promise<void> {
       folders.add(folder);
       await store();

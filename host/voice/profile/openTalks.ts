@@ -23,8 +23,8 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When the user last deleted a project's conversation, by the path of its file. The key `undefined` stands for all
-   * projects. Messages from before that time may still arrive, and aren't stored.
+   * When the user last deleted a conversation, by its file (`undefined` means all). Older messages that still arrive
+   * aren't stored.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
@@ -57,7 +57,7 @@ export function openTalks(
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest come first, since only the newest files are kept. A file that exists was taken over before a crash.
+    // Only the newest files are kept, so the oldest come first. Existing files were written before a crash.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);

@@ -56,8 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The text comes only after the window has said that all audio was sent ("realtime-commit-audio"). A failure is
-    // told at once.
+    // The text comes after "realtime-commit-audio", a failure at once.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),

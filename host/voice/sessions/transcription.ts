@@ -16,7 +16,7 @@ interface TranscriptionOptions {
   onText?(text: string): void;
 }
 
-/** Transcribes a recording piece by piece while it's being made, so that only the last piece is left at the end. */
+/** Transcribes a recording piece by piece while it's being made, so that little is left at the end. */
 export function startTranscription({ speech, signal, retryWaitsMs, isLive, onText }: TranscriptionOptions) {
   let hasSpeech = false;
   let text = Promise.resolve("");

@@ -35,7 +35,10 @@ const LOCAL_PROVIDER_ID = "4";
 export const speechConfig = (settings: Settings): SpeechConfig =>
   (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
 
-/** The chosen speech service, and never another in its place. Without a choice, it's OpenAI or the system's voice. */
+/**
+ * Returns the chosen speech service, and never another in its place. Without a choice, it's OpenAI or the system's
+ * voice.
+ */
 export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
   const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};
   const served = (base: string, name: string, key = "", keyName?: string): SpeechService => ({
@@ -70,7 +73,7 @@ function baseOf(address = ""): string | undefined {
   return URL.canParse(base) ? base : undefined;
 }
 
-/** Whether the user works with a local model. In that case, their voice isn't sent to OpenAI unless they choose so. */
+/** Whether the user works with a local model. Then their voice isn't sent to OpenAI unless they choose so. */
 function worksLocally(settings: Settings): boolean {
   const id = (settings.get("selectedModelPreset") as { providerId?: string } | null)?.providerId;
   const isLocal = ({ isLocal, apiEndpoint, models = [] }: ModelProvider) =>

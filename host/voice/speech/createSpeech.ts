@@ -19,7 +19,7 @@ import { readWav, writeWav } from "./wav";
 export interface Speech {
   status(): SpeechStatus;
   onChange(listener: (status: SpeechStatus) => void): void;
-  /** Returns what was said. Silence gives an empty text: it isn't sent, since recognisers invent words for it. */
+  /** Returns what was said. Silence isn't sent, since speech recognition invents words for it. */
   transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
   synthesise(
     text: string,
@@ -39,8 +39,8 @@ const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPrese
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // When the user chooses a local server, the account that runs it is remembered. `check` below refuses the server if
-  // another account runs it by then. That account could have taken over the port to hear the user.
+  // Remembers which account runs the chosen local server. `check` below refuses another account, which could otherwise
+  // hear the user.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)

@@ -57,10 +57,7 @@ export const tone = (ms: number, hertz = 220, rate = SPEECH_SAMPLE_RATE): Pcm =>
 const REACH = 12;
 const TAPS = 2 * REACH;
 
-/**
- * Changes the sample rate. A low-pass filter first removes high frequencies that the lower rate can't represent, since
- * they would become noise.
- */
+/** Changes the sample rate. A low-pass filter removes high frequencies, which would become noise at a lower rate. */
 export async function resample(pcm: Pcm, from: number, to: number): Promise<Pcm> {
   if (from === to) return pcm;
   const cutoff = 0.92 * Math.min(1, to / from);

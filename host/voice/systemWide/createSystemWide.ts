@@ -18,10 +18,7 @@ interface SystemWideServices {
   reportFailure(what: string): void;
 }
 
-/**
- * Dictation into any program. A keyboard hook hears the shortcut, and a hidden page records. Both only run while this
- * dictation is switched on.
- */
+/** Lets the user dictate into any program. A keyboard hook hears the shortcut, and a hidden page records. */
 export function createSystemWide(services: SystemWideServices) {
   const { settings, speech, windows, notify } = services;
   let hook: KeyboardHook | undefined;

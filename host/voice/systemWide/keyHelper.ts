@@ -1,19 +1,18 @@
-// Listens for the dictation shortcut in all programs. This is a separate process, since its library crashes the process
-// when the display fails. It sees every key that is pressed, but stores none. It only tells the host about the
-// shortcut, and about the keys of a new one while the user chooses it.
+// Listens for the dictation shortcut, and stores no other keys. This is a separate process, since its library crashes
+// when the display fails.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 
 export type HelperOrder =
   | { type: "shortcut"; shortcut: string }
   | { type: "record"; isOn: boolean }
-  /** answered with "idle" as soon as no held key would change what the keys for pasting do */
+  /** answered with "idle" as soon as no held key would disturb the pasting */
   | { type: "await-idle" }
   | { type: "paste" };
 export type HelperNews =
   KeyNews | { type: "ready" | "not-allowed" | "idle" } | { type: "pasted"; isDone: boolean };
 
-/** The hook also hears the keys that this program presses to paste. They are ignored for this long after a paste. */
+/** How long the hook ignores the paste keys after a paste, since it also hears what this program presses. */
 const OWN_KEYS_MS = 100;
 
 const tell = (news: HelperNews) => process.send?.(news);

@@ -1,4 +1,4 @@
-/** What the host is told about the keys: holds of the shortcut, and the keys of a new one while it's chosen. */
+/** What the host is told about the keys: when the shortcut is held, and which new one the user chooses. */
 export type KeyNews =
   | { type: "start" | "stop" | "discard" }
   /** only while the user chooses a new shortcut */
@@ -6,9 +6,9 @@ export type KeyNews =
   | { type: "cancelled" };
 
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
-/** Whether a key may be part of a shortcut. It must type nothing, since the program in front gets it too. */
+/** Only keys that type nothing fit, since the program in front gets them too. */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
-/** A key that types counts as released if it hasn't repeated for this long. A lock screen can hide its release. */
+/** A letter key counts as released after this time without a repeat, since a lock screen can hide its release. */
 const FORGOTTEN_MS = 2000;
 
 const ALIASES: Record<string, string> = {

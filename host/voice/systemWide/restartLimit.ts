@@ -1,4 +1,4 @@
-/** Makes a function to call after each crash. It returns whether to restart: not after the third one in a minute. */
+/** Returns a function that tells after a crash whether to restart: not after the third crash in a minute. */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {

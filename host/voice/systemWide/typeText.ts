@@ -53,7 +53,7 @@ async function remember(clipboard: Clipboard) {
     : { content: text, write: clipboard.write };
 }
 
-/** Writes a text and waits until it can be read back. An earlier paste would bring the clipboard's old content. */
+/** Writes a text and waits until the clipboard holds it. An earlier paste would bring the old content. */
 async function put(clipboard: Clipboard, text: string): Promise<boolean> {
   if (!(await feedProgram(clipboard.write, text))) return false;
   for (const waitMs of [10, 50, 250]) {
@@ -64,8 +64,8 @@ async function put(clipboard: Clipboard, text: string): Promise<boolean> {
 }
 
 /**
- * Pastes a text into the program in front. Typing it key by key would be slow, and some characters aren't on the
- * keyboard. Returns the reason if the paste fails.
+ * Pastes a text into the program in front, since typing it key by key would be slow. Returns the reason if the paste
+ * fails.
  */
 export async function typeText(
   transcript: string,
