@@ -19,7 +19,7 @@ interface Failure {
   metadata?: { raw?: unknown };
 }
 
-/** How local servers refuse pictures. They send status 500, which would otherwise call for another try. */
+/** How local servers refuse pictures. They do so with status 500, though another try wouldn't help. */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
 /** Turns a refused or failed request into an error with the provider's own words. */
@@ -68,7 +68,7 @@ const withoutKey = (text: string, key: string): string => (key.length > 5 ? text
 const LOST = /^(?!ERR_)E[A-Z0-9_]+$|^ERR_STREAM_PREMATURE_CLOSE$/;
 const UNTRUSTED = /^(CERT|DEPTH_ZERO|SELF_SIGNED|UNABLE_TO|ERR_TLS|ERR_SSL)_/;
 
-/** Returns the message for a failed connection. By the error's code in it, the window recognizes the cause. */
+/** Returns the message for a failed connection. The window recognizes the cause by the error's code in this message. */
 function connectionError(failure: Failure): string | undefined {
   let error: Failure | undefined = failure;
   while (error) {

@@ -10,7 +10,7 @@ export interface Habits {
   cacheWritePrice: number;
   /** refuses earlier answers that are sent back without their reasoning */
   demandsReasoning?: boolean;
-  /** understands only ids of tool calls like "functions.Read:0" */
+  /** understands only tool call ids like "functions.Read:0" */
   numbersCalls?: boolean;
   /** needs a text of the assistant between a tool's result and the user's next message */
   answersResults?: boolean;

@@ -1,7 +1,6 @@
 /**
  * Source control with the user's own git.
- * - `git/` calls git through `runGit`, which lets it start the repository's hooks only if the user asked for the
- * command.
+ * - `git/` calls git through `runGit`, which starts the repository's hooks only at the user's request.
  * - `autoCommit.ts` commits a turn's files at its end.
  */
 

@@ -3,7 +3,7 @@ import { ownerOf } from "../../network/ownerOf";
 import { askForJson } from "./askForJson";
 import { readModelList } from "./readModelList";
 
-/** The ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp, whose older versions use 8080 too. */
+/** The usual ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
 /** Long enough for a computer that has just started. */
 const ANSWER_MS = 5000;
@@ -17,8 +17,8 @@ export interface KnownServer {
 }
 
 /**
- * Finds a model server on this machine that may be used without asking: one of the user's account, or the last
- * connected one. The ports in `taken` are left out.
+ * Finds a model server on this machine that may be used without asking: the last connected one, or one that runs under
+ * the user's account. The ports in `taken` are left out.
  */
 export async function probeLocalModels(last?: KnownServer, taken: number[] = []): Promise<LocalModelsFound> {
   const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(

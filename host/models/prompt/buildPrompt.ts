@@ -59,7 +59,7 @@ function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Messa
   ];
 }
 
-/** Puts blank lines between an answer's texts, since the AI SDK joins them for chat completions. */
+/** Puts blank lines between an answer's texts, since the AI SDK would join them without a break. */
 function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: Reader): Part[] {
   if (protocol !== "openai-chat-completions") return parts;
   const last = parts.findLastIndex(({ type }) => type === "text");

@@ -7,8 +7,8 @@ import { type MediaFolder, readMedia } from "./readMedia";
 export type MediaBlock = Extract<ContentBlock, { type: "image" | "video" | "file" }>;
 
 /**
- * Returns the attachment, or a note if the model can't read it. A refused attachment would spoil every later request of
- * the chat.
+ * Returns the attachment, or a note if the model can't read it. A refused attachment would make every later request of
+ * the chat fail.
  */
 export async function mediaPart(
   block: MediaBlock,

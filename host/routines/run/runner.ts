@@ -22,8 +22,8 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * While the model doesn't answer, failed runs count towards a pause only once in this time. Runs of an hourly routine
- * all count.
+ * While the model doesn't answer, failed runs count towards pausing the routine only once in this time. Runs of an
+ * hourly routine all count.
  */
 const OUTAGE_MS = 55 * 60_000;
 

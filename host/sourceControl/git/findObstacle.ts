@@ -2,7 +2,7 @@ import { lstat, readdir } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { Change } from "./readChanges";
 
-/** Whether something else has taken a deleted file's place. Git would remove that to restore the file. */
+/** Whether other files have taken a deleted file's place. Git would remove them to restore the file. */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
   const entry = (at: string) => lstat(join(root, at)).catch(() => null);
   if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;

@@ -9,7 +9,7 @@ interface ToolContext {
 }
 
 export interface ConversationTool extends ModelTool {
-  /** the tool asks the user something, who can also answer by voice */
+  /** the tool asks the user a question, which they can also answer by voice */
   waitsForUser?: boolean;
   /** the answer ends after this tool, unless the model hasn't said anything yet */
   isLast?: boolean;

@@ -6,7 +6,7 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * Lists new project folders that aren't opened yet. If the conversation that made a folder ends before, the folder is
+ * Lists new project folders that aren't opened yet. If the conversation that made a folder ends first, the folder is
  * removed.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {

@@ -6,7 +6,7 @@ export type KeyNews =
   | { type: "cancelled" };
 
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
-/** Only keys that type nothing fit, since the program in front gets them too. */
+/** Only keys that type nothing can be part of a shortcut, since the program in front gets them too. */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
 /** A letter key counts as released after this time without a repeat, since a lock screen can hide its release. */
 const FORGOTTEN_MS = 2000;
