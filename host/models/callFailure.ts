@@ -22,7 +22,6 @@ interface Failure {
 /** How local servers refuse pictures. They do so with status 500, though another try wouldn't help. */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
-/** Turns a refused or failed request into an error with the provider's own words. */
 export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (thrown instanceof ModelCallError) return thrown;
   const failure = (thrown ?? {}) as Failure;
@@ -84,7 +83,6 @@ function connectionError(failure: Failure): string | undefined {
   return undefined;
 }
 
-/** Finds the error in a response. Providers put it in different places. */
 function errorIn(answer: unknown): Failure | string {
   const whole = (Array.isArray(answer) ? answer[0] : answer) ?? {};
   return whole.error ?? whole.response?.error ?? whole;

@@ -34,7 +34,6 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
   };
 }
 
-/** The keys in `providerOptions` under which the AI SDK looks for each protocol's options. */
 const OPTION_KEYS: Record<Protocol, string> = {
   "anthropic-messages": "anthropic",
   "openai-responses": "openai",

@@ -34,7 +34,6 @@ const REFUSALS: [Extra, RegExp][] = [
   ["sampling", /temperature|top_p/i],
 ];
 
-/** Returns the extra that a refusal complains about, if the request contained it. */
 export function refusedExtra(
   status: number | undefined,
   text: string,
@@ -48,7 +47,6 @@ export function refusedExtra(
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
 
-/** The lowest limit worth another try, in tokens. */
 const SHORTEST_ANSWER = 256;
 
 /** Returns the output limit that the server would accept, if its refusal names one. */

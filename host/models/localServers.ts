@@ -31,7 +31,6 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const port = localPortOf(endpoint) ?? 0;
     return this.engines.has(port) && this.engines.get(port) === undefined;
   },
-  /** Returns why the local model at this endpoint has ended, if it has. */
   whyEnded(endpoint: string | undefined): Error | undefined {
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);

@@ -4,7 +4,6 @@ import type { Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import type { KnownServer } from "./listing/probeLocalModels";
 
-/** What the host stores about models beside the settings. */
 export interface ModelNotes {
   /** the last model server found on this machine that isn't one of the user's providers */
   localServer(): Promise<KnownServer | undefined>;

@@ -1,7 +1,6 @@
 import type { LanguageModelV3Usage } from "@ai-sdk/provider";
 import type { ModelUsage } from "./modelCall";
 
-/** What servers for chat completions report beyond the common fields. */
 interface RawUsage {
   prompt_tokens?: number;
   total_tokens?: number;

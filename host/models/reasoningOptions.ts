@@ -8,7 +8,6 @@ interface Reasoning {
   budget?: number;
 }
 
-/** The options for how hard a model should think. Each protocol has its own. */
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;

@@ -2,7 +2,6 @@ import { type ModelPreset, modelInfoUrlCandidates } from "../../contract";
 import type { Protocol } from "./protocol";
 import { habitsOf } from "./vendors";
 
-/** One way to reach a model: a protocol at a base address. */
 export interface Route {
   protocol: Protocol;
   base: string;

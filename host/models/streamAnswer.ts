@@ -14,7 +14,6 @@ export interface WireRequest extends Omit<AnswerSource, "apiKey"> {
   options: Omit<LanguageModelV3CallOptions, "abortSignal">;
 }
 
-/** Sends the request and returns the parts of its answer. Throws a ModelCallError. */
 export async function* streamAnswer(
   { route, preset, includeUsage, options, ...source }: WireRequest,
   abortSignal: AbortSignal,

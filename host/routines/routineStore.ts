@@ -15,7 +15,6 @@ import type { Worktree } from "./place/worktrees";
 export interface StoredRoutine extends RoutineWithTriggers {
   /** failed runs in a row that count towards pausing the routine; `runner.ts` leaves some out */
   failedTries: number;
-  /** when the last failed run was counted */
   failedAt?: number;
   /** missing when the routine works in whatever project the user has open */
   projectId?: string;

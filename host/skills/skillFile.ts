@@ -73,7 +73,6 @@ interface SkillText {
   bodyLine: number;
 }
 
-/** Parses a SKILL.md file. If something is wrong with it, the thrown error tells the user what. */
 export async function parseSkillFile(content: string): Promise<SkillText> {
   const fences = FENCES.exec(content);
   if (!fences) throw new Error(hostText("skillHeadMissing"));

@@ -31,7 +31,6 @@ IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from 
 </skill_content>`;
 }
 
-/** The tools are offered only if there is a skill that the model may load. */
 export function createSkillToolSource(skills: Skills): ToolSource {
   const invoke: Tool = {
     name: "invoke_skill",

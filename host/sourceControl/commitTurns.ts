@@ -40,7 +40,6 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** Commits the `written` files. Does nothing during a merge or on a detached HEAD. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);

@@ -33,7 +33,6 @@ export class ShortDiff {
     this.files[place] += text.slice(0, Math.max(0, this.room + 1 - this.files[place].length));
   }
 
-  /** Returns the shortened patch. Call this when all of git's output has been added. */
   finish(): string {
     this.keep(this.rest);
     const files = this.files.slice(0, MOST_FILES).map((text) => {

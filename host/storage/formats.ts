@@ -45,7 +45,6 @@ interface FormerProject {
   path: string;
   /** the folder's inode number and the time of its creation */
   id?: string;
-  /** another project is in this folder now */
   isReplaced?: boolean;
 }
 

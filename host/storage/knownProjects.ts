@@ -11,7 +11,6 @@ import { replaceFile } from "./replaceFile";
 import type { Seals } from "./seals";
 import { isUsersProject } from "./usersProjects";
 
-/** A folder that the user works on. */
 export interface Project {
   /** stays the same when the folder is renamed or moved, so stored data refers to it */
   readonly id: string;

@@ -10,7 +10,6 @@ export interface Log {
   warn(category: string, template: string, ...args: unknown[]): void;
   info(category: string, template: string, ...args: unknown[]): void;
   write(level: LogLevel, category: string, template: string, args: unknown[]): void;
-  /** the last lines, oldest first */
   recent(lines: number): Promise<string>;
   /** leaves the secret part of this address out of everything that is logged from now on */
   hide(address: string): void;

@@ -2,7 +2,6 @@ import { homedir } from "node:os";
 import { findProgram } from "../system/findProgram";
 import { runToEnd } from "../system/spawn";
 
-/** Python packages for making and reading documents. */
 const PACKAGES = [
   "docx",
   "openpyxl",

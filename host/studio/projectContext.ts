@@ -9,7 +9,6 @@ import { readBytes } from "../disk/readFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
-/** Copies a file into the project's folder, unless it comes from there. */
 export async function attachDocument(project: string, file: string): Promise<void> {
   if (dirname(file) === project) return;
   await withFreeName(project, basename(file), (path) => copyFile(file, path, constants.COPYFILE_EXCL));

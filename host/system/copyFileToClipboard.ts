@@ -2,7 +2,6 @@ import { pathToFileURL } from "node:url";
 import { hostText, type OpenResult } from "../../contract";
 import { type CommandLine, feedProgram, powershell } from "./pipeProgram";
 
-/** Programs that copy to the clipboard. The first that is installed and works is used. */
 const CLIPBOARD_PROGRAMS: CommandLine[] = [
   ["wl-copy", "--type", "text/uri-list"],
   ["xclip", "-selection", "clipboard", "-t", "text/uri-list"],

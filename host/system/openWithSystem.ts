@@ -2,7 +2,6 @@ import { normalize } from "node:path";
 import { spawn } from "./spawn";
 import { startProgram } from "./startProgram";
 
-/** Opens an address, a file or a folder with the system's program for it. */
 export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);

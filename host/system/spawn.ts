@@ -38,7 +38,6 @@ function locate<Its extends Options>(
 export const spawn = ((command: string, args: string[], options: node.SpawnOptions) =>
   node.spawn(...locate(command, args, options))) as typeof node.spawn;
 
-/** Runs a program to its end and returns its output. Rejects if it fails. */
 export const runToEnd = ((command: string, args: string[], options: node.ExecFileOptions) =>
   promisify(node.execFile)(...locate(command, args, options))) as typeof node.execFile.__promisify__;
 

@@ -38,7 +38,6 @@ export async function probeLocalModels(last?: KnownServer, taken: number[] = [])
   return { port: null, models: [] };
 }
 
-/** Lists a server's models, except those that can't chat. */
 async function modelsAt(port: number, signal: AbortSignal): Promise<LocalModelsFound["models"]> {
   const listing = await askForJson({ url: `http://localhost:${port}/v1/models`, signal }).catch(
     () => undefined,

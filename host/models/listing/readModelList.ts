@@ -81,7 +81,6 @@ const positive = (value: unknown): number | undefined =>
 const textList = (value: unknown): string[] | undefined =>
   Array.isArray(value) && value.every((text) => typeof text === "string") ? value : undefined;
 
-/** Reads abilities, which come as a list of names or as a record of switches. */
 function switchedOn(value: unknown): Record<string, boolean | undefined> {
   const names = textList(value);
   if (names) return Object.fromEntries(names.map((name) => [name, true]));

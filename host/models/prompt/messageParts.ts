@@ -22,7 +22,6 @@ export type MessagePart =
   | LanguageModelV3ToolCallPart
   | LanguageModelV3ToolResultPart;
 
-/** Turns a message into parts that the given model can read. Blank texts are left out. */
 export async function messageParts(
   message: ModelMessage,
   reader: Reader,

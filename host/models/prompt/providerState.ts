@@ -13,7 +13,6 @@ export interface ProviderState {
   /** by call id */
   calls: Record<string, CallState>;
   chatReasoning: ChatReasoning;
-  /** length and phase of each text in the answer, in order */
   texts: SaidText[];
 }
 

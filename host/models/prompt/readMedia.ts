@@ -2,7 +2,6 @@ import { readFile, realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { MediaSource } from "../../../contract";
 
-/** The folder with a chat's attachments. */
 export type MediaFolder = (projectPath: string, chatId: string) => string;
 
 /** Returns an attachment's bytes as base64. Undefined if the chat's media folder doesn't hold the file. */

@@ -54,7 +54,6 @@ export class ActiveRun {
   private decide: (outcome: Outcome) => void = () => {};
   private opened: Promise<RunPage> | undefined;
   private page: Caller | undefined;
-  /** takes the outcome that the current page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
   private begun: Promise<void> | undefined;
   /** whether the routine's prompt was answered; from then on, the run only waits for its chat's agents */

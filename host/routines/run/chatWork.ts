@@ -36,7 +36,6 @@ export interface ChatWork {
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** why the last reply failed; null if it didn't */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
-  /** whether the model has written anything in this chat */
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
   /** ends the chat's commands and agents, and removes the chat if it's empty */
   end(project: Project, chatId: string): Promise<void>;

@@ -27,7 +27,6 @@ export const hadToAsk = (question: string): Outcome => ({
   isByModel: true,
 });
 
-/** The outcome of a run that needed something it doesn't have or may not do. */
 export const lacked = (what: string): Outcome => ({
   status: "failed",
   note: hostText("runLacked", { what: inOneLine(what) }),

@@ -46,7 +46,6 @@ export interface RunnerNeeds {
   /** the project for a routine that names none */
   currentProject(): Promise<string | null>;
   secrets(): string[];
-  /** called when a run has ended, so that another one can start */
   afterRun(): void;
   reportFailure(error: unknown): void;
 }

@@ -8,7 +8,6 @@ const timeIn = (time: number, timeZone: string) =>
 
 const WEEKDAYS = ["Sundays", "Mondays", "Tuesdays", "Wednesdays", "Thursdays", "Fridays", "Saturdays"];
 
-/** Puts common cron expressions into words, and shows all others as they are. */
 function describeCron(cron: string, tz: string): string {
   const [, minute, hour, days] = cron.match(/^(\d+) (\d+) \* \* (\*|1-5|[0-7])$/) ?? [];
   if (!days) return `cron ${cron} (${tz})`;

@@ -53,7 +53,6 @@ export async function fetchSkill(
 /** How many folders deep a collection is searched for skills, which lie near its top. */
 const DEEPEST_SKILL = 4;
 
-/** Returns the folders in `collection` that hold a skill, as relative paths. */
 export async function skillFoldersIn(collection: string): Promise<string[]> {
   const found: string[] = [];
   const look = async (inner: string, depth: number): Promise<void> => {

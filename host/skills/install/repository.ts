@@ -81,7 +81,6 @@ export async function cloneRepository(remote: string, ref: string | undefined, f
       }
       throw missing();
     },
-    /** downloads the files of a skill's folder, and returns the folder's path */
     async checkOut(inner = "."): Promise<string> {
       if (!skillFolders.includes(inner)) throw missing(inner);
       await git(folder, "--literal-pathspecs", "checkout", "HEAD", "--", inner);

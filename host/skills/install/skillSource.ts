@@ -53,7 +53,6 @@ function onGitHub(path: string): SkillSource | undefined {
   return { kind: "github", ownerRepo, ref, ...(inner.length > 0 && { subPath: inner.join("/") }) };
 }
 
-/** Finds the source that the user's text names. Undefined if it names none. */
 export function parseSource(input: string): SkillSource | undefined {
   const text = input.trim();
   const path = text.replace(/^~(?=[\\/])/, homedir());

@@ -65,6 +65,5 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
 const foldersUpFrom = (folder: string): string[] =>
   dirname(folder) === folder ? [folder] : [folder, ...foldersUpFrom(dirname(folder))];
 
-/** When each path last changed; 0 for a path that doesn't exist. */
 const changeTimes = (paths: string[]): Promise<number[]> =>
   Promise.all(paths.map(async (path) => (await stat(path).catch(() => null))?.ctimeMs ?? 0));

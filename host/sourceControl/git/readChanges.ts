@@ -12,7 +12,6 @@ const NO_FILE = "000000";
 /** How many fields stand before the path in a record of `git status`, by the record's type. */
 const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 
-/** Lists the files that differ from the last commit, without ignored files. */
 export async function readChanges(root: string): Promise<Change[]> {
   const args = ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"];
   const status = await runGit("unasked", root, args);

@@ -14,7 +14,6 @@ async function findTip(root: string, branch: string): Promise<string | null> {
   return tip || null;
 }
 
-/** A page of a branch's history, children before their parents. */
 export async function readCommits(root: string, { ref, limit, skip }: CommitPage): Promise<GitCommit[]> {
   if (![limit, skip].every((count) => Number.isInteger(count) && count >= 0))
     throw new GitFailure("BAD_ARGS");

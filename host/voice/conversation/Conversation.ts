@@ -124,7 +124,6 @@ export class Conversation {
     });
   }
 
-  /** Calls the listener when the conversation ends, or at once if it has ended already. */
   whenEnded(listener: () => void): void {
     if (this.life.signal.aborted) listener();
     else this.life.signal.addEventListener("abort", listener);

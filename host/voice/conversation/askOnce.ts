@@ -14,7 +14,6 @@ export const NO_MODEL = {
   error: hostText("noModel"),
 };
 
-/** Asks the model one question, without tools. Fails if the signal aborts the answer. */
 export async function askOnce(
   callModel: CallModel,
   preset: ModelPreset,

@@ -13,11 +13,9 @@ export interface ConversationTool extends ModelTool {
   waitsForUser?: boolean;
   /** the answer ends after this tool, unless the model hasn't said anything yet */
   isLast?: boolean;
-  /** its result or error is sent to the model */
   run(input: Record<string, unknown>, context: ToolContext): unknown;
 }
 
-/** Called with each event of a conversation, to send it to the page. */
 interface Audience {
   phase?(phase: ConversationPhase): void;
   partial(text: string): void;

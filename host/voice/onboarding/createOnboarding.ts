@@ -30,7 +30,6 @@ const isQuestion = (value: unknown): value is OnboardingQuestion =>
     (option) => typeof option?.label === "string" && typeof (option.description ?? "") === "string",
   );
 
-/** How far the conversation has come on the way to a workspace. */
 type Stage =
   /** The user hasn't asked for a workspace. If the model wants to make one, the user is asked first. */
   | "asking"

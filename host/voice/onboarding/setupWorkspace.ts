@@ -18,7 +18,6 @@ const wordsOf = (text: string) =>
     .toLowerCase()
     .match(/[a-z\d]+/g) ?? [];
 
-/** Makes a new folder. If the name is taken, a number is added to it. */
 async function makeNewFolder(name: string, unopened: Unopened): Promise<string> {
   const parent = join(homedir(), "Vantre Projects");
   await mkdir(parent, { recursive: true });

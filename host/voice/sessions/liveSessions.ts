@@ -101,7 +101,6 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
 
   return {
     requests,
-    /** Resolves when the page's newest session ends. Returns undefined if there is none. */
     endOfNewest(page: Caller): Promise<unknown> | undefined {
       const session = find(page, idsOf(page).at(-1) ?? "");
       return session && once(session.stop.signal, "abort");
