@@ -155,8 +155,8 @@ export async function openSkills({
       tellAll();
     },
     /**
-     * Whether the agent may read a path without asking, as part of an installed skill. A project's skills don't count:
-     * they could link anywhere.
+     * Whether the agent may read a path without asking, as part of an installed skill. A project's skills don't count,
+     * since they could link anywhere.
      */
     async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
       const trusted = (await list(folder)).filter(

@@ -9,7 +9,7 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/** What the server doesn't report stays undefined: `false` for images would block attachments. */
+/** What the server doesn't report stays undefined, since `false` for images, for example, would block attachments. */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];

@@ -101,8 +101,8 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   /**
-   * Starts a run. Its work waits for `alsoStored`, the routine's next times: otherwise a crash could make the run
-   * happen twice.
+   * Starts a run. Its work waits for `alsoStored`, which stores the routine's next times. Otherwise a crash could make
+   * the run happen twice.
    */
   function start(
     stored: StoredRoutine,
