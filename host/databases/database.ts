@@ -7,7 +7,7 @@ export interface Address {
   host: string;
   port: number;
   database?: string;
-  /** set for an encrypted connection; the certificate isn't checked, since the user isn't asked who has signed it */
+  /** set for an encrypted connection; the certificate isn't checked, since the user can't say who has signed it */
   ssl?: { rejectUnauthorized: false };
 }
 
@@ -24,10 +24,7 @@ export const CONNECT_MS = 10_000;
 const URL_FORM =
   /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
 
-/**
- * Reads the connection's URL. The window encodes only the password in it. A driver or `new URL` would misread the other
- * parts: a "#" in a name would change the host, or cut off `sslmode`.
- */
+/** Reads the connection's URL. The window encodes only the password, so `new URL` would misread a "#" in a name. */
 export function readAddress(url: string): Address {
   const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];
   if (!dbType) throw new Error("The connection settings can't be read.");

@@ -19,7 +19,7 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     database,
     ssl,
     connectTimeout: CONNECT_MS,
-    // Otherwise the server could ask the driver for files of this machine.
+    // Without this flag, the server could request files of this machine from the driver.
     flags: ["-LOCAL_FILES"],
   });
   // Without a listener, a lost connection would end the host. The running statement reports the error.

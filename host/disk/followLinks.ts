@@ -16,7 +16,7 @@ export const staysInside = (path: string, folder: string): Promise<boolean> =>
     () => false,
   );
 
-/** Returns the place that an absolute path leads to. It also follows links to something that doesn't exist yet. */
+/** Returns the real path, even of a file that doesn't exist yet. */
 export const followLinks = (path: string): Promise<string> =>
   realpath(path).catch(async () => writtenPath("", await walk(path)));
 
@@ -46,7 +46,7 @@ async function targetOf(path: string): Promise<string | null> {
   const target = await readlink(path).catch(({ code }: NodeJS.ErrnoException) =>
     code === "ENAMETOOLONG" ? undefined : null,
   );
-  // The system can follow some links that can't be read here: their path is too long, or the target isn't text.
+  // The system can follow some links that Node can't read: the path is too long, or the target isn't UTF-8.
   if (target === undefined || target?.includes("\uFFFD"))
     throw new Error("It can't be told where this path leads.");
   return target;

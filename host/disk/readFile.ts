@@ -35,7 +35,7 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
-/** The largest file that is read as a data URL. A larger one would delay everything else that is sent to the window. */
+/** The largest file that is read as a data URL. A larger one would delay everything else that the window gets. */
 const LARGEST_DATA_URL = 32 * 1024 * 1024;
 
 export async function readAsDataUrl(path: string): Promise<string> {
@@ -59,10 +59,7 @@ export const isFolder = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/**
- * Throws if a project's folder is gone. Call it before writing into the folder: the write would otherwise create the
- * folder again, with only that file in it.
- */
+/** Throws if a project's folder is gone. Call this before a write, which would otherwise create the folder again. */
 export async function expectFolder(path: string): Promise<void> {
   const found = await stat(path).catch((error) => {
     if (!isMissing(error)) throw error;

@@ -34,9 +34,8 @@ interface WriteOptions {
 }
 
 /**
- * Writes one of the user's files, and creates missing folders. Where possible, the file is replaced in one step, so
- * that a crash can't leave half of it. Symbolic links are followed, and the file keeps its permissions. If `content` is
- * null, the file is deleted.
+ * Writes or deletes one of the user's files. Where possible, the file is replaced in one step, so that a crash can't
+ * leave half of it.
  */
 export const writeProjectFile = async (
   path: string,
@@ -57,9 +56,8 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A file with several hard links or another owner is overwritten, since a replaced file would lose these. On
-    // Windows every file is overwritten, since a replaced one would lose its access rights. The condition always holds
-    // there, because Windows has no `getuid`.
+    // A replaced file would lose its other hard links, its owner, or on Windows its access rights. Windows has no
+    // `getuid`, so there every file is overwritten.
     if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });

@@ -3,8 +3,8 @@ import { basename, dirname, join, resolve } from "node:path";
 import { fromHome } from "./fromHome";
 
 /**
- * Converts a path to the system's own form. On Windows, it gets backslashes, loses the quotes that Explorer adds to
- * copied paths, and begins with C:\ instead of Git Bash's /c/ or the /C:/ of URLs.
+ * Converts a path to the system's own form. Windows paths may have the quotes that Explorer adds, or begin with Git
+ * Bash's /c/ or the /C:/ of URLs.
  */
 export const inFormOfSystem = (path: string): string =>
   process.platform === "win32"
@@ -15,8 +15,8 @@ export const inFormOfSystem = (path: string): string =>
     : path;
 
 /**
- * Makes a path absolute that a user, a model or a program has written. Windows and macOS ignore case. There the path
- * gets the case that it has on the disk, so that each file has only one path.
+ * Makes a path absolute that a user or a model has written. On systems that ignore case, each file gets the spelling on
+ * the disk, so that it has only one path.
  */
 export function writtenPath(folder: string, written: string): string {
   const path = fromHome(written);

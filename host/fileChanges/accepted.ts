@@ -1,13 +1,13 @@
 /**
- * The accepted text of a file is what a revert goes back to. It's the file as it was before the chat, with the changes
- * that the user has accepted or committed since, and with those that others have made.
+ * The accepted text of a file is what a revert restores: the file without the chat's changes, except for those that the
+ * user has accepted or committed.
  */
 
 import { type Content, readContent } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
-/** The file as it was before the chat, with others' changes and what was committed since; null if there was no file. */
+/** The file without the changes that are under review; null if there was no file. */
 export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
   row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;
 
@@ -27,19 +27,20 @@ export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<s
   return text;
 }
 
-/** The file as the chat or its review has left it. */
+/** The file's bytes after the last write by the chat or by the user's review. */
 export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
   written ? snapshots.read(snapshotId, "written") : null;
 
 /**
- * Notes what the review has done to a file, so that the model is told. `before` is the hash of the file's former text.
+ * Notes what the user's review has done to a file, so that the model is told. `before` is the hash of the file's former
+ * text.
  */
 export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
   const baseline = (await readBaseline(chat, row))?.hash ?? null;
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
 }
 
-/** Moves the accepted changes of a file into its baseline; the others are undecided again. */
+/** Adds a file's accepted changes to its baseline. The user can decide on the others again. */
 export async function settleDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (isAcceptedInPart(row)) await setAccepted(chat, row, await readAccepted(chat, row));
   row.decisions = undefined;

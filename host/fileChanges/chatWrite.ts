@@ -14,14 +14,13 @@ export interface BegunWrite {
   before: string | null;
   /** whether the snapshot was taken for this write */
   isNew: boolean;
-  /** the file's earlier snapshot, whose review was finished; it's restored if nothing is written */
+  /** the file's earlier snapshot, which is restored if the write fails */
   replaced?: Snapshot;
 }
 
 /**
- * Call this before a chat writes a file. It stores the file's present content as a snapshot, with which the review
- * compares the file. If the chat has changed the file before and the user is still reviewing that, the earlier snapshot
- * is kept instead.
+ * Call this before a chat writes a file. It stores the file's present content, with which the user's review later
+ * compares the file.
  */
 export async function beginChatWrite(
   chat: ReviewedChat,
@@ -29,7 +28,7 @@ export async function beginChatWrite(
   newContent: string | Buffer | null,
 ): Promise<BegunWrite> {
   const { snapshots, beingWritten } = chat;
-  // Notes the write before it's made. If the host is killed right after, its next start knows who made the write.
+  // Noted before the write, so that after a crash the next start knows who made the write.
   const willBeWritten = (row: Snapshot) => noteWrite(row, hashOfBytes(newContent), {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);
@@ -83,8 +82,7 @@ export async function finishChatWrite(
 }
 
 /**
- * Ends a write that failed, and drops the snapshot taken for it. If the file has changed nevertheless, the write counts
- * as made and the snapshot stays.
+ * Drops the snapshot that was taken for a failed write. If the file has changed nevertheless, the write counts as made.
  */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
   const { row, before, isNew, replaced } = write;

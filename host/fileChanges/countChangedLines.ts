@@ -5,10 +5,9 @@ export interface ChangedLines {
   removed: number;
 }
 
-/** When the comparison is given up: for two texts with little in common, it would take minutes. */
+/** The comparison is given up after this time. Two very different texts would take minutes. */
 const PATIENCE_MS = 2000;
 
-/** Counts the added and removed lines as the review shows them. */
 export function countChangedLines(before: string, after: string): ChangedLines {
   const parts = diffLines(before, after, { timeout: PATIENCE_MS });
   if (!parts) return { added: lineCount(after), removed: lineCount(before) };

@@ -5,7 +5,6 @@ import { fileChangeTasks } from "./threadTasks";
 
 const MAX_REMEMBERED = 2000;
 
-/** Counts the changed lines between two texts, and remembers the result. */
 export function createLineCounter(
   threads: Threads,
 ): (before: CountedText | null, after: CountedText | null) => Promise<ChangedLines> {

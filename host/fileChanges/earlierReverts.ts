@@ -1,7 +1,4 @@
-/**
- * Undoes reverts that the user made in the review of a reply. After the user's next message, only the whole chat's
- * review still offers this.
- */
+/** Lets the review of a whole chat also undo the reverts that the user made in the reviews of its replies. */
 
 import { lastReplyOf, type RevertedFile } from "../../contract";
 import type { FileChanges } from "./fileChanges";
@@ -13,8 +10,8 @@ import { chatOfReply } from "./whichReview";
 type Reviews = Pick<FileChanges, "review" | "decide">;
 
 /**
- * Empties the last reply's review, which the next reply will use. The reverts in it are kept, so that the whole chat's
- * review can undo them.
+ * Empties the last reply's review for the next reply. Reverts are kept, since the whole chat's review can still undo
+ * them.
  */
 export async function beginAnew(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
@@ -32,7 +29,7 @@ async function listWithReplies({ review }: Reviews, id: string): Promise<Reverte
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
   const own = await reviews.review(id, (chat) => listReverts(chat));
   const reverts = [...own, ...(await listWithReplies(reviews, id))];
-  // All agents on one task of a plan share one review, also for their replies. Both lists then hold the same reverts.
+  // Both lists hold the same reverts if the chat has only one review (`whichReview.ts`).
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }
 

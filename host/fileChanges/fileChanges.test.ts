@@ -79,7 +79,7 @@ afterEach(() => rm(folder, { recursive: true }));
 const at = (name: string) => join(folder, name);
 const list = async () => (await fcs["fcs:list"](CALLER, { chatId })).entries;
 
-/** What the agent does with a file. */
+/** Writes a file as the agent's tools do. Null deletes the file. */
 async function chatWrites(
   name: string,
   content: string | Buffer | null,
@@ -105,7 +105,7 @@ it("takes a file back to its very bytes, and forth again", async () => {
   await chatWrites("old.txt", "first try");
   await chatWrites("old.txt", after);
   await chmod(at("old.txt"), 0o600);
-  // A slow write may already have told of its row in between.
+  // The event "fcs:updated" is delayed, so its place among the others varies.
   const captured = events.filter((event) => event !== "fcs:updated");
   expect(captured.slice(0, 2)).toEqual(["fcs:captured currentChatWrite", "fcs:captured currentChatWrite"]);
 
@@ -184,7 +184,7 @@ it("tells once what was taken back or put back, unless the chat has written it a
   const turn = { chatId, turnToken: "1" };
   const news = [{ filePath: at("kept"), isPutBack: false, isGone: true }];
   expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual(news);
-  // The same news comes again without `noteTold`: the first turn failed before its message was in the chat.
+  // Without `noteTold`, the next turn gets the same news, since the message of the first may not have been sent.
   expect(await fcs["fcs:takeNews"](CALLER, { ...turn, turnToken: "2" })).toEqual(news);
   await fcs["fcs:noteTold"](CALLER, { ...turn, turnToken: "2" });
   expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual([]);
@@ -478,8 +478,8 @@ it("writes no decision on a text that the chat or the user has changed since", a
   await expect(decide(first, "1\n2\n3\n")).rejects.toThrow("changed meanwhile");
   const [second] = await list();
   await writeFile(at("a.txt"), "one\n2\nthree\nmine\n");
-  // Another window asks for the list, so the host has shown the new text, but not to the window that decides by
-  // `second`.
+  // Another window requests the list. The host then knows the new text, but the window that decides on `second`
+  // doesn't.
   const [third] = await list();
   await expect(decide(second, "1\n2\nthree\n")).rejects.toThrow("changed meanwhile");
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\nmine\n");
@@ -608,7 +608,7 @@ it("never takes the user's lines for the chat's when the revert of a reply can't
   expect(await list()).toEqual([]);
 });
 
-/** The host starts on a day when the review's files have rested for a week. */
+/** Starts the host as if the review hadn't been used for a week. */
 async function startAWeekLater(): Promise<string> {
   const copies = join(folder, "data/file-changes", chatId);
   const before = new Date(Date.now() - 8 * 24 * 60 * 60 * 1000);
@@ -661,7 +661,7 @@ it("can undo a revert that a killed host had just written", async () => {
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
   expect(await fcs["fcs:reverts"](CALLER, { chatId })).toEqual([]);
 
-  // Had the host ended before the write, the change would still be there to decide on.
+  // If the host ends before the write, the user can still decide on the change.
   await writeFile(listPath, beforeWrite);
   start();
   expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
@@ -752,7 +752,7 @@ it("tells a watching window of others' changes, once", async () => {
   await writeFile(at("src/a.txt"), "1\n");
   await chatWrites("src/a.txt", "2\n");
   await fcs["fcs:start-watch"](CALLER, { chatId });
-  // The chat's review tells of the write, and so does that of its last reply.
+  // One event is for the chat's review, and one for that of its last reply.
   await vi.waitFor(() => expect(events.filter((name) => name === "fcs:updated")).toHaveLength(2));
   events.length = 0;
   await writeFile(at("src/a.txt"), "3\n");

@@ -1,10 +1,8 @@
 /**
- * Lets the user review and revert what a chat has changed. Before a chat writes a file, the file's bytes are stored. A
- * revert goes back to these, but keeps the changes that the user has accepted (`accepted.ts`) or committed
- * (`takeUpCommits.ts`), and those that others made (`noteWork.ts`).
+ * Lets the user review and revert what a chat has changed. Before a chat writes a file, the file's bytes are stored.
  *
- * A chat mostly has two reviews: one of all its changes, and one of those in its last reply (`whichReview.ts`).
- * Functions in this folder call a single review a "chat", as in `ReviewedChat`.
+ * A chat mostly has two reviews: one of all its changes, and one of those in its last reply (`whichReview.ts`). In this
+ * folder, a variable `chat` holds one of these reviews (`ReviewedChat`).
  */
 
 import { randomUUID } from "node:crypto";
@@ -36,28 +34,23 @@ import { chatOfReply, openWhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
 import { takeOver } from "./writeReviewed";
 
-/** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
   /** Carries out a write of a chat, once the file's old bytes are safely stored. */
   writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
-  /** Carries out a write of the user, which doesn't count as a chat's, even while a command of the chat runs. */
+  /** Carries out a write of the user. It doesn't count as a chat's write, even while a command of the chat runs. */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
-  /**
-   * Has to be called before a command of the chat starts, so that earlier changes don't count as the command's. Call
-   * `checkAfterCommand` when the command has ended.
-   */
+  /** Call this before a command of the chat starts, so that earlier changes don't count as the command's. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
-  /** Finds out which files under review a command of the chat has changed. Call it when the command has ended. */
+  /** Call this when a command of the chat has ended. It finds out which files under review the command has changed. */
   checkAfterCommand(chatId: string): Promise<void>;
   /** Runs `work` on a chat's review. Calls for the same review run one after another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
-  /** Returns what the user has reviewed since the model was last told, without waiting for other work on the chat. */
+  /** Returns what the user has reviewed since the model was last told. It doesn't wait for other work on the chat. */
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
-   * Like `review`, for work that writes files. What it writes doesn't count as the work of commands that other chats
-   * run meanwhile. Set `isUntold` if the chat goes on without the reply whose review this is. The model then isn't told
-   * of the changes.
+   * Like `review`, for work that writes files. These writes don't count as the work of commands that run meanwhile.
+   * With `isUntold`, the model isn't told of them.
    */
   decide<Result>(
     chatId: string,
@@ -121,7 +114,7 @@ async function forgetSettled(chat: ReviewedChat): Promise<void> {
   }
 }
 
-/** The file's real path: it has one snapshot, even when a link gives it a second name. */
+/** Follows links, so that a file with several names has only one snapshot. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
 
 export function createFileChanges(options: Options): FileChanges {
@@ -132,7 +125,7 @@ export function createFileChanges(options: Options): FileChanges {
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
-  /** the hash of each file's last change by others that the windows were told of */
+  /** by snapshot: the hash of the last change by others that the windows were told of */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
@@ -189,8 +182,8 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Called when the user has decided on files in a chat's review, or has undone decisions. The review of the last reply
-   * takes that over, so that reverting the reply leaves decided files alone.
+   * Copies decisions from a chat's review to the review of its last reply, so that reverting the reply leaves decided
+   * files alone.
    */
   async function tellLastReply(chat: ReviewedChat, files: ReadonlyMap<string, boolean>): Promise<void> {
     if (!files.size) return;
@@ -199,14 +192,17 @@ export function createFileChanges(options: Options): FileChanges {
       if (isDecided === undefined) continue;
       row.lastSeen = hashOf(await readContent(row.filePath));
       row.completed = isDecided;
-      // Others changed the file between a decision and its undo, so reverting the reply must leave it alone.
+      // Somebody changed the file between the decision and its undo, so reverting the reply must leave the file alone.
       if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();
     chat.changed();
   }
 
-  /** Holds the review of the chat's last reply, if there is one, so that it takes no decision for others' work. */
+  /**
+   * Runs `work` while the review of the chat's last reply waits. Otherwise that review would take the user's decisions
+   * for changes by others.
+   */
   async function withLastReply<Result>(
     id: string,
     work: (reply?: ReviewedChat) => Promise<Result>,

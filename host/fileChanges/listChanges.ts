@@ -14,8 +14,8 @@ export interface ChangeList {
 }
 
 /**
- * Lists the files that the chat has changed, including those that the user has reviewed. A decision of the user on a
- * file is only carried out if the file hasn't changed since it was listed here.
+ * Lists the files that the chat has changed, including reviewed ones. The user's decision on a file is refused if the
+ * file has changed since this call.
  */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
@@ -41,7 +41,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
 }
 
 /**
- * Counts changed files and lines. It's called after every edit, so only files that changed since the last call are
+ * Counts changed files and lines. This runs after every edit, so only files that changed since the last call are
  * compared.
  */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
@@ -85,8 +85,8 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
 const CLOCK_TICK_MS = 100;
 
 /**
- * Identifies the file's state by its size and times. Undefined just after a change, since another change could leave
- * the same time.
+ * Identifies a file's state by its size and times. Returns undefined just after a change, since another change could
+ * leave the same time.
  */
 async function stampOf(filePath: string): Promise<string | undefined> {
   const stats = await stat(filePath, { bigint: true }).catch(() => null);

@@ -25,8 +25,8 @@ export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise
 }
 
 /**
- * Notes that the file changed while a command of the chat ran. The command may have made the change, or somebody else.
- * So it's reviewed like the chat's work, but reverts that the user doesn't see leave the file alone.
+ * Notes a change that either a command of the chat or somebody else has made. The user reviews it like the chat's work,
+ * but automatic reverts skip the file.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const hash = hashOf(await readContent(row.filePath));
@@ -41,10 +41,8 @@ const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
 /**
- * Takes somebody else's changes out of the file's review, which then neither shows nor reverts them. All changes since
- * the chat last wrote the file count as theirs, so call this only when that's certain. The changes are moved into the
- * baseline, with which the review compares the file. If they can't be separated from the chat's own lines, the file
- * counts as mixed: a revert would take back both.
+ * Adds all changes since the chat's last write to the file's baseline, so that the review neither shows nor reverts
+ * them. Call this only if somebody else has made them.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;

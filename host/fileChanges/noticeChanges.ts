@@ -4,10 +4,8 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Tells the windows which of the chat's files have changed on disk. The reason is "currentChatWrite" after a command of
- * the chat, which may have changed them, and otherwise "externalChange". `told` holds the hashes of external changes
- * that were already reported, so that each is reported once. If a changed file's review was finished, its snapshot is
- * dropped.
+ * Tells the windows which of the chat's files have changed on disk. `told` holds the hashes of reported changes by
+ * others, so that each is reported once.
  */
 export async function noticeChanges(
   chat: ReviewedChat,

@@ -10,7 +10,6 @@ export interface Content extends ReviewText {
   mode: number;
 }
 
-/** Null for a missing file. */
 export async function readContent(path: string): Promise<Content | null> {
   try {
     const stats = await stat(path);

@@ -7,7 +7,7 @@ import { writeNoted } from "./writeNoted";
 interface Restoring {
   filePath: string;
   snapshotId: string;
-  /** the text to restore, or null to delete the file; if left out, the bytes that the revert replaced are restored */
+  /** the text to restore; null deletes the file, and undefined restores the bytes that the revert replaced */
   previousOnDiskContent?: string | null;
 }
 
@@ -58,7 +58,7 @@ async function putBack(
   const { existed, mode } = row.reverted;
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
   const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
-  // If the kept bytes hold the wanted text, they are written: text alone can't restore a file that isn't plain UTF-8.
+  // The stored bytes are written if possible, since text alone can't restore a file that isn't UTF-8.
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;

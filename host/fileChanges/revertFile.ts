@@ -23,7 +23,7 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
-  // Updates the baseline first: it may still hold somebody else's change that they have undone since.
+  // The baseline may still hold somebody else's change that they have undone since.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {
@@ -54,7 +54,7 @@ async function finishRevert(
   };
 }
 
-/** Reverts these files as one decision. If one of them can't be reverted, the others still are. */
+/** Reverts these files. If one of them can't be reverted, the others still are. */
 async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promise<RevertResult[]> {
   const at = Date.now();
   const begun: (Revert | RevertResult)[] = [];
@@ -82,7 +82,7 @@ const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOn
 /** Whether there's anything to revert: a file that was committed or changed back has nothing. */
 async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
   const baseline = await readBaseline(chat, row);
-  // A file whose stored text is lost counts as changed, so that the user is told that it can't be reverted.
+  // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
   const isLost = row.baselineExisted && !baseline;
   return (
     isLost || row.decisions !== undefined || hashOf(await readContent(row.filePath)) !== hashOf(baseline)
@@ -90,9 +90,8 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files except those that the user has finished reviewing. Some files also hold somebody else's work, which
- * a revert would remove. `isUnseen` leaves these alone. It's for reverts that the user doesn't see, as when a reply is
- * replaced.
+ * Reverts all files except those that the user has finished reviewing. `isUnseen` is for automatic reverts, as when a
+ * reply is replaced: it skips files that also hold somebody else's work.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];

@@ -10,9 +10,7 @@ export interface ReviewText {
 /** Of larger files, the review only shows the size. */
 export const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
 
-/**
- * The line that the review shows in place of a large or binary file. It holds the hash, so it changes with the content.
- */
+/** The line that stands for a large or binary file in the review. It contains the hash, so that every change shows. */
 export const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
   text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
   isExact: false,

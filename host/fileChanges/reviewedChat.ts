@@ -6,14 +6,16 @@ import type { ChatSnapshots, Snapshot } from "./snapshots";
 
 export type CountedText = Pick<Content, "text" | "hash">;
 
-/** One chat under review, with all that the functions in this folder need. */
+/** The review of a whole chat, or of its last reply. */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
   /** Makes the windows forget their decisions on this file. They read its text again after `changed`. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
-  /** Files for which the user has just made or undone a decision, until the review of the last reply is told of it. */
+  /**
+   * Files on which the user has just made or undone a decision. The review of the last reply isn't told of these yet.
+   */
   reviewed: Set<string>;
   acceptedText(
     baseline: string,
@@ -25,7 +27,6 @@ export interface ReviewedChat {
   withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
-  /** The snapshots of files that the chat is writing right now. */
   beingWritten: Set<Snapshot>;
 }
 
@@ -43,7 +44,8 @@ export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
 }
 
 /**
- * Reads the file. Throws if somebody has changed it since a window last read it, so that no write destroys their work.
+ * Reads the file. Throws if somebody has changed the file since a window last read it, so that no write destroys their
+ * work.
  */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);

@@ -5,11 +5,11 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
 
-/** One file of a chat as it was before the chat changed it. */
+/** What the review knows about one file that the chat has changed. */
 export interface Snapshot {
   snapshotId: string;
   createdAt: number;
-  /** absolute; the key within the chat */
+  /** absolute */
   filePath: string;
   baselineExisted: boolean;
   baselineMode?: number;
@@ -17,13 +17,13 @@ export interface Snapshot {
   madeFolder?: string;
   /** the latest known commit of the file's repository; null if there was none */
   head?: string | null;
-  /** the agent's calls that have written the file since it was last accepted; a revert takes back what they did */
+  /** the agent's tool calls that have written the file since the user last accepted it */
   calls?: string[];
   /** the user has finished reviewing the file */
   completed: boolean;
   /** hash of what the window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
-  /** hash of the file as the chat or its review left it */
+  /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
   /** hash of the chat's text while the file is back at its baseline, as after `git stash` */
   away?: string | null;
@@ -47,8 +47,8 @@ export interface Snapshot {
 
 /**
  * The copies that a snapshot keeps of its file:
- * - "baseline": without the chat's changes, except for those that were accepted
- * - "written": as the chat or its review left it
+ * - "baseline": without the changes that are under review
+ * - "written": after the last write by the chat or by the user's review
  * - "proposed": before the user accepted or rejected any of its changes
  * - "reverted": before it was reverted
  */
@@ -60,7 +60,7 @@ const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
  */
 interface ReviewedFile {
   filePath: string;
-  /** the text that the model believes it has */
+  /** the text that the model believes to be in the file */
   believed: string | null;
   present: string | null;
   /** the text without the chat's changes */
@@ -75,8 +75,8 @@ export interface ChatSnapshots {
   rows: Snapshot[];
   save(): Promise<void>;
   /**
-   * Notes what the review has done to a file, so that the model is told. `before` is the text that the model knows. If
-   * the model hasn't been told of an earlier change yet, it knows an older text, and `before` is ignored.
+   * Notes what the review has done to a file, so that the model is told. `before` is the hash of the file's former
+   * text.
    */
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
   /** Drops the news of a file that the model has just written, since it knows the new text. */
@@ -179,7 +179,8 @@ export async function openSnapshots(
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
       for (const [filePath, told] of telling.news) {
-        // Without news of the file, the user has undone the change that the model was just told of. That is news again.
+        // If there is no news of the file, the user has undone the change since the model was told. The undo is news
+        // too.
         const made = news.get(filePath) ?? { ...told, present: told.believed };
         news.delete(filePath);
         noteReview(made, told.present);

@@ -60,13 +60,13 @@ export async function headOf(filePath: string): Promise<string | null> {
 }
 
 /**
- * If the user commits a change, it counts as accepted. `areUsers` is false while Vantre commits automatically after
- * each turn. Then no commit accepts anything, since most don't show what the user thinks of a change.
+ * Counts changes that the user has committed as accepted. `areUsers` is false while Vantre commits automatically, since
+ * such commits don't show what the user thinks.
  */
 export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
   if (chat.runningCommands > 0) return;
   const moved = new Map<string, { row: Snapshot; head: string }[]>();
-  /** by repository, so that Git isn't started for each file where it has no log, as before the first commit */
+  /** each repository's latest commit, so that Git is asked only once */
   const latest = new Map<string, string | null>();
   for (const row of openRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
@@ -99,10 +99,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   if (isNews) chat.changed();
 }
 
-/**
- * Counts one file's committed changes as accepted; its other changes stay under review. Returns whether that changed
- * the review.
- */
+/** Counts one file's committed changes as accepted. Returns whether that changed the review. */
 async function takeUp(
   chat: ReviewedChat,
   row: Snapshot,
@@ -118,7 +115,7 @@ async function takeUp(
   const textOf = (bytes: Buffer | null) => (bytes ? reviewTextOf(bytes, "").text : "");
   const isCommitted = hash === row.written;
   if (isCommitted || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after))) {
-    // Only plain text has a copy of what the chat wrote.
+    // `readWritten` is only for text files, since no copy is kept of others.
     await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
     row.isMixed = undefined;
     return true;

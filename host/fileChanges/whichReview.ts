@@ -5,9 +5,10 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Finds the reviews that record what a chat writes. Usually there are two. The chat's review goes back to what the user
- * has accepted. Its last reply's review begins anew with each message of the user. All agents that work on one task of
- * a plan (`taskGraph/`) share a single review instead. It goes back to the state before the task.
+ * Finds the reviews that record what a chat writes: one of the whole chat, and one of its last reply, which begins anew
+ * with each message of the user.
+ *
+ * Agents that work on the same task of a plan (`taskGraph/`) share a single review instead.
  */
 export interface WhichReview {
   /** the chat's review and its last reply's, in this order; or only the one that the chat shares */

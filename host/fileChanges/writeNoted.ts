@@ -19,14 +19,17 @@ export const hashOfBytes = (content: string | Buffer | null): string | null =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
 /**
- * Notes in the file's snapshot what will be written. If the host is killed during the write, its next start compares
- * the file with this note, and so knows whether the write was made.
+ * Notes in the file's snapshot what will be written. After a crash, `settleWrites` compares the file with this note to
+ * find out whether the write was made.
  */
 export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
   row.underWay = { hash, ...becomes };
 }
 
-/** Carries out a noted write. Saving the note took time, so the file is checked again for changes by others. */
+/**
+ * Carries out a write that `noteWrite` has noted. Saving the note took time, so the file is checked again for changes
+ * by others.
+ */
 export async function carryOut(
   chat: ReviewedChat,
   row: Snapshot,

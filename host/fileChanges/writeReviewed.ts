@@ -43,7 +43,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   if (content !== (current?.text ?? "")) {
     if (current && !current.isExact)
       throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
-    // An empty text deletes the file if the chat made it, or if it wasn't there when the review last wrote it.
+    // An empty text deletes the file if there was none before the chat, or before the review last wrote the file.
     const isGone = content === "" && (!row.baselineExisted || row.wasMissing);
     await writeNoted(chat, row, {
       content: isGone ? null : content,
@@ -73,9 +73,8 @@ async function readWith(
 }
 
 /**
- * The chat's last reply also has a review of its own. When the user has decided there on the files in `paths`, this
- * brings the review of the whole chat up to date. Otherwise what these decisions wrote would count as somebody else's
- * work.
+ * Tells the whole chat's review what the user has decided in the last reply's review. Otherwise these writes would
+ * count as somebody else's.
  */
 export async function takeOver(
   chat: ReviewedChat,

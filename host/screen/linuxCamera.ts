@@ -37,10 +37,7 @@ export function linuxCamera(env: NodeJS.ProcessEnv): Camera | null {
   };
 }
 
-/**
- * Lists the windows that are visible. `xwininfo` also lists minimized windows, and invisible helper windows, which
- * are left out.
- */
+/** Lists the visible windows. `xwininfo` also finds minimized and invisible ones, which are left out. */
 async function listWindows(xwininfo: string): Promise<ScreenWindow[]> {
   const tree = await runProgram(xwininfo, ["-root", "-tree"]);
   const named = [...tree.matchAll(/^\s+(0x[\da-f]+) "(.*)": \(".*"\)\s+(\d+)x(\d+)/gm)].filter(

@@ -18,15 +18,11 @@ function findCamera(): Camera | null {
   return process.platform === "win32" ? windowsCamera : linuxCamera(process.env);
 }
 
-/**
- * The tools for screenshots, if this machine can take any. Only the chat itself gets them, not the agents that it
- * starts.
- */
+/** The tools for screenshots. Agents that a chat starts don't get them. */
 export function screenTools(): ToolSource {
   let tools: Tool[] = [];
   const make = (camera: Camera | null) => {
-    // The titles of the windows that were listed, by id. The question for consent names the window before the picture
-    // is taken.
+    // Each window's title, by id. The question for the user's consent shows the title.
     const titles = new Map<string, string>();
     return camera ? [discoverTargets(camera, titles), captureScreenshot(camera, titles)] : [];
   };
