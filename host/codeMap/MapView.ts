@@ -71,9 +71,8 @@ export class MapView {
   }
 
   /**
-   * Combines the links between files into edges between nodes. Each of the `nodes` comes with the ids of the areas and
-   * files that count as part of it. If a file belongs to two nodes, it counts for the later one. Only edges that touch
-   * one of the first `inner` nodes are returned.
+   * Combines the links between files into edges between nodes. `standsFor` lists the areas and files that count as part
+   * of a node. Only edges that touch one of the first `inner` nodes are returned.
    */
   edgesAmong(
     nodes: [id: string, standsFor: string[]][],

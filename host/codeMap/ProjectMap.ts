@@ -122,7 +122,7 @@ export class ProjectMap {
     if (!this.mayUpdate()) return;
     this.isUnsure = false;
     const { root, store } = this.place;
-    // If this fails, the update below lists the files again, and reports the error if it fails too.
+    // If this fails, the update below lists the files again and reports the error.
     const sources = await this.services.threads
       .run(codeMapTasks.findSources, root, store, 0)
       .catch(() => undefined);
@@ -213,9 +213,8 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window shows the failure in one of two places. For a map with names, it's a banner, which shows only if the
-    // build isn't `resumable`. For a map without names, it's the card for resuming the build, which shows only if the
-    // build is `resumable`.
+    // The window hides the failure of a map with names if the build is `resumable`, and that of any other map if it
+    // isn't.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

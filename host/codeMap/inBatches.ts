@@ -1,4 +1,4 @@
-/** Processes a list, `atOnce` batches at a time. After a failure, it only waits for the running ones, and rejects. */
+/** Processes a list, `atOnce` batches at a time. After a failure, no further batch starts. */
 export async function inBatches<Item>(
   items: Item[],
   { size, atOnce }: { size: number; atOnce: number },

@@ -4,7 +4,7 @@ import { LEVELS } from "./graph/mapData";
 import { fileId, type MapView } from "./MapView";
 import { codeMapTasks } from "./threadTasks";
 
-/** Answers windows' questions about a map. The paths of files in the answers begin with `project`. */
+/** Answers windows' questions about a map. `project` is the project's path as the window knows it. */
 export function mapReader(view: MapView, project: string) {
   const nodeOf = (id: string) => view.nodeOf(id, project);
   const graphOf = (ids: string[]): CodeMapGraph => ({

@@ -1,8 +1,8 @@
 /**
- * Code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, with one file for each language), and links
- * and groups them (`graph/`). Then a model names the areas (`naming/`). `ProjectMap` decides when builds run, and
- * `MapView` answers questions about the finished map. Files are read and linked in threads, which keeps the host's own
- * thread free. The threads write their results into the map's folder, so that a stopped build can be continued.
+ * Code maps. A build (`runBuild.ts`) reads the project's files (`sources/`), links and groups them (`graph/`), and lets
+ * a model name the areas (`naming/`).
+ *
+ * Threads do the slow steps and store their results, so that a stopped build can be continued.
  */
 import { constants } from "node:fs";
 import { access, mkdir } from "node:fs/promises";
@@ -33,7 +33,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   const { windows, folders, dataDir, threads, log } = services;
   const spending = await openSpending(dataDir);
   const byRoot = new Map<string, Promise<ProjectMap>>();
-  /** the same maps, by the project's path as the pages know it */
+  /** the same maps, by the path with which windows name the project */
   const byPath = new Map<string, ProjectMap>();
   const viewers = new Map<string, { page: Caller; project: string }>();
 
@@ -77,14 +77,14 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // When a page opens a project, any file may have changed, since nothing watches a project that no page shows.
+  // A project that no page shows isn't watched, so any of its files may have changed.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);
     if (!map) return;
     const paths = changes?.map(({ path }) => relative(project, path).replaceAll(sep, "/"));
     const sources = paths?.filter(isSourceName) ?? [];
-    // A path without an extension can be a folder or a .gitignore file, which may add or remove source files.
+    // A path without an extension can be a folder or a .gitignore file. Both can add or remove source files.
     if (!paths || sources.length > 0 || paths.some((path) => !extname(path))) map.noteChanges(sources);
   });
 

@@ -7,12 +7,11 @@ import {
 import { LEVELS } from "./graph/mapData";
 import type { MapView } from "./MapView";
 
-// The most nodes that one level shows: those inside the area, and those around it. With more, the window would need
-// much longer to arrange them.
+// The most nodes that are shown inside an area, and around it. The window takes long to arrange more.
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 
-/** Where the user has moved nodes: first by the area that is shown (empty at the top), then by node. */
+/** Where the user has moved nodes: first by the shown area ("" at the top), then by node. */
 export type Positions = Record<string, Record<string, { x: number; y: number }> | undefined>;
 
 interface Asked {
@@ -24,7 +23,7 @@ interface Asked {
 
 const pageId = (areaId: string | null, page: number) => `${SYNTHETIC_ID_PREFIX}${page}:${areaId ?? ""}`;
 
-/** Returns one level of the map: the content of an area, and the nodes outside with the most links to it. */
+/** Returns one level of the map: an area's content, and the nodes outside with the most links to it. */
 export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
   const { areaId, page, selectedNodeId } = findFocus(view, asked.focusId);
   const focusId = page > 0 ? pageId(areaId, page) : areaId;
@@ -91,7 +90,7 @@ export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
 const membersOf = (view: MapView, areaId: string | null) =>
   (view.members.get(areaId) ?? []).toSorted((a, b) => view.sizeOf(b) - view.sizeOf(a));
 
-/** Finds the area to show. For a file, it's the area that contains the file; for an unknown id, it's the top level. */
+/** Finds the area to show. For a file, that's the area around the file; for an unknown id, it's the top level. */
 function findFocus(
   view: MapView,
   id: string | null,

@@ -79,7 +79,7 @@ export async function runBuild(build: Build): Promise<void> {
   const data = await services.threads.run(codeMapTasks.makeMap, place.store, graph, draftPath(place.store));
 
   if (kind === "update") {
-    // The map shows its new links immediately. Only the names of new areas have to wait for a model.
+    // The map shows its new links at once. Only new areas have to wait for a name.
     await build.publish(data);
     if (!stored.state.content.curated || data.areas.every(({ id }) => stored.names.content[id])) return;
   }

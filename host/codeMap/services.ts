@@ -23,7 +23,7 @@ export interface MapServices {
 export interface MapPlace {
   /** the project's real path */
   root: string;
-  /** the folder with the map's files; it's in the data folder, so that the map writes nothing into the project */
+  /** the map's own folder, which lies in the data folder and not in the project */
   store: string;
 }
 

@@ -9,9 +9,9 @@ export interface MapState
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /** the kind of the last failed build, until another one succeeds; a failure to name the areas doesn't count */
+  /** the kind of the last failed build, until another one succeeds; a failure to name areas doesn't count */
   brokenBy: "full" | "update" | null;
-  /** when the user last asked for a rebuild, which reads all files again that were last read before this time */
+  /** when the user last asked for a rebuild; files that were last read before this are read again */
   since: number;
   /** whether the user has started the build; then the daily cost limit doesn't apply */
   byUser: boolean;

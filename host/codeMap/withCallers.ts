@@ -5,7 +5,10 @@ import type { MapServices } from "./services";
 import { hasFacts, placeOf } from "./services";
 import { codeMapTasks } from "./threadTasks";
 
-/** Adds to Grep's results who calls the found code, if the user has switched this on and the Code Map is built. */
+/**
+ * Adds to Grep's results which functions call the found code, if the user has switched this on and the code map is
+ * built.
+ */
 export function withCallers(services: Pick<MapServices, "dataDir" | "threads">): ToolRule {
   async function callsAround(found: string, project: Project): Promise<string> {
     const { root, store } = await placeOf(services, project);

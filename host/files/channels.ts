@@ -1,8 +1,8 @@
 /**
- * Gives the windows access to the user's files. In `project/`, a thread keeps the file tree of each open project up to
- * date. It tells the windows of a few changes one by one. After many changes, they get the whole tree again as text
- * (`contract/treeText.ts`). Existing files are only overwritten through `disk/writeFile.ts`, which never leaves half a
- * file.
+ * Gives the windows access to the user's files. For each open project, a thread keeps the file tree up to date
+ * (`project/`).
+ *
+ * Existing files are only overwritten through `disk/writeFile.ts`, so that a crash doesn't leave half a file.
  */
 
 import { lstat } from "node:fs/promises";
@@ -154,8 +154,8 @@ export function filesChannels({
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
-    // Unsaved texts are found by the file's path within the project. After the project was renamed, a window may still
-    // send the old path of its folder.
+    // Unsaved texts are stored by the file's path within the project, since a window may still send the old path of a
+    // renamed project.
     "unsaved-text:find": async (_caller, project, paths) => {
       const found = await unsaved.find(
         known.at(project),

@@ -1,10 +1,10 @@
 import { tasks } from "../threads/task";
 
 /**
- * Work on files that takes long, and therefore runs in threads. Tasks with the same `loads` share a thread, since they
- * load the same large data. Tasks with `apart` run in separate processes, since some pictures and documents crash the
- * libraries that read them. The value of `apart` says whether a task is quick or slow, so that quick ones needn't wait
- * for slow ones.
+ * Slow work on files, which runs in threads. Tasks with the same `loads` share a thread, since they load the same large
+ * data.
+ *
+ * Tasks with `apart` run in separate processes, since some pictures and documents crash the libraries that read them.
  */
 export const fileTasks = tasks({
   countTokens: {

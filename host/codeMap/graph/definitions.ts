@@ -16,7 +16,7 @@ function findCalls(root: string, facts: Facts): Link[] {
   return [...facts].flatMap(([source, file]) => linksOf(source, file).filter(({ definition }) => definition));
 }
 
-/** Says who calls the definitions that contain these lines, and whom they call. Returns "" if the map doesn't know. */
+/** Describes what calls the definitions at these lines, and what they call. Returns "" if the map doesn't know. */
 export async function describeCalls(root: string, store: string, lines: [path: string, line: number][]) {
   const { facts } = await readLinkedFacts(store);
   const calls = callsOf.get(facts) ?? findCalls(root, facts);

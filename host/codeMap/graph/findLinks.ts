@@ -20,8 +20,8 @@ export interface Link {
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
 /**
- * Finds the definitions that a file uses, and the files that it imports. A name only counts if it's defined in the
- * same file, imported, or in the same package. Otherwise the map would link unrelated parts that use the same name.
+ * Finds what a file uses and imports. A name counts only if it's defined in the same file or package, or imported,
+ * since unrelated parts often use equal names.
  */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
@@ -33,9 +33,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
     return definition && { path, definition };
   }
 
-  /**
-   * Finds the definition that other files get when they import this name from the file. It may be a re-exported one.
-   */
+  /** Finds the definition that other files get when they import this name from the file `path`. */
   function offered(path: string, name: string): Place | undefined {
     const known = offers.get(path) ?? new Map();
     offers.set(path, known);
@@ -106,9 +104,8 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
       const place = placeOf(use);
       if (!place) continue;
       const { path: target, definition } = place;
-      // An import of a package names no file. So every file whose definitions are used counts as imported. A file of
-      // the same package needs no import. It only gets this link if a definition is merely mentioned, since that gives
-      // no other link.
+      // An import of a package names no file, so each file whose definitions are used counts as imported. Within one
+      // package, only mentions need this link, since calls have one of their own.
       if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
         importedFiles.add(target);
       if (use.kind === "mentions") continue;
@@ -123,8 +120,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
 }
 
 /**
- * The files whose links may differ after the `changed` files were edited. If files were added or removed, all links are
- * found anew instead.
+ * The files whose links may differ after the `changed` files were edited. Call it only if no file was added or removed.
  */
 export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
   const offering = new Set(changed);

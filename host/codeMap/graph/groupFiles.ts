@@ -3,7 +3,7 @@ import Graph from "graphology";
 import louvain from "graphology-communities-louvain";
 import { addTo, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** An area of the map, with the areas inside it. `files` are indexes into the graph's list of files. */
+/** An area of the map. `files` are indexes into the graph's list of files. */
 export interface Group {
   id: string;
   label: string;
@@ -16,7 +16,10 @@ export interface Group {
 const FEWEST_FILES = 3;
 /** An area with at most this many files isn't divided into its folders. */
 const SMALL_AREA = 12;
-/** The same for areas that lie inside two others. If more files lie beside an area's folders, they are grouped. */
+/**
+ * An area that lies inside two others isn't divided if it has at most this many files. A folder's own files are grouped
+ * if there are more.
+ */
 const MOST_FILES = 40;
 /** If an area has more folders than this, closely linked ones are grouped. */
 const MOST_SIBLINGS = 45;
@@ -24,8 +27,8 @@ const MOST_SIBLINGS = 45;
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 
 /**
- * Divides the files into areas by folder, since people know their project's folders. If a folder has very many files or
- * subfolders, those that are closely linked are put into groups.
+ * Divides the files into areas by folder, since people know their project's folders. If a folder holds very many files
+ * or folders, closely linked ones are grouped.
  */
 export function groupFiles({ files: paths, edges }: FileGraph): Group {
   const neighbours = paths.map((): [file: number, weight: number][] => []);
@@ -71,7 +74,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     return parts.map((part) => (part.length === 1 ? part[0] : groupWithoutFolder(parent, part, [])));
   }
 
-  /** Makes a group of files or folders that isn't itself a folder. It's named after its file with the most links. */
+  /** Makes a group of files or folders, named after its file with the most links. */
   function groupWithoutFolder({ folder, label }: Group, groups: Group[], files: number[]): Group {
     const hub = [...files, ...groups.flatMap(allFilesOf)].reduce((best, file) =>
       neighbours[file].length > neighbours[best].length ? file : best,
@@ -86,7 +89,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     };
   }
 
-  /** Divides files or folders into groups of closely linked ones. Very small groups are combined into one, the last. */
+  /** Groups closely linked files or folders. Very small groups are joined into one. */
   function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {
     const owners = new Map(members.flatMap((member, place) => filesOf(member).map((file) => [file, place])));
     const graph = new Graph({ type: "undirected" });

@@ -7,7 +7,7 @@ import { type Link, linkFinder, reachedBy } from "./findLinks";
 import { EDGE_KINDS, type FileGraph } from "./mapData";
 import { sourceFilesOf } from "./sourceFiles";
 
-/** The last graph that this thread made. The next update reuses the edges of all files that no change affects. */
+/** The last graph that this thread made. The next update reuses the edges of files that no change affects. */
 let last: { store: string; layout: string; facts: Facts; edges: number[][] } | undefined;
 
 /** Links the project's files into a graph, and deletes the stored facts of files that no longer exist. */
@@ -58,9 +58,7 @@ function edgesOf(source: number, links: Link[], places: Map<string, number>): nu
   return edges;
 }
 
-/**
- * Finds the files that imports lead to. If files were added or removed, `anew` makes it search again for all imports.
- */
+/** Finds the files to which imports lead. `anew` also searches again for imports whose files are known. */
 function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
   const finders = new Map<string, ReturnType<Language["createFinder"]>>();
   for (const [path, { imports }] of facts) {

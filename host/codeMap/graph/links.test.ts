@@ -7,7 +7,7 @@ import { readSources } from "../sources/readSources";
 import { linkSources } from "./linkSources";
 import { EDGE_KINDS, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** Links these states of a project one after another, and returns the edges after the last. */
+/** Links the given states of a project one after another, and returns the edges of the last state. */
 async function edgesOf(...states: Record<string, string>[]): Promise<string[]> {
   const store = await realpath(await mkdtemp(join(tmpdir(), "map-")));
   onTestFinished(() => rm(store, { recursive: true }));
@@ -29,7 +29,7 @@ async function edgesOf(...states: Record<string, string>[]): Promise<string[]> {
   }).sort();
 }
 
-// In each project, a file "other" defines the same names, but isn't imported.
+// Each project also has a file "other", which defines the same names but isn't imported.
 it.each<[string, Record<string, string>, string[]]>([
   [
     "TypeScript",

@@ -1,10 +1,12 @@
-/** An edge is four numbers: source, target, kind and weight. All are in one array, which threads exchange quickly. */
+/**
+ * An edge is four numbers: source, target, kind and weight. All edges are in one array, which is quick to pass between
+ * threads.
+ */
 export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
 /**
- * Areas that hold no other areas are components. Of the rest, those at the top are domains, and those between are
- * subsystems.
+ * An area without inner areas is a component. Of the others, those at the top are domains, and the rest are subsystems.
  */
 export const LEVELS = { domain: 0, subsystem: 1, component: 2, file: 3 };
 
@@ -15,7 +17,7 @@ export interface FileGraph {
 }
 
 export interface Area {
-  /** made from the files' paths, so that names and positions still fit after a rebuild */
+  /** made from the files' paths, so that stored names and positions still fit after a rebuild */
   id: string;
   parentId: string | null;
   /** one of `LEVELS` */
@@ -23,7 +25,7 @@ export interface Area {
   /** the area's name until a model has named it */
   label: string;
   fileCount: number;
-  /** the description that a model gets to name the area: paths and the main names, never the files' contents */
+  /** what a model is told to name the area: paths and main names, never the files' contents */
   brief: string;
 }
 

@@ -13,8 +13,7 @@ const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
 /**
- * Lets a model describe a node that the user has selected. Returns "" if there is no node or no model. The daily cost
- * limit doesn't apply, since it's only for what models do unasked.
+ * Lets a model describe an area or file. The daily cost limit doesn't apply, since the user asked for the description.
  */
 export async function describeNode(
   services: MapServices,
@@ -41,7 +40,7 @@ async function materialOf({ view, place }: ProjectMap, nodeId: string): Promise<
     return [area.brief, ...(view.members.get(nodeId) ?? []).slice(0, 60).map(view.labelOf)].join("\n");
   const file = view?.pathOf(nodeId);
   const path = file && join(place.root, file);
-  // After a git checkout, there may be a link where the map found a file, and it could lead out of the project.
+  // Since the map was made, the file may have become a link that leads out of the project.
   if (!path || !(await staysInside(path, place.root)) || (await stat(path)).size > MOST_BYTES)
     return undefined;
   return `${file}\n\n${(await readFile(path, "utf8")).slice(0, MOST_CHARACTERS)}`;

@@ -27,14 +27,14 @@ export interface Naming {
   areas: Area[];
   /** the names so far; new ones are added as they come */
   names: Names;
-  /** skips areas that the model was asked about before, even if it gave them no name or they have changed since */
+  /** skips areas that the model was already asked about, even if they have changed since */
   onlyNew: boolean;
   ask(material: string): Promise<string>;
   /** called after each batch, with the share of areas that are done */
   onProgress(share: number): Promise<void>;
 }
 
-/** Lets a model name the areas, the innermost first, since their names help to name the areas around them. */
+/** Lets a model name the areas. The innermost come first, since their names help to name the areas around them. */
 export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Naming): Promise<void> {
   const members = new Map<string | null, Area[]>();
   for (const area of areas) addTo(members, area.parentId, area);
@@ -81,11 +81,11 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // Without this error nobody would notice that the model named nothing, since the map still shows the old names.
+  // The map still shows its old names, so nobody would notice the failure without this error.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 
-/** Reads each name separately, so that extra text around the list or a missing end loses as few names as possible. */
+/** Reads each name separately, so that a damaged answer loses as few names as possible. */
 function readNames(answer: string): Map<number, Omit<AreaName, "digest">> {
   const names = new Map<number, Omit<AreaName, "digest">>();
   const tidy = (text: unknown, most: number) =>

@@ -17,22 +17,19 @@ export type NamingModel =
 const REPORT_WAIT_MS = 10_000;
 const PROBE_MS = 1500;
 
-/**
- * Finds the model that names the areas of a code map: the one that the user chose for this, or else the model for
- * small tasks. If the chosen one can't be used, no other replaces it.
- */
+/** Finds the model that names areas: the one that the user chose for this, or else the model for small tasks. */
 export async function findNamingModel(services: MapServices, signal?: AbortSignal): Promise<NamingModel> {
   const { hostModels, settings, vault } = services;
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // The windows tell the host which models there are. Shortly after a start, they may not have done so yet, or are
-  // still checking an API key.
+  // Windows tell the host which models there are, which can take some seconds after a start.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )
     await pause(100, null, { signal });
 
+  // If the chosen model can't be used, no other replaces it.
   const helper = chosen ? undefined : hostModels.helper();
   const selection = chosen ?? helper;
   if (!selection) return { unusable: null };

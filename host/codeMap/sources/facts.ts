@@ -1,4 +1,3 @@
-/** What the map needs to know about a source file. */
 export interface FileFacts extends Reading {
   size: number;
   modifiedAt: number;
@@ -30,7 +29,7 @@ export interface Import {
   all?: boolean;
   /** whether other files can import these names from this file */
   isReexport?: boolean;
-  /** whether `from` is a package; the import then leads only to those of its files that define the used names */
+  /** whether `from` is a package; then only its files that define a used name count as imported */
   isPackage?: boolean;
   /** the project's files that the import leads to; missing until they were searched */
   targets?: string[];

@@ -1,8 +1,9 @@
 /**
- * Stores the facts about a project's source files: their definitions, imports and uses. Worker threads find them, and
- * write a file for each batch of source files. The facts don't go through the host, since so much data would block its
- * event loop. `linkSources` combines them in one large file. If only a few source files change later, their facts go
- * into a small file beside it, so that the large one needn't be written again.
+ * Stores what the source files define, import and use. Threads write each batch of files to a file of its own, and
+ * `linkSources` combines the batches in facts.json. A few later changes go into amended.json, which is quicker to
+ * write.
+ *
+ * The host's own thread never reads these facts, since so much data would block it.
  */
 
 import { randomUUID } from "node:crypto";
@@ -32,7 +33,7 @@ const batchPaths = async (store: string) =>
 
 interface Loaded {
   stamp: string;
-  /** the content of the large file, and the id by which the small file refers to it */
+  /** the content of facts.json, and the id by which amended.json refers to it */
   base: { id?: string; facts: Facts };
   linked: LinkedFacts;
 }
@@ -61,8 +62,8 @@ async function load(store: string): Promise<Loaded> {
 }
 
 /**
- * Reads the facts that were linked last. This returns the same objects until the stored files change, so callers can
- * keep what they have computed from them.
+ * Reads the facts that `linkSources` stored last. Until they change, this returns the same objects, so callers can use
+ * them as keys of a cache.
  */
 export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 

@@ -1,4 +1,4 @@
-/** The most text that is read from a document. Documents are compressed, so a small file can contain a huge text. */
+/** The most text that is read from a document. A small compressed file can contain a huge text. */
 export const MOST_CHARACTERS = 10_000_000;
 
 export interface DocumentText {

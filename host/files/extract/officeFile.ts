@@ -43,8 +43,8 @@ interface XmlReader {
 }
 
 /**
- * Reads an XML part from beginning to end. The prefixes of names are removed, since each document can choose its own.
- * `Fallback` elements are skipped, since they repeat content for older programs.
+ * Reads an XML part. The prefixes of names are removed, since each document can choose its own. `Fallback` elements
+ * repeat content for older programs, and are skipped.
  */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
   if (!xml) return;
@@ -65,7 +65,7 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
   parser.write(xml).close();
 }
 
-/** The parts to which a part refers, such as a slide's notes: their names by the ids that its XML uses. */
+/** Returns the names of the parts to which a part refers, such as a slide's notes, by the ids in its XML. */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;
   const folder = part.slice(0, at);

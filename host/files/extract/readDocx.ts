@@ -1,10 +1,7 @@
 import type { DocumentText } from "./document";
 import { countPictures, openOfficeFile, readXml } from "./officeFile";
 
-/**
- * The text of a Word document, with a line for each paragraph and each row of a table. Diagrams, notes, headers and
- * footers come last.
- */
+/** The text of a Word document, with a line for each paragraph and each row of a table. */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const linesOf = (kind: string) =>
@@ -78,7 +75,6 @@ function readLines(xml: string): string[] {
   return root.lines;
 }
 
-/** Replaces several blank lines in a row by one. */
 const tidy = (lines: string[]) =>
   lines
     .join("\n")

@@ -5,15 +5,14 @@ const WORKBOOK = "xl/workbook.xml";
 const MOST_CELLS = 500_000;
 
 /**
- * Reads a workbook's cells as text. Each row that isn't empty becomes a line, with tabs between the columns. The line
- * begins with the row's number, since formulas refer to it. A cell with a formula shows the formula and its result.
- * Otherwise a model that rebuilds the workbook would lose the formula.
+ * Reads a workbook's cells as text, with a line for each row. Row numbers and formulas are included, since a model
+ * needs them to change the workbook.
  */
 export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
-  // A workbook that was written by a script has no results yet. They are calculated when it's opened.
+  // A workbook that was written by a script holds no results of its formulas yet.
   const isUncalculated = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
   const dateIn = readDates(file);
   const sheets: string[] = [];
@@ -114,7 +113,7 @@ const columnOf = (reference: string) =>
     0,
   ) - 1;
 
-/** Workbooks store a date as a number of days since the end of 1899, or since 1904 in some that were made on a Mac. */
+/** Workbooks store a date as the number of days since the end of 1899, or since 1904 in some from a Mac. */
 function dateOf(days: number, isFrom1904: boolean): string {
   const date = new Date(Math.round((days - (isFrom1904 ? 24_107 : 25_569)) * 86_400) * 1000);
   if (Number.isNaN(date.getTime())) return String(days);
@@ -145,7 +144,7 @@ function readSharedTexts(file: OfficeFile): string[] {
   return texts.map((text) => text.replace(/[\t\r\n]+/g, " "));
 }
 
-/** Finds out which cell styles show dates. Dates are stored as plain numbers, so only the style tells them apart. */
+/** Finds out which cell styles show dates. Dates are stored as plain numbers, which only the style distinguishes. */
 function readDates(file: OfficeFile): DateIn {
   const dateFormats = new Set(["14", "15", "16", "17", "18", "19", "20", "21", "22", "45", "46", "47"]);
   const styles: boolean[] = [];

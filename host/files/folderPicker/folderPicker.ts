@@ -5,7 +5,9 @@ import type { Caller } from "../../channels";
 import { realFolder } from "../../storage/realFolder";
 import type { Windows } from "../../windows/windows";
 
-/** Lets a user choose a folder or files. The window shows a dialog of its own, since a browser's tells no paths. */
+/**
+ * Lets a user choose a folder or files. The window shows a dialog of its own, since a browser's dialog hides the path.
+ */
 export interface FolderPicker {
   /** Returns null if the user cancels or closes the window. */
   pick(page: Caller): Promise<string | null>;

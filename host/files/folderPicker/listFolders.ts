@@ -8,10 +8,7 @@ import { inFormOfSystem } from "../../disk/writtenPath";
 const MOST_FOLDERS = 2000;
 const LONGEST_WAIT_MS = 10_000;
 
-/**
- * Lists the folders in a folder. With a `choice`, the user is choosing files, so those that they can choose are listed
- * too. Hidden files and folders are left out. If the path can't be read, the result says why.
- */
+/** Lists the visible folders in a folder. With a `choice`, the files that the user can choose are listed too. */
 export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
   const path = resolve(fromHome(inFormOfSystem(given.trim())) || sep);
   try {

@@ -25,7 +25,6 @@ export interface Media {
   saveBytes(project: Project, chatId: string, bytes: Bytes, name: string, type: string): Promise<SavedMedia>;
   readBase64(project: Project, chatId: string, mediaRef: string): Promise<string>;
   isSame(project: Project, chatId: string, mediaRef: string, otherRef: string): Promise<boolean>;
-  /** deletes an attachment; a missing one counts as deleted */
   delete(project: Project, chatId: string, mediaRef: string): Promise<void>;
 }
 
@@ -87,13 +86,13 @@ const baseName = (name: string) => name.split(/[/\\]/).at(-1) || "file";
 
 const ENDINGS = { "image/png": /\.png$/i, "image/jpeg": /\.jpe?g$/i };
 
-/** The name for a picture that is stored in this format. If a picture was cut into pieces, their names are numbered. */
+/** The name for a picture of this type. The pieces of a cut picture are numbered. */
 function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): string {
   const [ending] = name.match(ENDINGS[type]) ?? [type === "image/png" ? ".png" : ".jpg"];
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/** Makes a unique file name, so that two attachments of the same name don't share a file. The extension stays. */
+/** Makes a unique file name, since two attachments can have the same name. */
 const newMediaRef = (name: string) =>
   `${randomUUID().slice(0, 13)}-${baseName(name)
     .replace(/[^A-Za-z0-9._-]+/g, "_")

@@ -6,7 +6,7 @@ import { type Picture, preparePicture } from "./preparePicture";
 
 const files: Record<string, Uint8Array> = {};
 
-/** Larger than any model looks. */
+/** in px; larger than models need */
 const WIDTH = 4000;
 
 beforeAll(async () => {
@@ -18,7 +18,7 @@ beforeAll(async () => {
   }
   for (const type of ["png", "jpeg", "webp", "avif", "gif"] as const)
     files[type] = canvas.encodeSync(type as "png");
-  // An Exif part that says: taken with the camera turned by a quarter.
+  // Exif data that says that the camera was turned by 90°.
   const turned = Buffer.from(
     "ffe1002245786966000049492a0008000000010012010300010000000600000000000000",
     "hex",
@@ -66,7 +66,7 @@ it("keeps a long screenshot readable, line by line, and refuses one of more piec
   const [width, height] = [300, 15_000];
   const canvas = createCanvas(width, height);
   const context = canvas.getContext("2d");
-  // Each of its lines has a colour of its own.
+  // Each line has a colour of its own.
   const lines = Array.from({ length: height / 50 }, (_, line) => [line % 250, 255 - (line % 250), line >> 3]);
   for (const [line, color] of lines.entries()) {
     context.fillStyle = `rgb(${color})`;

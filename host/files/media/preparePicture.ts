@@ -9,26 +9,25 @@ export interface Picture {
   type: "image/png" | "image/jpeg";
 }
 
-/** Larger pictures are refused. Even a tiny file can claim to be huge, and decoding it would crash the process. */
+/** A larger picture is refused. Even a tiny file can claim to be huge, and decoding it would crash the process. */
 const MOST_PIXELS = 100_000_000;
-/**
- * The longest side of a picture, in px. Models don't use more, and providers refuse larger ones in a request with many
- * pictures.
- */
+/** The longest side of a picture, in px. Models don't use larger pictures, and some providers refuse them. */
 const LONG_SIDE = 2000;
-/** A large picture that is more than this many times as high as wide is a long screenshot. It's cut into pieces. */
+/** A large picture is cut into pieces if its height is more than this many times its width. */
 const LONG_SHAPE = 2.5;
-/** How many px two neighbouring pieces share, so that a line of text at the cut is complete in one of them. */
+/** How many px two neighbouring pieces share, so that each line of text is complete in one of them. */
 const OVERLAP = 60;
-/** The most pictures that a message can have. The composer has the same limit (`uploadLimits.ts`). */
+/** The most pictures that a message can have. The window has the same limit (`uploadLimits.ts`). */
 const MOST_PIECES = 20;
-/** A larger PNG is converted to a JPEG, which is much smaller. All pictures of a chat are sent with each request. */
+/** A larger PNG is converted to a JPEG, which is much smaller. Each request contains all pictures of the chat. */
 const MOST_PNG_BYTES = 1024 ** 2;
 const JPEG_QUALITY = 90;
 
 const LOSSLESS = ["png", "gif", "bmp", "tiff"];
 
-/** Checks by format whether a file is complete. The decoder wouldn't report a missing part, but leave it blank. */
+/**
+ * Checks by format whether a file is complete. The decoder reports no error for a missing part, but leaves it blank.
+ */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   png: (bytes) => bytes.includes("IEND"),
   gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
@@ -37,9 +36,10 @@ const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
 };
 
 /**
- * Converts a picture to PNG or JPEG, which all models and browsers accept. It's turned upright and made no larger than
- * models need. Even a PNG or JPEG is encoded again, so that a damaged file never gets to a provider. A very tall
- * picture is cut into pieces, from top to bottom. If it were scaled to fit, its text would be too small.
+ * Converts a picture to a PNG or JPEG that models accept. Even a PNG or JPEG is encoded again, so that no provider gets
+ * a damaged file.
+ *
+ * A very tall picture is cut into pieces, since scaling would make its text too small.
  */
 export async function preparePicture(source: string | Uint8Array): Promise<Picture[] | PictureProblem> {
   const bytes = typeof source === "string" ? await readFile(source) : Buffer.from(source);
@@ -53,7 +53,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
     for (const piece of pieces) {
       const canvas = scaleDown(piece);
       const isClear = isSeeThrough(canvas);
-      // A JPEG has no transparency. If a part of it is transparent after decoding, the part is missing in the file.
+      // A JPEG has no transparency, so a transparent part is missing in the file.
       if (isClear && type === "jpg") return "unreadable";
       pictures.push(encode(canvas, isClear || LOSSLESS.includes(type)));
     }
@@ -150,10 +150,7 @@ function isSeeThrough(canvas: Canvas): boolean {
   return false;
 }
 
-/**
- * Encodes a canvas while this thread waits. With the library's other functions, which work in the background, the program
- * sometimes crashed.
- */
+/** Encodes a canvas while this thread waits. The library's asynchronous functions sometimes crash the program. */
 function encode(canvas: Canvas, isExact: boolean): Picture {
   const png = isExact ? canvas.encodeSync("png") : undefined;
   if (png && png.length <= MOST_PNG_BYTES) return { bytes: png, type: "image/png" };

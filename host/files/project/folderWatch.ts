@@ -2,8 +2,8 @@ import { watch } from "node:fs";
 import { basename, dirname, join } from "node:path";
 
 /**
- * Called with a folder and the name of the entry that changed in it. If the name is null, anything in the folder may
- * have changed. If the folder is null too, anything in the whole project may have changed.
+ * Called with a folder and the name of the entry that changed in it. Null means that anything may have changed: in the
+ * folder, or in the whole project.
  */
 export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 

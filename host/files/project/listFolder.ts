@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { statsOf } from "../../disk/statsOf";
 import { isShown } from "./ignoreRules";
 
-/** "link" is a link to a folder. Its content isn't read, since the link may lead back to a folder that contains it. */
+/** "link" is a link to a folder. Its content isn't read, since a link can lead back to a folder that contains it. */
 export type EntryKind = "file" | "folder" | "link";
 
 export function listFolder(path: string): Map<string, EntryKind> | null {

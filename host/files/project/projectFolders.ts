@@ -20,8 +20,8 @@ export interface ProjectFolders {
   /** The tree of a folder, as text (`contract/treeText.ts`). */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
   /**
-   * Reads the page's project again from the disk, and sends the page its tree. A large tree that hasn't changed isn't
-   * sent again, unless the user asks for it.
+   * Reads the page's project again from the disk, and sends the page its tree. An unchanged large tree is only sent if
+   * `byUser` is set.
    */
   refresh(caller: Caller, path: string, byUser?: boolean): Promise<void>;
   /** The listener gets the path of the project that the page has opened, or null when the page is closed. */
@@ -90,7 +90,7 @@ export function createProjectFolders({
       return present.opened;
     }
     const refresh = createThrottle(REFRESH_PAUSE_MS, () => {
-      // `at` notices if another folder is in the project's place now, and tells the project's windows.
+      // `known.at` notices if another folder is in the project's place now, and tells the windows.
       known.at(path);
       for (const listener of changeListeners) listener(path, null);
       sendTree(path).catch(() => {});
@@ -127,7 +127,7 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
-    // If the project's own folder was renamed, `at` finds its new path, and the windows open it there.
+    // If the project's own folder was renamed, `known.at` finds its new path, and the windows open it there.
     if (changes.some((change) => change.path === path)) known.at(path);
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));
@@ -142,7 +142,7 @@ export function createProjectFolders({
     if (!project) return;
     const text = await (reread ? project.reread() : project.readTree(path));
     for (const state of to) {
-      // The page may have opened another project in the meantime. It would take this tree for the other project's.
+      // The page may have opened another project meanwhile, and would take this tree for that project's.
       if (state.project !== path) continue;
       const hasIt = state.sent && Buffer.compare(state.sent, text) === 0;
       if (hasIt && text.length > LARGE_TREE_BYTES) continue;

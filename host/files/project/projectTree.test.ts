@@ -35,7 +35,7 @@ afterEach(() => {
   rmSync(root, { recursive: true, force: true });
 });
 
-/** One line for each entry; ignored ones in brackets. */
+/** Returns one line for each entry, with ignored ones in brackets. */
 const show = (nodes: FileTreeNode[]): string[] =>
   nodes.flatMap(({ path, is_directory, isIgnored, children }) => {
     const name = path.slice(root.length + 1) + (is_directory ? "/" : "");
@@ -43,7 +43,7 @@ const show = (nodes: FileTreeNode[]): string[] =>
   });
 const shown = (path = root) => show(readTreeText(tree.toText(path)));
 
-/** What is told of a step, once all of it has been noticed. */
+/** Returns the events that follow `step`. */
 async function toldOf(step: () => void): Promise<string[]> {
   events.length = 0;
   step();

@@ -35,7 +35,7 @@ interface Folder {
 const DEEPEST_LEVEL = 100;
 /** About how many entries are read at first. The other folders are read when the user opens them. */
 const MOST_ENTRIES = 300_000;
-/** The disk is checked when no event has come for `QUIET_MS`, but at the latest after `LONGEST_WAIT_MS`. */
+/** The disk is checked when no event has come for this long, but at the latest after `LONGEST_WAIT_MS`. */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
 const MOST_SINGLE_CHANGES = 300;
@@ -44,8 +44,8 @@ const POLL_MS = 5000;
 const RETURN_POLL_MS = 2000;
 
 /**
- * The tree of a project's files and folders, kept up to date with the disk. It runs in its own thread, since reading a
- * large project takes long and blocks everything else.
+ * The tree of a project's files and folders, kept up to date with the disk. Reading a large project takes long, so this
+ * runs in a thread.
  */
 export class ProjectTree {
   private readonly watch: FolderWatch;
@@ -77,8 +77,8 @@ export class ProjectTree {
   }
 
   /**
-   * The tree of a folder, as text. A folder that isn't in the project's tree is read now, but without the folders
-   * inside it. That happens when the user opens an ignored folder, for example.
+   * The tree of a folder, as text. A folder that isn't in the project's tree, such as an ignored one, is read now and
+   * only one level deep.
    */
   toText(path: string): Uint8Array<ArrayBuffer> {
     const text = createTreeText(path, sep);
@@ -158,8 +158,8 @@ export class ProjectTree {
   }
 
   /**
-   * If the system can't watch more folders, the whole tree is checked at regular intervals. That finds new and deleted
-   * entries, but not files whose content has changed.
+   * Checks the whole tree at regular intervals, since the system can't watch more folders. This finds new and deleted
+   * entries, but no changed content.
    */
   private poll(): () => void {
     if (!this.pollTimer) {
@@ -254,7 +254,10 @@ const IGNORED_FILE: Entry = { kind: "file", isIgnored: true, folder: null };
 const NO_WATCH: FolderWatch = { add: () => () => {} };
 const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + name : path + sep + name);
 
-/** Tells a folder from a later one with the same path. File numbers are reused, so the time of creation is added. */
+/**
+ * Distinguishes a folder from a later one with the same path. The system reuses inode numbers, so the time of creation
+ * is added.
+ */
 function identityOf(path: string): string {
   const stats = statsOf(path);
   return `${stats?.ino} ${stats?.birthtimeMs}`;

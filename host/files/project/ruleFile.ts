@@ -4,16 +4,13 @@ import { library } from "../../system/library";
 
 export interface RuleFile {
   /**
-   * Whether the rules ignore a file or folder; undefined if no rule applies to it. `path` is relative to the folder
-   * with the rules, and ends with a slash for a folder. `depth` is the number of names in `path`.
+   * Whether the rules ignore a file or folder; undefined if no rule applies. `path` has `depth` names below the rules'
+   * folder, and a folder's path ends with a slash.
    */
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
-/**
- * Reads a file of rules, such as `.gitignore`. Returns null if it doesn't exist or has no rules. If the path leads to a
- * pipe or a device, it isn't read, since that might never end.
- */
+/** Reads a file of rules, such as `.gitignore`. A pipe or device isn't read, since that might never end. */
 export function readRuleFile(path: string): RuleFile | null {
   if (!statsOf(path)?.isFile()) return null;
   try {
@@ -23,10 +20,7 @@ export function readRuleFile(path: string): RuleFile | null {
   }
 }
 
-/**
- * Prepares the rules so that even large projects are checked fast. Most rules apply to a name in any folder, so their
- * result is stored for each name. The few rules with paths are only tested down to the depth where they can match.
- */
+/** Prepares the rules for quick checks. Most rules apply to a name in any folder, so their result is stored by name. */
 function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
   if (rules.length === 0) return null;

@@ -11,10 +11,10 @@ const ALWAYS = [
 const LONGEST_SEARCH_MS = 30_000;
 
 /**
- * Searches a folder. Returns false if the search took too long. `begin` is called at the start, and returns a function
- * that gets the output piece by piece. That function returns the text that it can't use yet, and gets it again with the
- * next piece. If it returns null, the search ends. A search that runs out of memory starts anew, and calls `begin`
- * again.
+ * Searches a folder. Returns false if the search took too long.
+ *
+ * Each try calls `begin`, and passes its output piece by piece to the returned function. This function returns the text
+ * that it can't use yet, or null to end the search.
  */
 export async function ripgrep(
   folder: string,

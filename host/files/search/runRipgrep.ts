@@ -1,9 +1,9 @@
 import type { SpawnOptions } from "node:child_process";
 import { spawn } from "../../system/spawn";
 
-/** Starts ripgrep with limited memory, since it reads whole lines and whole ignore files, however long they are. */
+/** Limits ripgrep's memory, since it reads each line and each `.gitignore` file as a whole. */
 const WITH_MEMORY_LIMIT = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
-/** If a search runs out of memory, the second try skips huge files. The third try also skips the ignore files. */
+/** If a search runs out of memory, the second try skips huge files. The third try also skips `.gitignore` files. */
 const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"]];
 
 /** Files that can't be read, such as those of a database in the project, don't make the search fail. */
@@ -17,8 +17,8 @@ interface Ending {
 }
 
 /**
- * Runs ripgrep without the user's own settings for it. If it runs out of memory, it's started again. Each try calls
- * `begin`, and passes its output to the returned function, which can return false to end the search.
+ * Runs ripgrep without the user's own settings, and again if it runs out of memory. Each try calls `begin`, and passes
+ * its output to the returned function, which can return false to end the search.
  */
 export async function runRipgrep(
   args: string[],

@@ -80,7 +80,7 @@ it("gives the same first results whenever there are more than it shows", async (
 it.skipIf(process.platform === "win32")("says so when its time is over", async () => {
   const pipe = join(root, "pipe");
   execFileSync("mkfifo", [pipe]);
-  // Nobody ever writes into it.
+  // Reading the pipe never ends, since nobody writes into it.
   const hits = await searchInOrder(root, ["x", "--", "pipe"], 10, () => "", 300);
   expect(hits).toEqual([{ file: root, line: OUT_OF_TIME_LINE, content: "" }]);
   await rm(pipe);

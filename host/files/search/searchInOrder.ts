@@ -5,9 +5,8 @@ import { ripgrep } from "./ripgrep";
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Finds the first `most` hits in the order of their paths. If there are others, the list has one hit more, by which the
- * window notices it. The first search runs in any order, which is faster. If it finds too many hits, a second one
- * searches in the order of the paths.
+ * Finds the first `most` hits by path, and one more hit if there are others. A search in any order is faster, so a
+ * sorted one only follows if there are too many hits.
  */
 export async function searchInOrder(
   root: string,

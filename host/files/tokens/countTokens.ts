@@ -8,8 +8,8 @@ const LONGEST_WORD = 256;
 const SLOTS = 2 ** 19;
 
 /**
- * All tokens: `bytes` holds them in a row, `starts` tells where each one begins, and `slots` is a hash table to find
- * them. The package can also load the tokens as strings, but that takes four times as long and 30 MB of memory.
+ * All tokens in a row (`bytes`), the places where they start, and a hash table to find them (`slots`). As strings, they
+ * would take four times as long to load and 30 MB more.
  */
 const { bytes, starts, slots } = readVocabulary();
 
@@ -39,7 +39,10 @@ function slotOf(text: Uint8Array, from: number, to: number): number {
   return (hash ^ (hash >>> 13)) & (SLOTS - 1);
 }
 
-/** A token's number in the vocabulary, in which the commonest tokens come first. Infinity if there is no such token. */
+/**
+ * A token's number in the vocabulary, or Infinity if there is no such token. The commonest tokens have the lowest
+ * numbers.
+ */
 function rankOf(text: Uint8Array, from: number, to: number): number {
   for (let slot = slotOf(text, from, to); slots[slot] >= 0; slot = (slot + 1) % SLOTS) {
     const start = starts[slots[slot]];
@@ -51,7 +54,7 @@ function rankOf(text: Uint8Array, from: number, to: number): number {
   return Infinity;
 }
 
-/** Counts the tokens of a word. Its bytes are joined, always the two parts that make the commonest token. */
+/** Counts the tokens of a word. It joins neighbouring parts, always the two that make the commonest token. */
 function countWord(text: Uint8Array, from: number, to: number): number {
   if (rankOf(text, from, to) < Infinity) return 1;
   const cuts = Array.from({ length: to - from + 1 }, (_, index) => from + index);

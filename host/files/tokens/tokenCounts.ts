@@ -5,7 +5,10 @@ import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";
 
 export interface TokenCounts {
-  /** Sends the page counts as they are made, then a message that they are complete. `anew` counts all files again. */
+  /**
+   * Sends token counts to the page as they are made, and a message when all are complete. `anew` counts all files
+   * again.
+   */
   start(page: Caller, anew?: boolean): void;
   stop(page: Caller): void;
   /** the counts so far of a folder and of everything in it */
@@ -18,7 +21,7 @@ interface Project {
   endTimer?: NodeJS.Timeout;
 }
 
-/** How long a counter stays after its last page has left. Its tokenizer needs much memory. */
+/** How long a counter is kept after its last page has left. The counter needs much memory. */
 const LINGER_MS = 60_000;
 
 export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { moveToTrash } from "./moveToTrash";
 
-/** The disk of this folder takes no trash, and falls silent before anything is removed. */
+/** The disk with this folder can't have its own trash, and fails when the original is removed. */
 const failing = vi.hoisted(() => ({ folder: "" }));
 vi.mock("node:fs/promises", async (importOriginal) => {
   const real = await importOriginal<typeof import("node:fs/promises")>();

@@ -9,24 +9,21 @@ import { feedProgram, powershell } from "../../system/pipeProgram";
 const LONGEST_NAME_BYTES = 240;
 
 /**
- * A PowerShell script that moves a path to the recycle bin. It reads the path from its input. It fails on removable and
- * network drives, where Windows would delete the file for good. With `AllDialogs`, Windows asks the user before it
- * deletes a file that is too large for the recycle bin.
+ * A PowerShell script that moves the path in its input to the recycle bin. It fails on removable and network drives,
+ * where Windows would delete the file for good.
  */
 const RECYCLE = [
   "$ErrorActionPreference = 'Stop'",
   "Add-Type -AssemblyName Microsoft.VisualBasic",
   "$path = [Console]::In.ReadToEnd()",
   "if ((New-Object IO.DriveInfo ([IO.Path]::GetPathRoot($path))).DriveType -ne 'Fixed') { exit 1 }",
+  // `AllDialogs` lets Windows ask before it deletes a file that is too large for the recycle bin.
   "$how = 'AllDialogs', 'SendToRecycleBin'",
   "if ([IO.Directory]::Exists($path)) { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteDirectory($path, $how[0], $how[1]) }",
   "else { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteFile($path, $how[0], $how[1]) }",
 ];
 
-/**
- * Moves a file or folder to the desktop's trash, from which the user can restore it. If that's impossible, it throws
- * and deletes nothing.
- */
+/** Moves a file or folder to the desktop's trash. If that's impossible, it throws and deletes nothing. */
 export async function moveToTrash(path: string): Promise<void> {
   const { dev: device } = await lstat(path);
   if (process.platform === "darwin") {
@@ -47,7 +44,7 @@ export async function moveToTrash(path: string): Promise<void> {
   await mkdir(home.folder, { recursive: true, mode: 0o700 });
   if ((await lstat(home.folder)).dev === device) return putInto(home, path, rename);
 
-  // Moving a file to another disk would copy it, so each disk has its own trash in its top folder if that's allowed.
+  // Moving a file to another disk would copy it, so each disk has its own trash if possible.
   const top = await topOfDisk(dirname(path), device);
   const own: Trash = { folder: join(top, `.Trash-${process.getuid?.()}`), top };
   const canHaveOne = await mkdir(own.folder, { recursive: true, mode: 0o700 }).then(

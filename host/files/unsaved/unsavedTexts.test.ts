@@ -77,7 +77,7 @@ it("keeps what two windows typed into one file apart, and gives it to the next w
   closed.add("1").add("2");
   const found = await texts.read("3", PROJECT, FILE);
   expect(found).toEqual({ content: "second, longer", modifiedAt: 4, older: "first" });
-  // A window that dies before it has kept them leaves them where they are.
+  // Window 3 hasn't stored the texts yet, so another window still finds them.
   expect(await open().read("4", PROJECT, FILE)).toEqual(found);
   await texts.keep("3", PROJECT, FILE, found, "c");
   await texts.keep("3", PROJECT, FILE, null);

@@ -32,10 +32,11 @@ interface Entry extends UnsavedText {
 }
 
 /**
- * Stores the unsaved texts of files, in a folder for each project. Each window stores its own copy of a file's text.
- * Otherwise two windows with the same file would overwrite each other's text. A copy is one file: a line of JSON
- * (`Head`), the text, and `older`. This is another text that the user may still want, such as from before the file
- * changed on disk. The parameter `file` is a path within the project.
+ * Stores the unsaved texts of files. Each window has its own copy of a file's text, so that two windows don't overwrite
+ * each other's.
+ *
+ * A copy is a line of JSON (`Head`), the text, and perhaps `older`: another text that the user may still want. `file`
+ * is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
@@ -43,12 +44,11 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
   /**
-   * A window can get its texts from the copies of closed windows. These copies are listed here by the path of the
-   * window's own copy: `first` for the text, and `older` for the other text that the user may want. They are deleted
-   * when the window has stored the texts itself.
+   * By the path of a window's copy: the copies of closed windows from which this window got its text (`first`) and the
+   * `older` text. They are deleted once the window has stored the texts itself.
    */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by the path of a window's copy: `modifiedAt` of a text that this window shows, but another open window stores */
+  /** by the path of a window's copy: the time of a text that this window shows, but another open window stores */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -98,8 +98,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   }
 
   /**
-   * Stores a text that a window left in the browser because it couldn't send it to the host. If the host has a newer
-   * one, that stays.
+   * Stores a text that a window left in the browser because it couldn't reach the host. A newer text in the host stays.
    */
   function takeIn(place: string, text: LeftText): Promise<void> {
     return inOrder(place, async () => {
@@ -117,8 +116,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /**
-     * Returns the window's own text or, if there is none, the newest of another window. `older` is the second text that
-     * was stored with it, or else a different text from a closed window.
+     * Returns the window's own text, or else the newest of another window. `older` is a second text that the user may
+     * still want.
      */
     async read(
       windowId: string,
@@ -163,14 +162,14 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
-      // Another window stores this text. A second copy would soon differ from it, and the user would be shown both.
+      // Another window stores this text. A second copy would soon differ, and the user would be shown both.
       if (text && text.modifiedAt === shown.get(place)) return;
       shown.delete(place);
       if (!text) {
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
       }
-      // The host may have restarted after the first pieces came. After this error, the window sends the whole text
+      // The host may have restarted since the first pieces came. After this error, the window sends the whole text
       // again.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));

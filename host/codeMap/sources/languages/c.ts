@@ -1,7 +1,6 @@
 import { posix } from "node:path";
 import { type Language, unquoted } from "./language";
 
-/** C and C++. */
 export const c: Language = {
   family: "c",
   extensions: ["c", "h", "cc", "cpp", "cxx", "hh", "hpp", "hxx"],

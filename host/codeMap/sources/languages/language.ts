@@ -7,8 +7,8 @@ export interface Language {
   extensions: string[];
   grammar: string;
   /**
-   * A tree-sitter query. It captures `@import`, `@package`, `@define.<kind>` with its `@name`, and `@use.<kind>`, which
-   * may have a `@receiver`.
+   * A tree-sitter query that captures `@import`, `@package`, `@define.<kind>` with its `@name`, and `@use.<kind>`,
+   * which may have a `@receiver`.
    */
   query: string;
   /** whether methods of the same class are called without a receiver such as `this` */

@@ -77,7 +77,7 @@ export const typescript: Language = {
       conditionNames: ["import", "require", "node"],
     };
     const configured = new ResolverFactory({ ...options, tsconfig: "auto" });
-    // Used if `configured` can't read the tsconfig, for example because it extends a package that isn't installed.
+    // Used if `configured` can't read the tsconfig, for example because it extends a missing package.
     const plain = new ResolverFactory(options);
     return ({ from }, path) => {
       const file = join(root, path);
