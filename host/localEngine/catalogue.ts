@@ -7,7 +7,7 @@ export interface CatalogueModel {
   parameterLabel: string;
   repository: string;
   primaryFile: string;
-  /** the approximate size of the download, which is shown before it starts; the exact size comes from Hugging Face */
+  /** the approximate size of the download; the exact size comes from Hugging Face */
   roughBytes: number;
   /** how much memory the model needs with a full context */
   memoryBytes: number;

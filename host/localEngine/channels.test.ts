@@ -17,7 +17,7 @@ it.each([
   const dataDir = await mkdtemp(join(tmpdir(), "local-engine-"));
   const hub = await startHub(Buffer.from("GGUF"));
   vi.stubEnv("HF_ENDPOINT", hub.address);
-  // It refuses the engine's flags and ends at once.
+  // Node stands in for the engine: it refuses the engine's flags and ends at once.
   vi.stubEnv("VANTRE_LLAMA_SERVER", process.execPath);
   let working = before;
   const phases: string[] = [];

@@ -1,7 +1,4 @@
-/**
- * Downloads models to this computer, and runs one of them with the user's own `llama-server`. Only downloads use the
- * network. Windows recognize the running model by the path of its file, since the server lists it under that.
- */
+/** Downloads models to this computer, and runs one of them with the user's own `llama-server`. */
 
 import { hostText } from "../../contract";
 import type { Agent } from "../agent/openAgent";
@@ -62,7 +59,7 @@ export function localEngineChannels({
     onEnd: (port, why) => localServers.engines.set(port, why),
   });
 
-  /** The titles of the working chats whose model would be gone if the engine stopped. */
+  /** The titles of the chats that are working with the engine's model. */
   async function workingChats(): Promise<string[]> {
     const projects = new Map(working().map(({ chatId, project }) => [chatId, project]));
     const records = await Promise.all([...projects].map(([id, project]) => chats.record(project, id)));

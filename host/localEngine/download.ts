@@ -17,14 +17,14 @@ export interface Download {
   file: HubFile;
   path: string;
   signal: AbortSignal;
-  /** called with the phase and the bytes so far; "verifying" means that the part from an earlier try is being read */
+  /** called with the bytes so far; "verifying" means that the part from an earlier try is being read */
   onProgress(phase: "downloading" | "verifying", bytes: number): void;
 }
 
 const SILENCE_MS = 60_000;
 const BUFFER = { highWaterMark: 1024 * 1024 };
 
-/** Downloads a file. It gets its name `path` only when its checksum is right. */
+/** Downloads a file to `path`. Until its checksum is right, the file has another name. */
 export async function download(task: Download): Promise<void> {
   const { file, path, signal } = task;
   const part = partOf(path);

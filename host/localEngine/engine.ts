@@ -38,8 +38,8 @@ export function createEngine({ onChange, onEnd }: EngineListener): Engine {
   }
 
   /**
-   * Runs a model's server, and restarts it if it crashes. Resolves when the server was stopped, and throws when it
-   * can't start or crashes too often.
+   * Runs a model's server until it's stopped, and restarts it after a crash. Throws if the server can't start or
+   * crashes too often.
    */
   async function serve(program: string, model: ModelOnDisk, signal: AbortSignal, onReady: () => void) {
     const names = { modelId: model.modelId, displayName: model.displayName };

@@ -31,7 +31,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
 
   async function fetchModel(model: CatalogueModel, signal: AbortSignal): Promise<void> {
     const { id: modelId, displayName: message, primaryFile: fileName } = model;
-    // Clears the message about an earlier crash. It would look as if it were about this model.
+    // Clears the message about an earlier crash, which would seem to be about this model.
     if (engine.state().status === "crashed") await engine.stop();
     tell({ phase: "selecting", modelId, message, files: [{ fileName, state: "pending" }] });
     const file = await findHubFile(model, signal);
@@ -84,11 +84,11 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const known = inCatalogue(modelId);
     if (known && mayDownload && !(await files.find(modelId))) {
       await fetchModel(known, signal);
-      // Chats may have begun to work with another model meanwhile. This one then waits until the user starts it.
+      // Chats may have begun to work with another model meanwhile. Then the user has to start the downloaded one.
       if (!mayTakeEngine()) return IDLE;
     }
     const model = await files.find(modelId);
-    // If the model was removed, this isn't an error: the windows then read the list again, and say that it's gone.
+    // A removed model is no error: the windows read the list again, and say that the model is gone.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();
@@ -112,8 +112,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     progress: () => progress,
     cancel,
     /**
-     * `mayTakeEngine` tells whether the model may replace the running one, which chats may use. It's asked only after a
-     * download, since that can take long.
+     * Starts a model. If it was downloaded first, `mayTakeEngine` then tells whether it may still replace the running
+     * model.
      */
     install(
       modelId: string,
@@ -140,7 +140,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       return done;
     },
     async uninstall(modelId: string): Promise<void> {
-      // A model of the catalogue can always be removed, since there may be a partial download that `find` doesn't see.
+      // `find` doesn't see partial downloads, so a model of the catalogue can always be removed.
       if (!inCatalogue(modelId) && !(await files.find(modelId)))
         throw new Error(`There is no installed model "${modelId}".`);
       if (running?.modelId === modelId) await cancel();

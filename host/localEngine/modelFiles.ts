@@ -24,10 +24,9 @@ export function openModelFiles(dataDir: string) {
   async function read(modelId: string): Promise<ModelOnDisk[]> {
     const directory = join(root, modelId);
     const known = inCatalogue(modelId);
-    // On USB sticks, macOS makes a hidden "._" file beside each file, and it would come first in the list.
+    // On USB sticks, macOS puts a hidden "._" file beside each file.
     const files = (await namesIn(directory)).filter((name) => /^[^.].*\.gguf$/i.test(name));
-    // A large model can consist of several files, and the engine takes the first. Files named mmproj are additions
-    // for reading pictures.
+    // The engine takes the first file of a model. Files named mmproj are additions for reading pictures.
     const file =
       files.find((name) => name === known?.primaryFile) ?? files.find((name) => !/^mmproj/i.test(name));
     if (!file) return [];

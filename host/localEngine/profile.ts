@@ -4,7 +4,9 @@ import { findProgram } from "../system/findProgram";
 import { runToEnd } from "../system/spawn";
 import { GB } from "./catalogue";
 
-/** Reads the machine's hardware. The summary isn't translated, so its words are the same in every language. */
+/**
+ * Reads the machine's hardware. The summary isn't translated, so it has only words that are the same in every language.
+ */
 export async function readProfile(): Promise<LocalHardwareProfile> {
   const card = await readGraphicsCard();
   const parts = [`${availableParallelism()} CPU`, `${Math.round(totalmem() / GB)} GB RAM`];

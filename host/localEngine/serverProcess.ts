@@ -25,8 +25,8 @@ export function freePort(): Promise<number> {
 }
 
 /**
- * The arguments for `llama-server`. There is no `--alias`, so that it lists the model under its file's path, by which
- * windows recognize an installed model.
+ * The arguments for `llama-server`. Without `--alias`, the server lists a model under the path of its file, by which
+ * windows recognize the model.
  */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
   // Some versions print their help and then exit with an error.
@@ -46,8 +46,8 @@ export async function serverFlags(program: string, model: string, port: number, 
       "1",
       "--jinja",
     ],
-    // Without this flag, any web page could read the engine's answers. Older versions don't know it and would refuse
-    // to start.
+    // Without this flag, any web page could read the engine's answers. Older versions don't know the flag and would
+    // refuse to start.
     ...(help.includes("--cors-origins") ? ["--cors-origins", "localhost"] : []),
   ];
 }
@@ -103,8 +103,7 @@ async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);
     await response?.arrayBuffer().catch(() => {});
-    // Another user of this machine could see the port on the engine's command line, and start a server there first.
-    // That server doesn't count.
+    // Another user of this machine may have started a server on this port first, which doesn't count.
     if (response?.status === 200 && !(await isForeign(port))) return !signal.aborted;
     await sleep(HEALTH_EVERY_MS, undefined, { signal }).catch(() => {});
   }

@@ -19,14 +19,14 @@ interface WarmingServices {
 type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 
 /**
- * For this long after a chat's request, no new prompt is read in advance, since it would push the chat out of the
+ * For this long after a chat's request, no prompt is read in advance, since that would push the chat out of the
  * engine's cache.
  */
 const IN_USE_MS = 60_000;
 
 /**
- * Makes the engine read the system prompt and the tools in advance, so that the first message is answered sooner. The
- * request is built like a chat's, since the engine's cache only helps with requests that begin with the same text.
+ * Lets the engine read the system prompt and the tools in advance, so that it answers the first message sooner. For
+ * that, the request must begin exactly like a chat's.
  */
 export function createWarming({ tools, chats, known, callModel, isWorking, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };
@@ -102,7 +102,10 @@ export function createWarming({ tools, chats, known, callModel, isWorking, onCha
       inUseUntil = 0;
       void warm();
     },
-    /** Stops the reading in advance. Windows call this before each request to a local model, since that goes first. */
+    /**
+     * Stops the reading in advance. Windows call this before each request to a local model, since the request goes
+     * first.
+     */
     giveWay(): void {
       inUseUntil = Date.now() + IN_USE_MS;
       underWay.abort();

@@ -103,8 +103,8 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
 
     "mcp:get-permissions": () => rules.list(),
     "mcp:set-permission": (_caller, pattern, action) => {
-      // Tools can be switched off here, but not allowed: a pattern holds only the server's name, and another server could
-      // take that name later.
+      // Tools can be switched off here, but not allowed: a pattern holds only the server's name, which another server
+      // could take later.
       if (action !== "deny") throw new Error("A tool can only be allowed when the agent asks to use it.");
       return rules.switchOff(pattern);
     },

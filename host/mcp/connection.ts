@@ -53,7 +53,7 @@ export class Connection {
   private patience = PATIENCE_MS;
   /** counts the readings of the server's lists */
   private lastListing = 0;
-  /** the number of the reading that is shown; an older one may end after it, and is then ignored */
+  /** the number of the newest reading that has ended; an older one that ends later is ignored */
   private shownListing = 0;
 
   constructor(
@@ -69,7 +69,7 @@ export class Connection {
     return this.answered;
   }
 
-  /** Like `settled`, but also resolves when the run ends or `patience` is used up. */
+  /** Like `settled`, but also resolves when `run` is aborted or `patience` is used up. */
   async settledFor(run: AbortSignal): Promise<void> {
     const start = Date.now();
     await Promise.race([this.settled(), pause(this.patience, run).catch(() => {})]);

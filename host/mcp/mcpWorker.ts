@@ -4,7 +4,7 @@ import { talk } from "../threads/talk";
 import { type Reached, reachServer } from "./client/reachServer";
 import type { HostSide } from "./reachInThread";
 
-/** The thread that talks to all MCP servers. Each server has its own port to the host. */
+/** The thread that talks to all MCP servers. Each server has its own `MessagePort` to the host. */
 
 export type ThreadSide = ReturnType<typeof serve>;
 

@@ -1,10 +1,8 @@
 /**
- * MCP servers. `config/` reads and writes their configuration, and `client/` speaks the protocol in a thread. A
- * `Connection` is the link to one server, and `ProjectServers` holds all connections of a project. `tools/` gives the
- * servers' tools to the agent.
+ * MCP servers. A `Connection` is the link to one server, and `ProjectServers` holds all connections of a project. They
+ * run while a window shows the project or an agent works in it.
  *
- * A project's servers run while a window shows it or an agent works in it. A server from the project's .mcp.json is
- * only started or contacted once the user has approved its entry. A changed entry has to be approved again.
+ * A server from the project's .mcp.json is only started or contacted once the user has approved its entry.
  */
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";

@@ -21,7 +21,7 @@ export interface ProjectServerNeeds {
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
-/** The subjects of notices. A notice replaces the last one on its subject; one without text only removes it. */
+/** The subjects of notices. A new notice replaces the earlier one on the same subject. */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
 
@@ -74,8 +74,8 @@ export class ProjectServers {
   }
 
   /**
-   * Reads the configuration again and restarts the servers whose entry changed. The server with the key `restart` is
-   * always restarted, since its secrets may have changed.
+   * Reads the configuration again, and restarts the servers whose entry changed. The server with the key `restart`
+   * always restarts, since its secrets may have changed.
    */
   reload(restart?: string): Promise<void> {
     this.loaded = this.loaded.then(() => this.load(restart));
@@ -124,7 +124,7 @@ export class ProjectServers {
     }
   }
 
-  /** Notifies the user of servers that wait for approval. Each is named only once, since the user may not want it. */
+  /** Notifies the user of servers that wait for approval. Each is named only once. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));

@@ -1,7 +1,6 @@
 import type { SlashCommand } from "../../contract";
 import type { ProjectServers } from "./projectServers";
 
-/** The prompts of the connected servers, as slash commands. */
 export const promptCommands = (servers: ProjectServers | undefined): SlashCommand[] =>
   (servers?.all() ?? []).flatMap(({ record }) =>
     record.prompts.map(({ name, description, arguments: declared = [] }) => ({

@@ -43,8 +43,8 @@ export interface SessionEvents {
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /**
- * Passes on a server's reports that its lists have changed, after which they are read again. Some servers send a new
- * report at each reading, which would never end. So a report soon after a reading is delayed, each time for longer.
+ * Passes on a server's reports that its lists have changed. Some servers send a new report whenever the lists are read,
+ * so reports soon after a reading are delayed more and more.
  */
 function paceAnnouncements(tell: () => void) {
   let timer: NodeJS.Timeout | undefined;
@@ -93,7 +93,7 @@ export async function openSession(
   ).then(() => Promise.reject(limit.aborted ? new Error(hostText("mcpSilent")) : signal?.reason));
   try {
     signal?.throwIfAborted();
-    // The library's own limit is longer, so that `giveUp` comes first: its message says more.
+    // The library's own limit is longer, so that `giveUp` comes first, whose message says more.
     await Promise.race([client.connect(transport, { timeout: 2 * START_MS }), giveUp]);
   } catch (error) {
     giveUp.catch(() => {});

@@ -17,7 +17,7 @@ export interface SignInVault {
 interface Kept {
   /** the server's address; its tokens are sent nowhere else */
   url: string;
-  /** the port of the redirect address that the client is registered with */
+  /** the port of the redirect address with which Vantre is registered at the server */
   port?: number;
   client?: OAuthClientInformationMixed;
   tokens?: OAuthTokens;
@@ -60,7 +60,7 @@ async function listenForCode(port: number, state: string, signal: AbortSignal) {
   return { port: (server.address() as AddressInfo).port, code, close };
 }
 
-/** The OAuth client of one server. It opens no browser, but notes the address that one should open. */
+/** The OAuth client for one server. Instead of opening a browser, it notes the address to open. */
 export function createSignIn(url: string, vault: SignInVault) {
   const state = randomUUID();
   let verifier = "";

@@ -9,8 +9,8 @@ import { startGuarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 
 /**
- * The host's environment variables that are passed on to a server, besides the basic ones. They concern the network,
- * the language and temporary files. All others are held back, since they may contain the user's keys.
+ * The host's environment variables that a server gets besides the basic ones. All others are held back, since they may
+ * contain the user's keys.
  */
 const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;

@@ -8,7 +8,7 @@ import { webTransport } from "./webTransport";
 
 const events = { roots: async () => [], onListChanged: () => {}, onClosed: () => {} };
 
-/** A session with a server that answers a tool's call like this. */
+/** Opens a session with a server that answers tool calls through `answerCall`. */
 async function connect(answerCall: (response: ServerResponse, stop: () => void) => void) {
   const server = createServer(async (request, response) => {
     if (request.method !== "POST") return response.writeHead(405).end();

@@ -10,9 +10,8 @@ import { hostText, type McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
 
 /**
- * Adds an error at the end of an event stream, in case the server hasn't answered the request. Without it, the library
- * would wait for ever. If the answer has come, the library ignores the error. A stream with ids gets no error, since
- * the library can resume it.
+ * Adds an error at the end of an event stream, since the library would wait for ever for a missing answer. A stream
+ * with ids gets no error, since the library can resume it.
  */
 function withFailureAtEnd(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;
@@ -47,8 +46,8 @@ export function webTransport(
   const address = new URL(url);
   const options = {
     authProvider,
-    // The configured headers, which can hold keys, are sent only to the server. The library would send them to its
-    // authorisation server too.
+    // The configured headers can hold keys, so they are sent only to the server itself, and not to its authorisation
+    // server.
     fetch: (to: string | URL, init: RequestInit = {}) => {
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
@@ -68,8 +67,8 @@ const statusOf = (error: unknown) =>
   error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
 
 /**
- * Returns a short error for a refusal with a status. The response itself is often a whole page, so it's only in the
- * details.
+ * Returns a short error for a refusal with a status. The response itself is often a whole page, so only `errorDetail`
+ * holds it.
  */
 export function refusalOf(error: unknown): { error: string; errorDetail: string } | undefined {
   const status = statusOf(error);
@@ -83,7 +82,9 @@ export function refusalOf(error: unknown): { error: string; errorDetail: string 
 export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
-/** Whether the server forgot the session, as after a restart. It hasn't handled the request, which can be repeated. */
+/**
+ * Whether the server has forgotten the session, as after a restart. The request wasn't handled, and can be repeated.
+ */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 
 export const isUnreachable = (error: unknown): boolean =>

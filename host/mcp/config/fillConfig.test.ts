@@ -6,7 +6,7 @@ import { readConfig } from "./serverEntry";
 const npx = (...args: string[]) => ({ command: "npx", args });
 const at = (url: string) => ({ url });
 
-/** Entries as the READMEs of servers print them for one program or another, and how the server is then reached. */
+/** Entries from the READMEs of servers, and how each server is then reached. */
 it.each<[entry: object, reached: string]>([
   [npx("-y", "@modelcontextprotocol/server-filesystem", "/My Documents"), "stdio npx"],
   [{ type: "stdio", ...npx("@playwright/mcp@latest"), disabled: false, autoApprove: [] }, "stdio npx"],

@@ -11,8 +11,8 @@ import type { ServerEntry } from "./serverEntry";
 /** `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, or `${input:KEY}` to ask the user for a value. */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
- * The shortest secret in the configuration that is hidden in a server's responses. Shorter ones may be plain words,
- * such as the value of `--auth-type`.
+ * Shorter secrets in the configuration aren't hidden in a server's responses. They may be plain words, such as the
+ * value of `--auth-type`.
  */
 const SHORTEST_KEY = 12;
 
@@ -23,15 +23,15 @@ export interface FilledConfig {
   /** for error messages: hides all of the server's secrets */
   maskFailure(text: string): string;
   /**
-   * for a server's responses: hides only what looks like a key. Users also store folders and plain words as secrets, and
-   * hiding these would garble the responses.
+   * for a server's responses: hides only what looks like a key, since users also store folders and plain words as
+   * secrets
    */
   maskAnswer(text: string): string;
 }
 
 /**
- * Replaces `${KEY}` and `${KEY:-default}` with the server's secrets or else with environment variables.
- * `${workspaceFolder}` becomes the project's folder.
+ * Replaces `${KEY}` and `${KEY:-default}` with the server's secrets or environment variables, and `${workspaceFolder}`
+ * with the project's folder.
  */
 export function fillConfig(
   { config, project }: Pick<ServerEntry, "config" | "project">,
@@ -42,8 +42,8 @@ export function fillConfig(
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
-  // A secret may hold references too, such as `Bearer ${TOKEN}`. A reference without a value stays as it is, since it
-  // may be part of a password.
+  // A secret may hold references too, such as `Bearer ${TOKEN}`. A reference without a value stays, since it may be
+  // part of a password.
   for (const [key, value] of Object.entries(secrets))
     known.set(
       key,

@@ -11,8 +11,7 @@ export const projectFileOf = (project: string): string => join(project, ".mcp.js
 
 async function readText(project: string): Promise<string> {
   const path = projectFileOf(project);
-  // The file mustn't be a symbolic link out of the project. In a cloned project, such a link could lead to the user's
-  // other configurations.
+  // In a cloned project, the file could be a link to the user's other configurations.
   if (!(await staysInside(path, project))) throw new Error(hostText("mcpFileLeadsOut", { path }));
   const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
@@ -59,7 +58,8 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     insertSpaces: indent[0] === " ",
     tabSize: indent[0] === " " ? indent.length : 2,
   };
-  // Some editors call the list "servers". The entry goes there if only that list has it, or if it's the only list.
+  // Some editors call the list "servers". An entry goes into that list if it's already in there, or if the file has no
+  // `mcpServers`.
   const isIn = (list: string, ...entry: string[]) =>
     text.trim() !== "" && findNodeAtLocation(parseTree(text) as Node, [list, ...entry]) !== undefined;
   const isOthers = !isIn("mcpServers", name) && (isIn("servers", name) || !isIn("mcpServers"));

@@ -2,7 +2,6 @@ import { createHash } from "node:crypto";
 import { argumentsIn, isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
 import type { Project } from "../../storage/knownProjects";
 
-/** Where a server is configured. */
 export interface ServerPlace {
   name: string;
   scope: McpOwnScope;
@@ -67,7 +66,7 @@ function commandLineOf(command: unknown): string[] {
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];
 }
 
-/** Replaces the fields of a stored entry that say how to start or reach its server. All others stay. */
+/** Replaces the fields of a stored entry that say how to start or reach its server, and keeps all others. */
 export function withConfig(stored: unknown, config: McpServerConfig): Record<string, unknown> {
   const ours = ["type", "command", "args", "env", "url", "headers", ...Object.keys(OTHER_NAMES)];
   const others = Object.entries(isRecord(stored) ? stored : {}).filter(([field]) => !ours.includes(field));

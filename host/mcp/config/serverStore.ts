@@ -44,8 +44,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   const inOrder = createQueues();
 
   /**
-   * Identifies a server by its place. Secrets, approvals and switches are stored under this key, so a server with the
-   * same name elsewhere gets none of them.
+   * Identifies a server by its place. Secrets, approvals and switches are stored under this key, so a server of the
+   * same name elsewhere doesn't get them.
    */
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
     JSON.stringify([scope, scope === "user" ? "" : (project?.id ?? null), name]);
@@ -97,9 +97,10 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   return {
     ownerKey,
     /**
-     * Identifies a server by its place and by its program or address. What the user allows the server is stored under
-     * this id, so another program at the same place doesn't get it. The id begins with `ownerKey`, by which all this is
-     * found and deleted when the server is removed.
+     * Identifies a server by its place and its program or address. Permissions are stored under this id, so another
+     * program at the same place doesn't get them.
+     *
+     * The id begins with `ownerKey`, by which `openMcp.ts` finds the permissions of a removed server.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
@@ -144,7 +145,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
         if (vault.failure) return;
         await Promise.all([ownerKey(place), tokensKey(place)].map((key) => vault.setMcpSecrets(key, {})));
       }),
-    /** Switching on approves the entry as it's given here, not what its file may hold by now. */
+    /** Switching a server on approves the given entry, not what .mcp.json may hold by now. */
     setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;
       setSwitch(entry, isOn);

@@ -5,10 +5,7 @@ import { isAbsolute, resolve } from "node:path";
 import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/**
- * The command lines of launchers. What they run depends on their working folder: on its node_modules, .npmrc or Python
- * modules.
- */
+/** The command lines of launchers. What they run depends on their working folder, for example on its node_modules. */
 const LAUNCHER =
   /(^|[\s/\\;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\.cmd|\.exe)?(\s|$)|(python[\d.]*|py)(\.exe)? (.* )?-\w?[mc]|node(\.exe)? (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/i;
 
@@ -25,9 +22,10 @@ const findProjectProgram = (words: string[], project: string) =>
   );
 
 /**
- * Chooses the folder in which a server's program starts. Usually that's the project's folder. But the user's own
- * servers start with every project, even one that was just cloned. If such a server starts through a launcher, such as
- * npx, its folder is `neutralDir`. In the project's folder, the launcher could run the project's code.
+ * Chooses the folder in which a server's program starts, which is mostly the project's.
+ *
+ * The user's own servers start with every project, even one that was just cloned. There a launcher such as npx could
+ * run the project's code, so launchers start in `neutralDir`.
  */
 export async function startPlace(
   { scope, project: opened, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,

@@ -11,8 +11,8 @@ const TYPES: Record<string, (value: unknown) => boolean> = {
 };
 
 /**
- * Returns what is wrong with a call's arguments according to the tool's schema. Checks only the top level and no
- * alternatives such as "anyOf". The server checks the rest.
+ * Returns what is wrong with a call's arguments according to the tool's schema. Only the top level is checked, since
+ * the server checks the rest.
  */
 export function findMistake(schema: unknown, input: Record<string, unknown>): string | undefined {
   if (!isRecord(schema)) return undefined;

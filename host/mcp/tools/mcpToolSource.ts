@@ -14,7 +14,7 @@ import { serverTool } from "./serverTool";
 import { toolSearch, toolsKnownIn } from "./toolSearch";
 
 /**
- * The share of the model's context window that servers' tools may take. If they need more, the model has to search for
+ * The share of the model's context window that servers' tools may take. With more tools, the model has to search for
  * them.
  */
 const LARGEST_SHARE = 0.1;
@@ -22,7 +22,7 @@ const LARGEST_SHARE = 0.1;
 /** The tools of a project's connected servers, without those that are switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
-  /** the signals of the runs that have requested tools before */
+  /** the signals of the turns that have requested tools before */
   const turns = new WeakSet<AbortSignal>();
   const foundByChat = new Map<string | undefined, Set<string>>();
   const readBefore = new WeakSet<readonly ModelMessage[]>();
@@ -59,7 +59,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   }
 
   async function connectionsFor(project: Project, run: AbortSignal | undefined): Promise<Connection[]> {
-    // Without a run, the tools are only needed to count their tokens, which is no reason to start a server.
+    // Without `run`, the tools are only needed to count their tokens, which is no reason to start a server.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
     // The first request of a turn tries all failed servers again. Later ones only try those that were lost meanwhile.
@@ -95,9 +95,8 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * Adds to `found` the tools that the conversation has already called or found, as far as there's room. They are missing
- * there after a restart. They are also missing if the chat's last model had room for all tools, since then none had to
- * be searched for.
+ * Adds to `found` the tools that the conversation has already called or found, as far as there's room. `found` lacks
+ * them after a restart, or if the chat's last model had room for all tools.
  */
 function addKnown(
   found: Set<string>,

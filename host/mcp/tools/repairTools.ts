@@ -28,9 +28,8 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * Shows how a server is started or reached. The values of its variables and headers are hidden. Only the variables in
- * `shown` are shown with their values, since these can decide what runs. A secret among them is still hidden, unless
- * the command line uses it.
+ * Shows how a server is started or reached. The values of variables and headers are hidden, except for the variables in
+ * `shown`, since these can decide what runs.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
@@ -49,6 +48,7 @@ function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): str
       ...Object.entries(shown).flatMap(([other, value]) => (other === key ? [] : value)),
     ].some((text) => text.includes(key));
   const variables = Object.entries({ ...env, ...shown }).map(([key, value]) => {
+    // A secret is only shown if the command line uses it.
     const isShown = Object.hasOwn(shown, key) && (!soundsSecret(key) || isUsed(key));
     return `${word(key)}=${isShown ? word(value) : references(value)}`;
   });
@@ -70,7 +70,9 @@ function statusOf({ entry, record }: Connection): string {
 
 /**
  * The question to the user before a server is set up, enabled or removed. It counts as a dangerous command, since a
- * server runs at every start of Vantre. `foreign` holds the variables that a model or a project's folder wrote.
+ * server runs at every start of Vantre.
+ *
+ * `foreign` holds the variables that a model or a project's folder wrote.
  */
 const askToRun = (
   config: McpServerConfig,

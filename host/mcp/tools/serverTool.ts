@@ -16,9 +16,8 @@ import { showPicture } from "./showPicture";
 const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
- * Changes a schema so that every provider accepts it. A list must say what it holds, even if that's "anything". Limits
- * such as `maxLength` move into the description. Local servers translate the schema into a grammar, and refuse the
- * request if the grammar can't express a limit.
+ * Changes a schema so that every provider accepts it. A list must say what it holds, and limits such as `maxLength`
+ * move into the description, since some local servers refuse them.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
@@ -41,8 +40,8 @@ function plainSchema(schema: unknown): unknown {
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
 
 /**
- * Brings a tool's parameters into a form that no provider refuses: an object with plain names and no alternatives at
- * the top. `note` tells the model of the properties whose names aren't plain.
+ * Makes a tool's parameters acceptable to every provider: an object with plain names and no alternatives at the top.
+ * `note` tells the model of the properties with other names.
  */
 function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: string } {
   const {
@@ -116,7 +115,6 @@ export interface ToolServer {
   name: string;
   /** distinguishes the server from others with the same name */
   id: string;
-  /** the server's own instructions for its tools */
   instructions?: string;
   call(tool: string, input: ToolInput, context: ToolContext): Promise<McpToolAnswer>;
   /** hides the server's secrets in its responses */

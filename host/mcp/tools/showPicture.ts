@@ -8,8 +8,8 @@ import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 
 /**
- * Turns a picture from an MCP server into a form that every model accepts. It's also saved as a file, which the
- * returned line names, since the model gets only this line in later turns.
+ * Converts a picture from an MCP server into a form that every model accepts. It's also saved as a file, which `line`
+ * names for later turns.
  */
 export async function showPicture(
   data: unknown,
