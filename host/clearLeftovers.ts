@@ -9,12 +9,12 @@ type Services = Parameters<typeof followDeletedChats>[0] & {
 };
 
 /**
- * When a chat is deleted, its agents' chats and its tasks' records are deleted too. After a project opens, this also
- * deletes agents' chats whose own chat is gone, and after a start, copies of files that no review needs any more.
+ * Deletes what deleted chats leave behind: their agents' chats, their tasks' records, and stored copies of files that
+ * no review needs any more.
  */
 export function clearLeftovers({ fileChanges, ...services }: Services): void {
   const clearLeft = followDeletedChats(services);
-  // A failure can be ignored, since the next start tries again.
+  // The next start tries again after a failure.
   const later = (clear: () => Promise<void>) => setTimeout(() => clear().catch(() => {}), WAIT_MS).unref();
   later(fileChanges.clearSettled);
   services.chats.onOpen((project) => later(() => clearLeft(project)));

@@ -19,7 +19,7 @@ import { turnsChannels } from "./turns/channels";
 import { speechChannels } from "./voice/speech/channels";
 import { windowsChannels } from "./windows/channels";
 
-/** Joins the handlers of all families of channels. A channel without a handler is a compile error. */
+/** Returns a function that finds a channel's handler. A channel without a handler is a compile error. */
 export function createHandlers(services: Services): FindHandler {
   const hostModels = createHostModels(services);
   const { folders, ...files } = filesChannels(services);

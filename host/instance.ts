@@ -16,22 +16,22 @@ export interface OpenRequest {
 
 interface RunningHost {
   address: string;
-  /** the key with which the program at the address proves that it's this data folder's host */
+  /** the secret with which the host proves that it serves this data folder */
   hostKey: string;
 }
 
-/** The folder's inode number. It tells a data folder from a copy of it, which holds the same files. */
+/** The folder's inode number, which distinguishes a data folder from a copy of it. */
 const identityOf = async (dataDir: string) => (await stat(dataDir, { bigint: true })).ino.toString();
 
 const RETRY_MS = 100;
-/** How long a start waits for the data folder. A program that is just ending needs up to 5 s to leave it. */
+/** How long a start waits for the data folder. A host that is ending can keep it for up to 5 s. */
 const GIVE_UP_MS = 8000;
 
 const runningFile = (dataDir: string) => join(dataDir, "running.json");
 
 /**
- * Makes sure that only one host works on a data folder. If there is none yet, this returns the server for this host. If
- * another host runs already, it gets the request, and its address is returned.
+ * Returns the server for a new host. If a host already runs on this data folder, it gets the request instead, and its
+ * address is returned.
  */
 export async function takeDataFolder(
   dataDir: string,
@@ -42,7 +42,7 @@ export async function takeDataFolder(
   do {
     const taken = (await passToRunningHost(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
     if (taken) return taken;
-    // The port is taken but nobody answers yet: another start may be under way.
+    // The port is taken but no host answers yet: another start may be under way.
     await wait(RETRY_MS);
   } while (Date.now() < end);
   throw new Error(
@@ -50,10 +50,7 @@ export async function takeDataFolder(
   );
 }
 
-/**
- * Writes down where this host runs, so that later starts with the same data folder find it. The returned function
- * deletes that record.
- */
+/** Records this host's address, so that later starts find it. The returned function deletes the record. */
 export async function announce(dataDir: string, host: RunningHost): Promise<() => Promise<void>> {
   const record = { ...host, folder: await identityOf(dataDir) };
   await replaceFile(runningFile(dataDir), JSON.stringify(record), { mode: 0o600 });
@@ -76,8 +73,7 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     answer = await response.text();
     if (response.ok) return answer;
-    // The host there doesn't know the recorded address, which is that of a killed host on the same port. It will soon
-    // record its own.
+    // The record is from a killed host, and a new host has taken its port. The new host will soon replace the record.
     if (response.status === 403) return null;
   } catch {
     return null;
@@ -85,7 +81,7 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
   throw new Error(`Vantre runs already, but couldn't open this: ${answer}`);
 }
 
-/** Whether the host still runs at its address. Another program may have the port by now, so no secret is sent. */
+/** Whether the host still runs at its address. Another program may have taken the port, so no secret is sent. */
 async function isHostAt({ address, hostKey }: RunningHost, signal: AbortSignal): Promise<boolean> {
   const { origin } = new URL(address);
   const challenge = randomBytes(24).toString("base64url");

@@ -1,6 +1,6 @@
 /**
- * Families of channels whose code is only loaded when one of their channels is first called. Before that, their tools
- * are already offered to the agent, and the calls that every window makes at its start are answered.
+ * Channels whose code is loaded when one of them is first called. Calls that every window makes at its start are
+ * answered without this code.
  */
 
 import { existsSync } from "node:fs";
@@ -27,8 +27,7 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      // Every window sends "swe-bench:listening" at its start. It only matters where benchmark runs are stored, so
-      // without them it's ignored and loads no code.
+      // Every window sends "swe-bench:listening" at its start. This only matters if benchmark runs are stored.
       {
         requests: {},
         messages: ignore(
@@ -82,8 +81,8 @@ function dictation(needs: Needs) {
     needs.settings.get("voiceConfig"),
     process.platform === "darwin",
   );
-  // Loaded at once if the dictation key must work without a window, or if recordings of the last run still have to be
-  // turned into text.
+  // Loaded at once if the dictation key works without a window, or if stored recordings still have to be turned into
+  // text.
   if (globalDictation.enabled || existsSync(join(needs.dataDir, "dictation"))) void open();
   return familyOnFirstUse(["dictation:", "global-dictation:", "realtime-"], open);
 }
@@ -136,8 +135,8 @@ function skills(needs: Needs) {
 
 function taskGraph(needs: Needs) {
   const open = firstUse(async () => (await import("./taskGraph/channels")).taskGraphChannels(needs));
-  // The chats that carry out a plan's tasks get tools too. Windows register them through the channels below, so there
-  // are none before this code is loaded.
+  // Chats that carry out a plan's tasks exist only once this code is loaded. Before that, only chats that may plan need
+  // these tools.
   needs.agent.tools.addSource(async (user) => (open.now || mayPlan(user) ? (await open()).tools(user) : []));
   return familyOnFirstUse(["dag:", "tdd:"], open);
 }

@@ -11,7 +11,7 @@ async function main(options: Options): Promise<void> {
   await mkdir(dataDir, { recursive: true, mode: 0o700 });
   const server = await takeDataFolder(dataDir, port, { target, openWindow });
   if (typeof server === "string") return console.log(`Ready: ${server}`);
-  // If the browser can't be started here, the host tries once more later and tells the user.
+  // If the browser can't be started here, `openHost` tries once more and reports a failure.
   const earlyWindow =
     openWindow && !wasKilled(dataDir) ? await openEarlyWindow(server, dataDir).catch(() => null) : null;
   const { openHost } = await import("./openHost");
@@ -23,10 +23,7 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
-/**
- * Adds the data folder's path to an error about it. The system's own message can lack the path, for example when the
- * disk is full.
- */
+/** Names the data folder in an error about it, since the system's own message can lack the path. */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
   const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);

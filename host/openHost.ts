@@ -90,8 +90,8 @@ export async function openHost(
   if (openWindow) void showWindows(projects.windows());
 
   /**
-   * Opens the first window, and the others once its page has loaded. Browsers that start at the same time with one
-   * profile fail.
+   * Opens the first window, and the others once its page has loaded. Browsers fail if several start at once with the
+   * same profile.
    */
   async function showWindows([first = FIRST_WINDOW, ...others]: string[]): Promise<void> {
     let hasCome = false;
@@ -110,7 +110,7 @@ export async function openHost(
 
 /** Logs uncaught errors instead of ending the host, since commands and agents may be running in it. */
 function keepRunningAfterErrors(log: Log): void {
-  // Writing to a closed terminal fails. That error can be ignored.
+  // Writing to a closed terminal fails, which doesn't matter.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
   for (const kind of ["uncaughtException", "unhandledRejection"] as const)
     process.on(kind, (error: unknown) => {

@@ -31,11 +31,10 @@ import { createQuitExchange } from "./windows/quit";
 interface Doors {
   content: ContentServer;
   addresses: WindowAddresses;
-  /** opens the window with this id, or prints its address if the host was started without opening windows */
+  /** opens the window with this id, or prints its address if the host was started with --no-window */
   showWindow(windowId: string): Promise<void>;
 }
 
-/** Opens the services that the windows call, and gives each the other services that it needs. */
 export async function openServices(ground: Ground, { content, addresses, showWindow }: Doors) {
   const { dataDir, windows, tellUser, vault, settings, known, log, chats, turns } = ground;
   const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
@@ -57,7 +56,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const agent = await openAgent({
     ...ground,
     hooks,
-    // The agent may read the documentation without asking, since its instructions refer to it.
+    // The agent's instructions refer to the documentation, so reading it needs no consent.
     isOpenToRead: async (place, project) =>
       (await staysInside(place, ground.docsDir)) || skills.isOpenToRead(place, project),
     shellVariables: await appBuildingVariables(dataDir),
@@ -71,7 +70,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
   });
-  // If a turn's page has closed, the notifications that the turn took wait for the next turn.
+  // If the window was closed during the turn, the next turn gets the same notifications again.
   turns.onTurn({
     admitted: () => {},
     ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),
@@ -104,7 +103,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const targets = createTargets({
     ...ground,
     async leaveStudioFor(folder) {
-      // The studio shows only its own projects, and would close this folder.
+      // In studio mode, the window shows only studio projects and would close this folder.
       if (settings.preferences().workspaceMode !== "studio" || studio.find(known.at(folder))) return;
       await settings.set("preferences", {
         ...(settings.get("preferences") as object),

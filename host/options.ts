@@ -14,7 +14,7 @@ export interface Options {
 export const USAGE = "Usage: npm start -- [folder or file] [--data-dir DIR] [--port N] [--no-window]";
 
 /**
- * Reads the command line. Relative paths start at the folder where the user typed the command; npm keeps it in
+ * Reads the command line. Paths are relative to the folder where the user typed the command, which npm keeps in
  * INIT_CWD.
  */
 export function readOptions(args: string[], env = process.env, cwd = process.cwd()): Options {

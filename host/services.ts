@@ -28,7 +28,6 @@ import type { QuitExchange } from "./windows/quit";
 import type { WindowProjects } from "./windows/windowProjects";
 import type { Windows } from "./windows/windows";
 
-/** The services that the host's families of channels share. */
 export interface Services {
   /** where the program keeps its own files */
   dataDir: string;
@@ -41,9 +40,9 @@ export interface Services {
   shippedCommandsDir: string;
   known: KnownProjects;
   windows: Windows;
-  /** the address of the window's page; known once the host serves it */
+  /** the address of the window's page */
   windowAddress(): string;
-  /** opens the window with this id, or prints its address if the host was started without opening windows */
+  /** opens the window with this id, or prints its address if the host was started with --no-window */
   showWindow(windowId: string): Promise<void>;
   projects: WindowProjects;
   targets: Targets;
@@ -64,7 +63,7 @@ export interface Services {
   speech: Speech;
   studio: StudioProjects;
   apps: FirstUse<Apps>;
-  /** what the companion knows about the user */
+  /** what the voice companion knows about the user */
   profile: FirstUse<Profile>;
   log: Log;
   quit: QuitExchange;

@@ -47,13 +47,13 @@ export function readStart({
       hasTarget ||
       stored.onboardingDone === true ||
       (Array.isArray(stored.recentProjects) && stored.recentProjects.length > 0),
-    // Without accounts there is one profile, and all chats are in it.
+    // There are no accounts, so all chats are in one profile.
     "data-profile:get-sync": "default",
     "offers:get-sync": HOST_OFFERS,
   };
 }
 
-/** Returns undefined if the reading fails, since a window without this part is better than no window. */
+/** Returns undefined if `read` fails, since a window without this part is better than no window. */
 function orNothing<T>(read: () => T): T | undefined {
   try {
     return read();

@@ -17,8 +17,8 @@ const TASKS: Record<string, Task> = {
 };
 
 /**
- * The script of a second thread, for when this file runs as a process of its own. It kills the process if that takes
- * too much memory or outlives the host. The main thread couldn't do that while a task keeps it busy.
+ * A script that kills this process if it needs too much memory or outlives the host. It runs in its own thread, since a
+ * task can block the main one.
  */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;

@@ -6,7 +6,6 @@ import { hostText } from "../../contract";
 const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, Promise<http.Agent>>();
 
-/** Returns the `http.Agent` for requests to this address, which go directly or through a proxy. */
 export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
   const key = `${url.protocol} ${proxy}`;
   const agent = agents.get(key) ?? createAgent(proxy, url.protocol === "https:");

@@ -7,9 +7,8 @@ let bytes = 0;
 let collect: ((options: { type: "minor" }) => void) | undefined;
 
 /**
- * Frees the memory of streamed data every few megabytes. Call it with each piece of a stream. The pieces are buffers
- * outside V8's heap, and V8 would let more than 30 MB of unused ones pile up. A minor garbage collection frees them,
- * and is quick.
+ * Frees the memory of streamed data every few megabytes. Call this with each piece of a stream, since V8 would let more
+ * than 30 MB of unused pieces pile up.
  */
 export function freeStreamedMemory({ length }: Uint8Array | string): void {
   bytes += length;

@@ -16,10 +16,7 @@ export const bareHost = ({ hostname }: URL): string =>
 export const isLoopbackURL = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
-/**
- * A simple check that is enough for names from a URL or a DNS look-up. The first use of Node's own `isIP` takes some
- * milliseconds.
- */
+/** A quick check for names from a URL or a DNS look-up. Node's own `isIP` takes some milliseconds at its first use. */
 const isIPAddress = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
 const isOwnAddress = (host: string): boolean =>
@@ -30,7 +27,6 @@ const isOwnAddress = (host: string): boolean =>
 /** Whether an address leads to this machine, as far as that can be told without a DNS look-up. */
 export const namesThisMachine = (url: URL): boolean => isLoopbackURL(url) || isOwnAddress(bareHost(url));
 
-/** Whether this machine has this IP address. */
 export function isAddressHere(address: string): boolean {
   // IPv6 addresses of the local network may end with the name of an interface, which a URL can't contain.
   const host = address.replace(/%.*/, "");
@@ -38,11 +34,11 @@ export function isAddressHere(address: string): boolean {
 }
 
 /**
- * Whether an address leads to this machine. This can take a DNS look-up, which the owner of the name can see. So if a
- * chat needs consent to reach the address, it must have that before this is called.
+ * Whether an address leads to this machine. If a chat needs consent to reach the address, ask first: the owner of the
+ * name can see the DNS look-up.
  *
- * `false` isn't certain, since the owner can answer the look-up too late, or differently the next time. A request that
- * mustn't reach this machine also needs the option `staysElsewhere`, which checks the machine that it reaches.
+ * `false` isn't certain, since the next look-up can give another answer. A request that mustn't reach this machine also
+ * needs the option `staysElsewhere`.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

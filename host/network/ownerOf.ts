@@ -5,7 +5,7 @@ const TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const LISTENS = "0A";
 const NO_SINGLE_ONE = -1;
 
-/** The user ids of the programs that listen on this port. Undefined on systems other than Linux, which don't tell. */
+/** The user ids of the programs that listen on this port. Undefined on systems other than Linux. */
 async function ownersOf(port: number): Promise<number[] | undefined> {
   const tables = await Promise.all(TABLES.map((path) => readFile(path, "utf8").catch(() => "")));
   if (!tables.some(Boolean)) return undefined;
@@ -34,7 +34,7 @@ export async function isForeign(port: number): Promise<boolean> {
   return owner !== undefined && !isUsers(owner);
 }
 
-/** Whether somebody other than the user and the `known` account, which ran the server before, listens on the port. */
+/** Whether another account listens on the port: neither the user's nor `known`, which ran the server before. */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];
   return owners.some((owner) => owner !== known && !isUsers(owner));

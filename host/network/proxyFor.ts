@@ -17,8 +17,8 @@ export function proxyFor(url: URL): string {
 }
 
 /**
- * Whether an entry of `no_proxy` covers the address. An entry is "*", a range of IP addresses, or a name, perhaps with
- * a port. A name also covers its subdomains.
+ * Whether an entry of `no_proxy` covers the address. An entry is "*", a range of IP addresses, or a name, which also
+ * covers its subdomains.
  */
 function covers(entry: string, url: URL): boolean {
   const host = bareHost(url);

@@ -51,7 +51,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
         if (socket.remoteAddress && isAddressHere(socket.remoteAddress))
           fail(new Error(`${url.host} leads to a server of this machine.`));
       };
-      // The request is written only after this, so a refused server gets none of it.
+      // The request is only written after this check, so a refused server gets nothing.
       if (staysElsewhere && !proxy) socket.connecting ? socket.once("connect", checkPlace) : checkPlace();
       const onConnected = () => clearTimeout(timer);
       if (socket.secureConnecting) {
@@ -79,8 +79,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       }
     });
     request.on("error", (error: NodeJS.ErrnoException) => {
-      // This request reused an idle connection, which the server closed at the same moment. So the request is sent
-      // again. The error is EPIPE if a large request was still being written.
+      // The server closed this idle connection just as the request reused it, so the request is sent again.
       if (!answer && request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code ?? ""))
         resolve(sendRequest(url, outgoing));
       else if (proxy && !request.socket && !error.code)
@@ -92,8 +91,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
 }
 
 /**
- * The failure when a proxy refuses. It mustn't read like a refusal of the server itself: a proxy's 403 doesn't mean
- * that the API key is wrong.
+ * The error when a proxy refuses. It mustn't read like the server's own refusal: a proxy's 403 doesn't mean that the
+ * API key is wrong.
  */
 function proxyRefusal(status: number): Error {
   const error = new Error(

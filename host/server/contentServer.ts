@@ -12,26 +12,24 @@ export interface ContentServer {
   /** the window puts this before a file's path to get the file's address */
   address: string;
   /**
-   * Returns a file's address for a web page in a browser tab. It opens only one folder: the project, or the chat's
-   * attachments. The page mustn't know `address`, which opens the files of all open projects.
+   * Returns a file's address for a web page in a browser tab. It opens only the file's folder, while `address` would
+   * let the page read the files of all open projects.
    */
   addressOf(path: string, project: string | null): string | null;
   /**
-   * Replaces this server's addresses in a text with the paths of the files, since each address contains a secret key.
-   * Every text that leaves a browser tab needs this, such as what an agent reads of its page.
+   * Replaces this server's addresses in a text with file paths, since each address contains a secret key. Every text
+   * that leaves a browser tab needs this.
    */
   withoutKeys(text: string): string;
   close(): void;
 }
 
 /**
- * Serves files of open projects and attachments of chats. This server has its own origin. If a web page among these
- * files had the window's origin, its scripts could use the window's bridge.
+ * Serves files of open projects and attachments of chats. This server has its own origin, so that scripts in these
+ * files can't call the host as a window does.
  *
- * The window requests a file at a secret address, which opens all these files. The server redirects the request to an
- * address that opens a single folder: the project, or the chat's attachments. So a web page among the files only learns
- * the address of its folder. The page can load other files from there, but its scripts can't read them, since it runs
- * in a sandbox without an origin.
+ * The window's secret address opens all these files. The server redirects it to an address that opens only the file's
+ * folder, so that a web page among the files can't reach the others.
  */
 export async function startContentServer(openedProjects: () => string[]): Promise<ContentServer> {
   const windowKey = newKey();
@@ -129,7 +127,7 @@ async function sendFrom(
   const type = contentType(file);
   await sendFile(request, response, file, {
     "Content-Type": type,
-    // Browsers don't show a PDF in a sandbox. Its scripts can't reach anything outside it anyway.
+    // Browsers don't show a PDF in a sandbox. A PDF's scripts can't reach anything outside the PDF anyway.
     ...(type === "application/pdf" ? {} : { "Content-Security-Policy": SANDBOX }),
     "X-Content-Type-Options": "nosniff",
     "Referrer-Policy": "no-referrer",
@@ -137,6 +135,7 @@ async function sendFrom(
   });
 }
 
+/** Without `allow-same-origin`, a page's scripts can't read the other files of its folder. */
 const SANDBOX = "sandbox allow-scripts allow-forms allow-modals allow-popups allow-downloads";
 
 function refuse(response: ServerResponse, status: number, reason: string): void {

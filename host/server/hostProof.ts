@@ -2,15 +2,12 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * Answers a challenge with the help of the data folder's secret key, which proves that this is the folder's host.
- * Otherwise windows and later starts of Vantre would trust any program that has taken the port of an ended host.
+ * Answers a challenge with the data folder's secret key, which proves that this is the folder's host. After a host has
+ * ended, another program could take its port.
  */
 export type ProveHost = (challenge: string) => string;
 
-/**
- * The proof names this host's address. Otherwise a program at another address could ask this host for a proof, and pass
- * it on as its own.
- */
+/** The proof names this host's address, so that a program at another address can't pass the proof on as its own. */
 export const createProof =
   (key: string, origin: string): ProveHost =>
   (challenge) =>

@@ -10,7 +10,7 @@ it("answers whoever asked before the host could", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "vantre-"));
   onTestFinished(() => rm(dataDir, { recursive: true }));
   let server = await listenOnOwnPort(dataDir);
-  // The port that it chose by chance may be another test's.
+  // The port is chosen at random, so another test may use it.
   while (!server) server = await listenOnOwnPort(dataDir);
   onTestFinished(() => void server.close());
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;

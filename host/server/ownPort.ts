@@ -4,17 +4,14 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join } from "node:path";
 import { replaceFile } from "../storage/replaceFile";
 
-/**
- * The range from which a data folder's port is chosen. Lower ports are often used by other local servers, and higher
- * ones by the system for outgoing connections.
- */
+/** Lower ports are often used by other local servers, and higher ones by the system for outgoing connections. */
 const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
- * Listens on the data folder's own port. The first start chooses it, and later starts use it again. Browsers store data
- * by address, so at another port a window would lose what it remembers, such as its layout.
+ * Listens on the port that the data folder's first start has chosen. Browsers store data by address, so at another port
+ * a window would lose its layout.
  *
- * Returns null if the port is taken, by an earlier start on the same folder or by another program.
+ * Returns null if the port is taken.
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
   const file = join(dataDir, "port");
@@ -42,8 +39,8 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 
 function listen(port: number): Promise<Server | null> {
   const server = createServer();
-  // The first window's browser starts while the host is still loading, so the server already listens. Requests that
-  // come now are kept until the host adds its own "request" listener.
+  // The browser starts while the host is still loading. Requests that come now are kept until the host adds its own
+  // "request" listener.
   const early: [IncomingMessage, ServerResponse][] = [];
   const keep = (...asked: (typeof early)[number]) => void early.push(asked);
   server.on("request", keep);

@@ -2,7 +2,7 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/** Files are sent in pieces of this size. Few large ones are faster, since each waits for the host's other work. */
+/** Files are sent in pieces of this size. Large pieces are faster, since each waits for the host's other work. */
 const PIECE_BYTES = 512 * 1024;
 
 /** Streams a file, or the part that a `Range` header asks for, as media players do. Rejects if there is no file. */
@@ -39,7 +39,7 @@ export async function sendFile(
   }
 }
 
-/** The part that a request asks for; null for the whole file, which is also a valid answer to several ranges. */
+/** The requested part; null for the whole file, which is also a valid answer to several ranges. */
 function readRange(
   header: string | undefined,
   size: number,

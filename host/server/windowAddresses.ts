@@ -5,7 +5,7 @@ import type { EarlyWindow } from "../windows/earlyWindow";
 
 export type WindowAddresses = ReturnType<typeof createWindowAddresses>;
 
-/** The secret addresses of the window's page. Only a browser that knows one can use the bridge. */
+/** The secret addresses of the window's page. Only a browser that knows one can call the host. */
 export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow | null) {
   const { port } = server.address() as AddressInfo;
   const origin = `http://127.0.0.1:${port}`;
@@ -19,9 +19,7 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
     base,
     /** the full address of the window's page */
     whole: `${origin}${base}`,
-    /**
-     * an address that works once, since it's written into a file with which the browser is started (`openPrivately.ts`)
-     */
+    /** an address that works only once, since it's written into a file (`openPrivately.ts`) */
     forOnce(windowId: string): string {
       const once = randomBytes(24).toString("base64url");
       unused.set(once, windowId);

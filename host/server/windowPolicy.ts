@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 
 /** The Content-Security-Policy of the window's pages. It allows no scripts but the program's own. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The hashes of the scripts in the page itself. One is the import map, which has the hashes of all others.
+  // The hashes of the page's own scripts. One of these is the import map, which has the hashes of all others.
   const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
     ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
   );
@@ -15,8 +15,7 @@ export function windowPolicy(port: number, contentOrigin: string, page: string):
     "font-src 'self' data:",
     `connect-src 'self' ws://127.0.0.1:${port}`,
     "worker-src 'self' blob:",
-    // Frames may only show apps, which have their own subdomains. Otherwise an app could open another website in its
-    // frame and send data to it.
+    // Frames may only show apps. Otherwise an app could open another website in its frame and send data to it.
     `frame-src http://*.localhost:${port}`,
     "frame-ancestors 'none'",
     "base-uri 'none'",

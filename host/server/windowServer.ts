@@ -21,7 +21,7 @@ import { windowPolicy } from "./windowPolicy";
 export interface WindowServerOptions {
   server: Server;
   addresses: WindowAddresses;
-  /** the key by which the host proves to its pages that no other program has taken its port */
+  /** the key with which the host proves to its pages that no other program has taken its port */
   hostKey: string;
   /** the folder with the window's built files */
   root: string;
@@ -29,7 +29,7 @@ export interface WindowServerOptions {
   content: ContentServer;
   /** serves apps, which use the same port with their own host names */
   gateway: {
-    /** Whether a request is for an app. The window's server doesn't handle such a request. */
+    /** Whether a request is for an app, and not for the window's server. */
     takes(request: IncomingMessage): boolean;
     serve(request: IncomingMessage, response: ServerResponse): void;
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
@@ -46,7 +46,7 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** opens what a second start of Vantre was asked to open, and returns the address that this start then prints */
+  /** opens what a second start of Vantre was asked to open, and returns the address that the second start prints */
   open(request: string): Promise<string>;
 }
 
@@ -64,10 +64,7 @@ const ROLES: readonly string[] = [
 const readRole = (value: string | null): WindowRole =>
   value && ROLES.includes(value) ? (value as WindowRole) : "main";
 
-/**
- * The largest frame that a window may send. A request to a model holds its whole prompt, and an attached document is
- * sent in one frame too.
- */
+/** The largest frame that a window may send. A model's whole prompt or an attached document is a single frame. */
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
 const TIME_TO_CLOSE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
@@ -75,14 +72,15 @@ const NEVER_STORED = { "Cache-Control": "no-store" };
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
- * Serves the window's page and its socket. With these, one can run commands and read API keys. So a request for them
- * needs the secret path and this server's own address as its host, and it mustn't come from another website.
+ * Serves the window's page and its socket, which can run commands and read API keys. So a request needs the secret
+ * path, and mustn't come from another website.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
   const { server, addresses, root, windows, content, gateway, hostKey } = options;
   const { port, origin, base } = addresses;
   const prove = createProof(hostKey, origin);
 
+  // Another website can point its own host name to this machine, so the request must name this server's address.
   const namesThisServer = ({ headers }: IncomingMessage) =>
     headers.host === `127.0.0.1:${port}` && (headers.origin === undefined || headers.origin === origin);
   const comesFromHere = (request: IncomingMessage) =>
@@ -121,7 +119,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // Streamed, since the memory of a file read whole is freed late, and each run of a routine loads the window again.
+    // Streamed, since the memory of a whole file is freed late, and each run of a routine loads the window again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );
@@ -160,8 +158,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   }
 
   /**
-   * Sends what a page reads at its start, also API keys. Only a POST request gets it, so that opening the address in a
-   * browser doesn't show the keys.
+   * Sends what a page reads at its start, including API keys. This needs a POST request, so that opening the address in
+   * a browser doesn't show the keys.
    */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
@@ -224,8 +222,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   return {
     close: async () => {
-      // The server stays open, so that its port is taken until this process ends. The next host waits for the port. So
-      // it only starts when this host can't write to the data folder any more.
+      // The port stays taken until this process ends. The next host waits for it, and so never writes to the data
+      // folder at the same time.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + TIME_TO_CLOSE_MS;
@@ -238,8 +236,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 }
 
 const SAFE = {
-  // Browsers look up the hosts of links before anybody clicks on them. A model could write a link whose host contains
-  // words of the chat, and the look-up would give them away.
+  // Browsers look up the hosts of links before anybody clicks. A model could write a link whose host contains words of
+  // the chat, and the look-up would reveal them.
   "X-DNS-Prefetch-Control": "off",
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",
@@ -271,8 +269,8 @@ function redirect(response: ServerResponse, location: string): void {
 }
 
 /**
- * Sends a page that opens the window's address. The browser comes here from a local file (`openPrivately.ts`). After a
- * redirect, it would still name that file as the origin, and the window would be refused.
+ * Sends a page that opens the window's address. After a redirect, the browser would still name the local file from
+ * which it comes (`openPrivately.ts`) as the origin, and be refused.
  */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });

@@ -5,7 +5,7 @@ import { replaceFile } from "../storage/replaceFile";
 
 /**
  * Sets whether the program starts when the user logs in, and returns whether it will. This works only on Linux
- * desktops, through a file in their autostart folder.
+ * desktops.
  */
 export async function setAutostart(
   enabled: boolean,

@@ -17,15 +17,14 @@ interface SettingsServices {
 }
 
 export function settingsChannels({ settings, vault, known, windows, startCommand }: SettingsServices) {
-  // Sends the current value and not the one of this change, since a window may have written a newer one meanwhile.
+  // Sends the current value, since a window may have written a newer one after this change.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
   // Events carry no API keys. This one only makes the windows read the vault again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 
   const requests = {
     "store:get": (_caller, key) => {
-      // `known.at` notices projects that were renamed meanwhile. Its listener in `openGround.ts` then puts their new
-      // names into the list.
+      // `known.at` notices renamed projects, and `openGround.ts` then puts their new names into the list.
       if (key === "recentProjects") recentProjects(settings).forEach(known.at);
       return settings.get(key);
     },
@@ -37,7 +36,7 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
     },
     "store:delete": (_caller, key) => settings.delete(key),
     "store:getAll": () => settings.getAll(),
-    // There are no older settings to move, since they have always been stored here.
+    // There are no settings to move, since the host has always stored them.
     "store:getMigrationVersion": () => 1,
     "migration:getProgress": () => ({ overallPercent: 100, steps: [] }),
     "migration:retry": () => {},

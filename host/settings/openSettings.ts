@@ -26,8 +26,8 @@ interface SettingsChange {
 }
 
 /**
- * How the program starts and ends. The program's windows read these two switches among the preferences, but can't
- * change them there. Only `setAppBehavior` changes them, since the host has to act on them.
+ * How the program starts and ends. Windows read these switches among the preferences, but only `setAppBehavior` changes
+ * them, since the host has to act on them.
  */
 interface AppBehavior {
   startOnBoot: boolean;

@@ -7,12 +7,11 @@ import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * The user's API keys and other secrets. They are in an encrypted file of their own, so that people who copy or share
- * their settings don't give them away. Other programs of the same user can still read them, since the file's key lies
- * beside it.
+ * The user's API keys and other secrets. They are in an encrypted file of their own, so that people who share their
+ * settings don't give them away.
  *
- * If the file can't be read, it stays as it is, and no secret can be read or stored until `beginAnew`. If the vault
- * seemed empty instead, windows would forget their keys, and a write would destroy the stored ones.
+ * If the file can't be read, no secret can be read or stored until `beginAnew`. If the vault seemed empty instead, the
+ * next write would destroy the stored keys.
  */
 export interface Vault {
   providerKey(providerId: string): string | undefined;
