@@ -1,16 +1,12 @@
 /**
- * The agent answers a message in one run, which a window starts with "llm:request". `runs/` receives this request. Then
- * `loop/runToolLoop.ts` works in rounds: it asks the model and carries out the tool calls in its answer, until an
- * answer has no calls. Before each round, it adds the messages that the user has sent meanwhile, and shortens the
- * conversation if it has outgrown the model's context window (`loop/fitContext.ts`).
+ * The agent answers a message in one run. `loop/runToolLoop.ts` asks the model and runs the tool calls of its answer,
+ * until an answer has no calls.
  *
- * Each tool is one file in `tools/`. It holds the tool's description for the model, and `prepare`, which checks the
- * arguments and says what the call would do. `tools/toolTable.ts` decides before every round which tools the chat gets.
- * `permissions/` decides whether a call may run: by the chat's mode, by what the user allowed before, or by asking.
- *
- * Commands run in `commands/`, each in its own process group. If the host crashes, a guard process ends them. `tasks/`
- * holds the commands that run in the background, and further agents that the model starts. Each of these runs the same
- * loop in a chat of its own.
+ * - `runs/`: receives the windows' requests
+ * - `tools/`: one file for each tool, with its description for the model
+ * - `permissions/`: decides whether a call may run, and asks the user if necessary
+ * - `commands/`: runs shell commands
+ * - `tasks/`: commands in the background, and further agents that the model starts
  */
 
 import type { RecordedCalls } from "../../contract";
@@ -60,11 +56,11 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
-  /** notes that a chat uses a model server; if it's a local one, small tasks such as titles wait meanwhile */
+  /** notes that a chat uses a model server; on a local server, small tasks such as titles then wait */
   beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
   shellVariables: Record<string, string>;
-  /** whether chats may read this place outside the project without asking, as they may read the files of a skill */
+  /** whether chats may read this place outside the project without asking, such as the files of a skill */
   isOpenToRead(place: string, project: Project): Promise<boolean>;
   reportDamage(what: string): void;
 }
@@ -80,16 +76,15 @@ export interface Agent {
   mcpRules: McpRules;
   tasks: Tasks;
   notifications: Notifications;
-  /** other parts of the program add their tools here */
   tools: ToolTable;
-  /** adds files of a project that the host runs unasked, so that writing one needs the same consent as a command */
+  /** adds files that the host runs unasked, so that writing one needs the same consent as a command */
   addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   close(): Promise<void>;
 }
 
-/** How many chats `chatPaths` remembers. Beyond that, it forgets the one that worked longest ago. */
+/** How many chats `chatPaths` remembers. Beyond that, it forgets the one that was used longest ago. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
@@ -122,10 +117,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /**
-   * The paths of the chats that worked last. They are kept between turns, since they remember which files a chat has
-   * read.
-   */
+  /** Kept between turns, since the paths know which files a chat has read. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

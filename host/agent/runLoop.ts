@@ -10,12 +10,12 @@ import type { Consent } from "./permissions/consent";
 import type { Errands } from "./tasks/errands";
 import type { ToolTable } from "./tools/toolTable";
 
-/** Runs a tool loop, and adds the services that all loops share. Without an `actor` the model gets no tools. */
+/** Runs a tool loop with the services that all loops share. Without an `actor`, the model gets no tools. */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
-    /** the chat's own model, used if `preset` is a helper model that its provider no longer has */
+    /** the chat's own model, used if the provider no longer has the model in `preset` */
     standIn?: ModelPreset | null;
-    /** a small task, such as a chat's title; on a local model server, chats go first */
+    /** whether this is a small task, such as a chat's title; on a local model server, chats go first */
     givesWay?: boolean;
     /** the chat for which the loop runs; its local model isn't stopped meanwhile without the user's consent */
     worksFor?: { chatId: string; project: Project };
@@ -48,8 +48,7 @@ export function createRunLoop(shared: {
         ...loop,
         tools: async () => {
           const { actor, preset, signal, messages } = loop;
-          // The loop asks for its tools before each request, so this can limit the requests to which one message of the
-          // user leads.
+          // The loop asks for its tools before each request to the model, so the requests can be counted here.
           if (actor) shared.errands.countRequest(actor);
           return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
         },
@@ -71,9 +70,6 @@ export function createRunLoop(shared: {
   };
 }
 
-/**
- * Whether the provider no longer has the model. False once a request was answered, since the stand-in would repeat that
- * work.
- */
+/** Whether the provider no longer has the model, and no request was answered yet. */
 const foundNoModel = (error: unknown): boolean =>
   error instanceof LoopFailure && !error.usage.prompt_tokens && isModelGone((error.cause as Error).cause);

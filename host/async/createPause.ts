@@ -1,10 +1,7 @@
-/** How long background work may block the host at a time. It's short, since several tasks can block it in a row. */
+/** How long background work may block the event loop at a time. */
 const STEP_MS = 4;
 
-/**
- * Returns a function to await after each small step of long work. Once the steps have taken `STEP_MS`, it lets other
- * work run.
- */
+/** Returns a function to await after each step of long work. Every `STEP_MS`, it lets other work run. */
 export function createPause(): () => Promise<void> | undefined {
   let since = performance.now();
   return () => {
@@ -15,11 +12,11 @@ export function createPause(): () => Promise<void> | undefined {
   };
 }
 
-/** Lets waiting work run. One `setImmediate` can still run in the event loop's current round, so there are two. */
+/** Lets waiting work run. The first `setImmediate` can still come before that work, so there are two. */
 export const letOthersRun = (): Promise<void> =>
   new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
 
-/** Does the work for each item, with pauses. To save time, it checks the clock only every `lookEvery` items. */
+/** Does the work for each item, with pauses. The clock is read only every `lookEvery` items, which saves time. */
 export async function inSteps<Item>(
   items: Iterable<Item>,
   work: (item: Item) => void,

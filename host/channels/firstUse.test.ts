@@ -6,7 +6,7 @@ import { familyOnFirstUse } from "./firstUse";
 
 const caller = { windowId: "1", pageId: "1" };
 
-/** A family of terminals that is still being loaded until `finish` is called. */
+/** Makes handlers that are being loaded until `finish` is called. */
 function slowFamily() {
   const calls: string[] = [];
   const note = (what: string) => () => void calls.push(what);

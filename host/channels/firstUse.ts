@@ -21,10 +21,11 @@ export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
 
 type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
 
-/** Handlers that are loaded later. `handlers` never has a value. It only gives the compiler their types. */
+/** Handlers that are loaded when one of them is first called. */
 export interface LaterFamily<Handlers> {
   takes(channel: string): boolean;
   find(kind: HandlerKind, channel: string): AnyHandler | undefined;
+  /** never set; tells the compiler the handlers' types */
   handlers?: Handlers;
 }
 
@@ -32,11 +33,9 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
   Object.hasOwn(family[kind], channel) ? Reflect.get(family[kind], channel) : undefined;
 
 /**
- * A family for all channels that begin with one of the prefixes. Its code is loaded by the first call. Calls that come
- * during the loading wait for it too, so that all run in order.
+ * Returns handlers for all channels with these prefixes. Their code is loaded by the first call.
  *
- * Some calls are made by every window at its start. `atHand` has handlers for these, so that they don't load the
- * family. Once it's loaded, its own handlers replace them.
+ * `atHand` handles calls that every window makes at its start, so that these don't load the code.
  */
 export function familyOnFirstUse<
   Prefix extends string,

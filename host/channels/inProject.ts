@@ -12,7 +12,7 @@ type WithProject<Handler> = Handler extends (
 
 type ProjectHandlers = { [C in RequestChannel]: WithProject<RequestHandlers[C]> };
 
-/** Wraps handlers of requests about a project: replaces the path that a window sends with the `Project`. */
+/** Lets handlers take a `Project` where the window sends the project's path. */
 export function inProject<Handlers extends Partial<ProjectHandlers>>(
   known: Pick<KnownProjects, "at">,
   handlers: Handlers,

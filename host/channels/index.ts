@@ -19,7 +19,7 @@ export type RequestHandlers = {
 };
 export type MessageHandlers = { [C in MessageChannel]: Handler<Messages[C], void> };
 
-/** The handlers of one family of channels. `R` and `M` name exactly the channels that it handles. */
+/** The handlers of one feature. `R` names its requests, and `M` its messages. */
 export interface Family<R extends RequestChannel = never, M extends MessageChannel = never> {
   requests: Pick<RequestHandlers, R>;
   messages: Pick<MessageHandlers, M>;

@@ -2,12 +2,9 @@ import { randomBytes } from "node:crypto";
 import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
-/**
- * A large value that the host already has as bytes, such as a long chat. The bytes are sent unchanged, since packing
- * the value would take too long. `Value` is what arrives in the window.
- */
+/** A large value, such as a long chat, whose bytes are sent unchanged to save time. */
 export class Ready<Value> {
-  /** only lets the compiler distinguish the types of `Ready` */
+  /** never set; tells the compiler what the window receives */
   declare readonly value: Value;
 
   constructor(
@@ -19,8 +16,9 @@ export class Ready<Value> {
 /** What the host may send when a window expects a `Value`. */
 export type Sendable<Value> = Value | Ready<Value> | { [Key in keyof Value]: Sendable<Value[Key]> };
 
-/** Marks the place in the packed frame where the bytes belong. MessagePack writes a head of two bytes before it. */
+/** Takes the place of a `Ready`'s bytes while the frame is packed. */
 const MARK = randomBytes(16);
+/** MessagePack writes this many bytes before `MARK`. */
 const MARK_HEAD_BYTES = 2;
 let met: Ready<unknown>[] = [];
 
@@ -33,13 +31,12 @@ addExtension({
   },
 });
 
-/** Packs the frame into parts that are sent one after another. */
 export function packParts(frame: HostFrame): Uint8Array[] {
   met = [];
   const packed = packFrame(frame);
   let rest = Buffer.from(packed.buffer, packed.byteOffset, packed.length);
   const before = met.flatMap(({ parts, arriveAs }) => {
-    // The head that MessagePack expects before the bytes: a sign, their length, and what they arrive as.
+    // The head of a MessagePack extension: a code, the length of its bytes, and its type.
     const head = Buffer.alloc(6);
     head[0] = 0xc9;
     head.writeUInt32BE(
@@ -55,10 +52,7 @@ export function packParts(frame: HostFrame): Uint8Array[] {
   return [...before, rest];
 }
 
-/**
- * Joins the lines of a chat's history where they lie side by side in memory, as those read from one file do. So fewer
- * parts are sent.
- */
+/** Joins lines that lie side by side in memory, so that fewer parts are sent. */
 export function joinAdjacent(lines: Uint8Array[]): Uint8Array[] {
   const parts: Uint8Array[] = [];
   for (let next = 0; next < lines.length; ) {

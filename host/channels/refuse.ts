@@ -1,7 +1,6 @@
 import type { MessageChannel, RequestChannel } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from ".";
 
-/** Makes handlers that throw at once, so that no caller waits for what isn't available. */
 export function refuse<C extends RequestChannel>(what: string, channels: C[]): Pick<RequestHandlers, C> {
   const refusal = () => {
     throw new Error(`${what} isn't available in this version of Vantre.`);

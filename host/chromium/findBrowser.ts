@@ -1,6 +1,6 @@
 import { findProgram } from "../system/findProgram";
 
-/** The commands of browsers that can show a window without an address bar, as Vantre's own is. */
+/** The commands of browsers that can show a window without an address bar. */
 const COMMANDS = [
   "chromium",
   "chromium-browser",

@@ -3,17 +3,16 @@ import { accessSync, constants, statfsSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 
-/** Lets a window forbid local apps, which run in its frames, to take the keyboard focus by themselves. */
+/** Lets a page forbid its frames to take the keyboard focus by themselves. */
 export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
 
 /**
- * Turns off what the host's windows don't need: two pages for an address bar's suggestions, requests to the browser's
- * maker about text fields, and a database of what the user does.
+ * Turns off what Vantre's windows don't need: suggestions for an address bar, lookups for form fields, and usage
+ * records.
  */
 export const WITHOUT_NEEDLESS_WORK =
   "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication,SegmentationPlatform";
 
-/** The flags for every browser that the host starts, with or without a screen. */
 export function commonFlags(browser: string, profileDir: string): string[] {
   const flags = [
     `--user-data-dir=${reachableProfile(browser, profileDir)}`,
@@ -34,7 +33,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
 
 const ENOUGH_SHARED_BYTES = 256 * 1024 * 1024;
 
-/** Without enough shared memory, as in many containers, large pages crash or the browser doesn't start. */
+/** Whether there is enough shared memory for large pages. Many containers have too little. */
 function hasSharedMemory(): boolean {
   try {
     accessSync("/dev/shm", constants.W_OK | constants.X_OK);
@@ -45,7 +44,7 @@ function hasSharedMemory(): boolean {
   }
 }
 
-/** The profile's folder. A snap browser gets another one, since it can't read hidden folders in the user's home. */
+/** Returns the folder for the profile. A browser installed as a snap can't read hidden folders, so it gets another. */
 export function reachableProfile(browser: string, profileDir: string): string {
   if (!browser.startsWith("/snap/bin/")) return profileDir;
   const name = createHash("sha256").update(profileDir).digest("hex").slice(0, 12);

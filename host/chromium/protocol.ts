@@ -15,12 +15,12 @@ export interface Session {
   ): Promise<Commands[M]["returnType"]>;
   /** Returns the function that stops listening. */
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): () => void;
-  /** Resolves when the page is closed or the browser has ended. A crash only sends "Inspector.targetCrashed". */
+  /** Resolves when the page is closed or the browser has ended, but not when the page crashes. */
   ended: Promise<void>;
 }
 
 export interface Connection extends Session {
-  /** The session with the id from "Target.attachToTarget" or "Target.attachedToTarget". */
+  /** Returns the session of a page. The id comes from "Target.attachToTarget" or "Target.attachedToTarget". */
   session(sessionId: string): Session;
 }
 

@@ -12,7 +12,6 @@ export interface ChromiumOptions {
   /** A folder that no other browser uses, since a running browser locks its profile. */
   profileDir: string;
   flags?: string[];
-  /** By default, the browser that `findBrowser` finds. */
   executable?: string | null;
 }
 
@@ -23,17 +22,18 @@ export interface ChromiumPage extends Session {
 
 export interface Chromium extends Connection {
   pid: number | undefined;
-  /** Opens a page in a window of its own. Otherwise it could count as hidden behind other pages. */
+  /** Opens a page in its own window. In a shared window, the browser could treat the page as hidden. */
   openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage>;
-  /** Whether `openPage` made this page. Waits for running calls, since the browser reports pages before they return. */
+  /** Whether `openPage` made this page. Waits for calls of `openPage` that are still running. */
   isOurs(targetId: string): Promise<boolean>;
   /** Ends the browser, and resolves when its process is gone and its profile can be used again. */
   end(): Promise<void>;
 }
 
 /**
- * Starts a browser without a screen. The host controls it over a pipe and not a port, so no other program can reach it.
- * When the host dies, the pipe closes, and the browser ends by itself.
+ * Starts a browser without visible windows.
+ *
+ * The host controls it over a pipe, which other programs can't reach. When the host dies, the browser ends too.
  */
 export async function startChromium(options: ChromiumOptions): Promise<Chromium> {
   const { profileDir, flags = [], executable = findBrowser() } = options;
@@ -42,7 +42,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     "--headless",
     "--remote-debugging-pipe",
     "--no-startup-window",
-    // Turns off an animated button for signing in. The browser would go on drawing it, though nobody sees it.
+    // Turns off an animated sign-in button. The browser would keep drawing it, though nobody sees it.
     "--disable-signin-promo-on-avatar-pill-for-testing",
   ];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
@@ -87,7 +87,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     const session = connection.session(sessionId);
     void session.ended.then(() => created.delete(creating));
     async function close() {
-      // The browser refuses this only for a page that is gone already.
+      // Fails only if the page is already closed.
       await connection.send("Target.closeTarget", { targetId }).catch(() => {});
       await session.ended;
     }

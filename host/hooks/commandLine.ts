@@ -1,15 +1,15 @@
 import type { HookPayload } from "../../contract";
 import { placeholderValue } from "./hookValues";
 
-/** How many characters of a value are passed on. A program can't be started with a much longer variable. */
+/** Longer values are cut, since systems limit the length of an environment variable. */
 const LONGEST_VALUE = 30_000;
 
-/** A placeholder, or a piece of the line that changes how the shell reads what follows. */
+/** A placeholder, or a sign such as a quote that changes how the shell reads the following text. */
 const TOKEN = /\{\{(\w+)\}\}|(?<=^|[\s;])#|\n|\$\(|[\\'"`()]/g;
 
 /**
- * Replaces the placeholders in a hook's command with environment variables that hold their values. The values come from
- * prompts, files and web pages. Written into the command itself, even in quotes, they could run as commands.
+ * Replaces placeholders with environment variables that hold their values. A value in the command itself could run as a
+ * command.
  */
 export function commandLine(
   command: string,

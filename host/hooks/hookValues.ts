@@ -1,14 +1,11 @@
 import type { HookPayload } from "../../contract";
 
-/** Tools that have another name where the user chooses a hook's tool (`HOOK_TOOL_INPUT_FIELDS`). */
+/** Tools that the hook settings list under another name. */
 const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
-/**
- * The values of an event's field, as texts. A hook's condition is met if it fits one of them. The list is empty if the
- * event has no such field.
- */
+/** Returns the field's values as texts. The list is empty if the event has no such field. */
 export function fieldTexts(payload: HookPayload, field: string): string[] {
   if (payload.event === "user_message_submitted") return field === "prompt" ? [payload.prompt] : [];
   const { toolName, toolInput, output, success } = payload;
@@ -26,8 +23,8 @@ const KNOWN = new Set(
 );
 
 /**
- * The value that replaces `{{name}}` in a hook's text. Undefined for an unknown name. Then the braces stay, since they
- * may belong to something else, such as a Go template.
+ * Returns what replaces `{{name}}` in a hook's text, or undefined for an unknown name, which may belong to a Go
+ * template.
  */
 export function placeholderValue(payload: HookPayload, name: string): string | undefined {
   const texts = fieldTexts(payload, name);

@@ -3,19 +3,17 @@ import { extraHookConditions, type Hook, type HookPayload, selectedHookTool } fr
 import { fieldTexts } from "./hookValues";
 
 const LONGEST_MATCH_MS = 100;
-/** Texts up to this length have no time limit, unless the pattern has a repeated group or many repetitions. */
+/** Texts up to this length are matched without a time limit, unless the pattern fits `MAY_EXPLODE`. */
 const SHORT_TEXT = 200;
+/** Finds patterns that may take very long even on a short text. */
 const MAY_EXPLODE = /\)[*+{]|([*+?}].*){4}/s;
 
 let guarded: { context: Context; script: Script } | undefined;
 
-/**
- * Tests a regular expression with a time limit. Some expressions take for ever on some texts, and the text comes from
- * a model or a web page.
- */
+/** Whether the text matches the pattern. The time limit stops patterns that would take for ever. */
 function matchesInTime(pattern: string, text: string): boolean {
   const expression = new RegExp(pattern);
-  // The time limit starts a thread, which costs more than most matches.
+  // Matching with a time limit starts a thread, which costs more than most matches.
   if (text.length <= SHORT_TEXT && !MAY_EXPLODE.test(pattern)) return expression.test(text);
   guarded ??= { context: createContext(), script: new Script("expression.test(text)") };
   Object.assign(guarded.context, { expression, text });
@@ -25,7 +23,7 @@ function matchesInTime(pattern: string, text: string): boolean {
 /** Whether a hook applies to an event. Throws if its regular expression is invalid or takes too long. */
 export function matchesHook(hook: Hook, payload: HookPayload): boolean {
   if (hook.event !== payload.event) return false;
-  // The stored condition says "contains", but the tool's name must be equal: "Write" doesn't mean TodoWrite.
+  // The whole name must match: a hook for "Write" doesn't apply to "TodoWrite".
   const tool = selectedHookTool(hook);
   if (tool && !fieldTexts(payload, "toolName").includes(tool)) return false;
   return extraHookConditions(hook).every(({ field, pattern, isRegex }) =>

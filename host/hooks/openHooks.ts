@@ -28,11 +28,10 @@ import { LONGEST_HOOK_OUTPUT, runHookCommand } from "./runHookCommand";
 import { samplePayload } from "./samplePayload";
 
 /**
- * The user's hooks. A hook adds a text for the model when a message is sent or a tool has run. The text is fixed, or a
- * command prints it. Hooks never block or change a call.
+ * The user's hooks. A hook adds a text for the model when the user sends a message or a tool has run.
  *
- * A project's hooks are stored in the data folder. If they were stored in the project, a cloned repository could bring
- * hooks that run.
+ * A project's hooks are stored in the data folder. If they lay in the project's folder, a cloned repository could bring
+ * its own hooks.
  */
 export interface Hooks extends AgentHooks {
   /** tries a hook on a sample call of one of these tools, or on a sample prompt */

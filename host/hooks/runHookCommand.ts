@@ -19,9 +19,7 @@ export interface CommandPlace {
   signal?: AbortSignal;
 }
 
-/**
- * Reads a stream to its end. Only its beginning is kept: one character above the limit, to show that there was more.
- */
+/** Reads the whole stream, but keeps only its beginning. One character above the limit shows that text is missing. */
 async function beginningOf(stream: Readable): Promise<string> {
   let text = "";
   for await (const piece of stream.setEncoding("utf8"))
@@ -39,7 +37,7 @@ export async function runHookCommand(
   try {
     signal?.throwIfAborted();
     const { text, env } = commandLine(command, payload);
-    // The shell reads the user's command with `eval`, so that its error messages name a position in that command.
+    // With `eval`, the shell's error messages give positions in the user's command.
     const running = shells.run({ text: `exec <${shellQuote(input)}; eval ${shellQuote(text)}`, cwd, env });
     let timedOut = false;
     const giveUp = () => {

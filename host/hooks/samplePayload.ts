@@ -3,7 +3,7 @@ import type { ArgumentType, Tool } from "../agent/tools/tool";
 import { fieldTexts } from "./hookValues";
 import { matchesHook } from "./matchHook";
 
-/** Sample values of a tool's inputs. They name no real file, so a hook that changes files can be tried safely. */
+/** Sample inputs for tools. They name no real file, so a hook that changes files can be tried safely. */
 const PLAIN: Record<string, string> = {
   prompt: "Please run the tests.",
   command: "npm test",
@@ -17,10 +17,7 @@ const PLAIN: Record<string, string> = {
   query: "sample search",
 };
 
-/**
- * Makes an event to test a hook with, such as a call of the first tool that the hook applies to. Its inputs contain
- * the texts that the hook's "contains" conditions look for.
- */
+/** Makes an event to test a hook with. Its inputs contain the texts that the hook's conditions look for. */
 export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters">[]): HookPayload {
   const conditions = extraHookConditions(hook);
   const sampleOf = (name: string) =>

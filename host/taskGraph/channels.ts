@@ -1,10 +1,8 @@
 /**
- * Task graphs: plans of tasks that child chats carry out. This room keeps each chat's plan in memory and says which
- * tasks may start. It gives the planning chat its tools, and each child chat only those of its role. It also runs the
- * test scripts, and protects the tasks' tests from changes.
+ * Task graphs are plans whose tasks are carried out by child chats.
  *
- * The window starts the child chats and saves the plan. A saved plan only counts if this program has stored it, and
- * never starts without a click.
+ * The host keeps the plans in memory, gives the chats their tools, and runs and protects the tests. The window starts
+ * the child chats and saves the plans.
  */
 
 import { rmdir } from "node:fs/promises";
@@ -87,8 +85,7 @@ export function taskGraphChannels({
       "tdd:run-tests": async ({ pageId }, script, project, tests) => {
         const run = () => testRuns.run({ script, project, pageId, tests });
         const result = await (tests ? graphs.keptTests.judge(tests.testDir, run) : run());
-        // When the host ends, it stops running tests. Their result would count as a failure of the task's agent, so
-        // none is returned.
+        // When the host ends, it stops the tests. They would count as failed, so no result is returned.
         return isEnding ? new Promise<never>(() => {}) : result;
       },
       "tdd:changed-tests": async (_page, tests) => {
@@ -98,7 +95,7 @@ export function taskGraphChannels({
       "tdd:delete-tests": async (_page, folder) => {
         await moveToTrash(folder);
         const runs = dirname(folder);
-        // Also removes the folders above if they are empty. `rmdir` fails for any other.
+        // Also removes the two folders above if they are empty. Otherwise, `rmdir` fails.
         await rmdir(runs)
           .then(() => rmdir(dirname(runs)))
           .catch(() => {});

@@ -5,8 +5,9 @@ import type { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
 
-/** The plans by the chat that made them, and the chats that work on their tasks. */
+/** The plans of all chats, and the child chats that work on their tasks. */
 export class Graphs {
+  /** by the id of the chat that made the plan */
   readonly plans = new Map<string, Plan>();
   readonly keptTests = new KeptTests();
   private readonly children = new Map<string, DagChild & Caller>();
@@ -20,7 +21,7 @@ export class Graphs {
     });
   }
 
-  /** Returns a function that sends a plan's events to the window that runs the plan, or to `page` if none does. */
+  /** Returns a function that sends a plan's events to the window that runs it, or else to `page`. */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (
       page: Caller,
@@ -43,17 +44,14 @@ export class Graphs {
     );
   }
 
-  /**
-   * The test folders of other tasks, in any plan. If a command of this child chat changes something there, that's
-   * undone. Only tasks that are being worked on count. Those that wait for the user don't, since the user may change
-   * their tests.
-   */
+  /** Returns the test folders that this child chat mustn't change: those of other tasks that are being worked on. */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
     const folders = new Set<string>();
     for (const other of this.children.values()) {
       const plan = this.plans.get(other.parentSessionId);
       const testDir = plan?.tasks.get(other.taskId)?.testDir;
       const isOwn = other.parentSessionId === parentSessionId && other.taskId === taskId;
+      // While a task waits for the user, the user may change its tests.
       if (testDir && !isOwn && !plan.briefOf(other.taskId)) folders.add(testDir);
     }
     return [...folders];
@@ -77,15 +75,12 @@ export class Graphs {
     if (plan) plan.hasBegun = true;
   }
 
-  /**
-   * Whether another window registered this chat. Two windows may show the same plan, and only the one that runs it
-   * may remove its chats.
-   */
+  /** Whether another window registered this chat. Only the window that runs a plan may remove its chats. */
   isOfOtherWindow({ windowId }: Caller, chatId: string): boolean {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Removes a child chat. Returns its task if no other chat works on it, so that its test run can be stopped. */
+  /** Removes a child chat. Returns its task if no other chat works on that task. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
     this.children.delete(chatId);
@@ -104,11 +99,10 @@ export class Graphs {
   }
 }
 
-/** The part of a saved task that the host uses. */
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
   const { failReason, skipReason } = task;
-  // A window can send a task on its way again without clearing the reason.
+  // A task that was started again may still have an old reason.
   const why = status === "failed" || status === "skipped" ? { failReason, skipReason } : {};
   return { id, title, description, dependencies, status, splitGeneration, testDir, testScript, ...why };
 }

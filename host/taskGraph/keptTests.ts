@@ -11,14 +11,10 @@ interface Kept {
   putBack: ReturnType<typeof keepFolder>;
 }
 
-/** The tests run at most this often. A command of another task can spoil a run, and the next one too. */
+/** How often tests are run at most, since commands of other tasks can spoil a run. */
 const MOST_RUNS = 3;
 
-/**
- * Protects the tests of tasks that are being built. A command of another task's agent may change them, for example if
- * it formats the whole project. So the content of each test folder is remembered before such a command runs, and
- * restored afterwards. Commands that run at the same time share what was remembered.
- */
+/** Restores tests that commands of other tasks have changed, for example by formatting the whole project. */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
 
@@ -36,7 +32,9 @@ export class KeptTests {
     }
   }
 
-  /** Runs a command of the agent that has to pass this folder's tests. Its changes there are undone and returned. */
+  /**
+   * Runs a command of the agent that has to pass this folder's tests. Undoes and returns the command's changes there.
+   */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);
     // Undoes earlier changes by other tasks' commands, so that this command isn't blamed for them.
@@ -47,10 +45,7 @@ export class KeptTests {
     return { outcome, ...changes };
   }
 
-  /**
-   * Runs a task's tests. If another task's command changes them meanwhile, they are restored after the run, and run
-   * again. They aren't restored during the run, since it would be unclear which version ran.
-   */
+  /** Runs a task's tests. If another task's command changed them meanwhile, they are restored and run again. */
   async judge(folder: string, run: () => Promise<DagTestResult>): Promise<DagTestResult> {
     const kept = await this.take(folder);
     try {
@@ -78,7 +73,7 @@ export class KeptTests {
     this.folders.delete(folder);
   }
 
-  /** Undoes what other tasks' commands have changed in the folder, unless one of the `holders` is at work. */
+  /** Undoes the changes of other tasks' commands, unless a command or test run still uses the folder. */
   async putBack(folder: string, kept = this.folders.get(folder)): Promise<void> {
     if (kept?.isExposed && !kept.holders && this.folders.get(folder) === kept) await (await kept.putBack)();
   }

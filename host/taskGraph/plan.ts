@@ -10,17 +10,16 @@ import {
 
 type Change<C extends keyof TaskGraphEvents> = Omit<Parameters<TaskGraphEvents[C]>[0], "sessionId">;
 
-/** Sends an event of one plan to one page. */
 export type Tell = <C extends keyof TaskGraphEvents>(channel: C, change: Change<C>) => void;
 
-/** The tasks that a chat has planned, and which of them may start. They're only in memory; the window saves them. */
+/** The tasks that a chat has planned, and which of them may start. */
 export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
   /** the ids of child chats that have reported their result, and so need no reminder */
   readonly reported = new Set<string>();
-  /** whether the user has approved the tasks; a task that is added later needs the user's consent */
+  /** whether the user has started the plan; tasks that are added later need the user's consent */
   hasBegun = false;
-  /** for each task that waits for the user: the text that explains to the planning chat what has to be decided */
+  /** for each task that waits for the user: a text about what has to be decided */
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
 
@@ -47,7 +46,7 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /** Changes a task's description. This sends no event, since the caller also sends the new text to the window. */
+  /** Changes a task's description. The caller has to tell the window. */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }
@@ -105,15 +104,13 @@ export class Plan {
     for (const listener of [...this.briefListeners]) listener();
   }
 
-  /** Why a task waits for the user. Undefined if it doesn't wait. */
+  /** Returns why a task waits for the user, or undefined if it doesn't wait. */
   reasonOf(taskId: string): string | undefined {
     return this.briefOf(taskId)?.match(/<reason>(.*?)<\/reason>/s)?.[1];
   }
 
   /**
-   * Waits until something changes for a task that waits for the user. Resolves when the task stops waiting, when its
-   * reason for waiting changes, or when the signal aborts. Other changes of its brief don't count, since they can come
-   * while the user's decision is still being carried out.
+   * Resolves when the task stops waiting for the user, when its reason for waiting changes, or when the signal aborts.
    */
   reasonChanged(taskId: string, signal: AbortSignal): Promise<void> {
     const before = this.reasonOf(taskId);

@@ -4,7 +4,7 @@ import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } fr
 import { join, relative } from "node:path";
 import type { TestFiles } from "../../contract";
 
-/** Folders that are made by running the tests. They are left out, since they change with every run. */
+/** Folders that change with every test run, so they are ignored. */
 const CACHES = new Set(["node_modules", "__pycache__", ".pytest_cache", "target"]);
 const LARGEST_FILE = 8 * 1024 * 1024;
 
@@ -23,10 +23,7 @@ async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats 
 const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | undefined> =>
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
-/**
- * Remembers the content of a folder. The returned function restores files of up to `LARGEST_FILE` bytes that were
- * changed or deleted since then, and removes new ones.
- */
+/** Remembers a folder's content. The returned function restores it, except for files above `LARGEST_FILE` bytes. */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
@@ -40,7 +37,7 @@ export async function keepFolder(folder: string) {
       if (!bytes && !entry.isDirectory()) continue;
       const now = await look(path);
       if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
-      // Removes what is at the path now. It may be a link, and writing would change the file that it leads to.
+      // The path may be a link now, and writing would change the linked file.
       await rm(path, { recursive: true, force: true });
       if (!bytes) await mkdir(path, { recursive: true });
       else {
@@ -48,8 +45,7 @@ export async function keepFolder(folder: string) {
         restored.push(relative(root, path));
       }
     }
-    // New files are removed too, since they can change what the tests do: a test runner's settings, or a module that
-    // is loaded instead of the real one.
+    // New files can change what the tests do, for example as a test runner's settings.
     for await (const { path } of walk(root)) {
       if (kept.has(path)) continue;
       await rm(path, { recursive: true, force: true });

@@ -4,24 +4,21 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * Fast output is sent in pieces, of which this many may wait for the page. Smaller pieces would take longer in total.
- * Larger ones would block the page while it draws them.
+ * Fast output is sent when this fraction (1 / `PIECES`) of the limit has gathered. Smaller pieces take longer in total,
+ * and larger ones block the page.
  */
 const PIECES = 4;
-/** How many characters may wait for a slow page. If there are more, the program in the terminal is paused. */
+/** How many characters a slow page may still have to draw before the terminal's program is paused. */
 const LEAST_AHEAD = 256 * 1024;
-/** A paused program goes on below this share of the limit, so that the page always has some output to draw. */
+/** A paused program continues below this share of the limit, so that the page always has something to draw. */
 const RESUME_SHARE = 0.75;
-/** For a fast page, the limit is what it draws in this time. After Ctrl+C, output goes on for as long. */
+/** The limit for a fast page is what it draws in this time. So output stops soon after Ctrl+C. */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 
-/**
- * Sends a terminal's output to a page, no faster than it draws. Keeps the end of the output for the window's next page,
- * after a reload.
- */
+/** Sends a terminal's output to a page as fast as it draws, and keeps the end for a reloaded page. */
 export class OutputFlow {
-  /** The end of the output, in two parts. A full `newer` replaces `older`, so that no long text is copied. */
+  /** The end of the output. A full `newer` becomes `older`, which saves copying a long text. */
   private kept = { older: "", newer: "" };
   readonly modes = new ScreenModes();
   private gathered = "";
@@ -34,7 +31,7 @@ export class OutputFlow {
 
   constructor(private readonly source: { pause(): void; resume(): void }) {}
 
-  /** Sends all further output to another page, or to none. Returns the end of the output until now. */
+  /** Sends further output to another page, or to none. Returns the end of the earlier output. */
   sendTo(send?: (data: string) => void): string {
     this.send = send;
     this.gathered = "";
@@ -43,10 +40,7 @@ export class OutputFlow {
     return this.modes.before(tail) + tail;
   }
 
-  /**
-   * Called with new output. After a quiet moment it's sent at once, since it's usually the echo of a key that the user
-   * just pressed.
-   */
+  /** Takes new output. After a pause, it's sent at once, since it's usually the echo of a pressed key. */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;
@@ -88,10 +82,7 @@ export class OutputFlow {
     this.source.resume();
   }
 
-  /**
-   * Counts all output as drawn, so that a paused program goes on. Called when the page's connection has broken off or
-   * another page takes over. What didn't reach the page is never acknowledged.
-   */
+  /** Counts all output as drawn, so that a paused program continues. A lost page never confirms its output. */
   forgive(): void {
     this.release(this.unacknowledged);
   }

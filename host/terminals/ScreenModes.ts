@@ -5,18 +5,18 @@ const LONGEST_SWITCH = 44;
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which modes of the terminal are on, for a page that is loaded later. Such a page gets only the end of the
- * output. But a full-screen program switches its modes on when it starts.
+ * Remembers which terminal modes are switched on. A reloaded page gets only the end of the output, where the switches
+ * may be missing.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
   /** how many characters have been printed */
   length = 0;
-  /** the end of the last chunk, which may contain the first part of a sequence that switches a mode */
+  /** the end of the last chunk, since a control sequence can be split between two chunks */
   private end = "";
 
   follow(chunk: string): void {
-    // Plain text is skipped, since copying a lot of it would take time.
+    // Skips plain text, to save time.
     const text = this.end || chunk.includes("\x1b") ? this.end + chunk : "";
     for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH))
       for (const mode of modes.split(";")) {
@@ -37,7 +37,7 @@ export class ScreenModes {
     return (this.onSince.get(mode) ?? -1) >= printed;
   }
 
-  /** The sequences that switch on all modes that were set before `tail`, the kept end of the output. */
+  /** Returns the control sequences for modes that were switched on before `tail`, the end of the output. */
   before(tail: string): string {
     const earlier = [...this.onSince].filter(([, since]) => since < this.length - tail.length);
     return earlier.map(([mode]) => `\x1b[?${mode}h`).join("");

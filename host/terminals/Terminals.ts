@@ -15,7 +15,7 @@ interface Terminal {
   id: number;
   shell: string;
   projectFolder?: () => string;
-  /** the page that shows the terminal, or was the last to show it; a reloaded window has a new page */
+  /** the last page that showed the terminal */
   page: Caller;
   pty: IPty;
   flow: OutputFlow;
@@ -26,14 +26,14 @@ interface Terminal {
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
-  /** how much had been printed at the user's last key; undefined if this key has sent or emptied the line */
+  /** how much had been printed when the user last typed; undefined if the typed line was sent or emptied */
   typedAt?: number;
 }
 
 const KILL_AFTER_MS = 2000;
 const LOOK_AGAIN_MS = 2000;
 
-/** The terminal mode "bracketed paste". Shells with a line editor switch it on only while they wait for a command. */
+/** The terminal mode "bracketed paste". Most shells switch it on only while they wait for a command. */
 const PASTE_MODE = "2004";
 /** Enter, Ctrl+C and Ctrl+U. Each of them leaves an empty line. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
@@ -49,10 +49,7 @@ function inUtf8(env: Record<string, string>): Record<string, string> {
   return { ...env, [LC_ALL ? "LC_ALL" : "LC_CTYPE"]: "C.UTF-8" };
 }
 
-/**
- * The running shells. Each belongs to the window that started it, and keeps running when the window is reloaded. After
- * the window is closed, the shell ends as soon as it runs no command.
- */
+/** The running shells. When its window is closed, a shell ends once it runs no command. */
 export class Terminals {
   private readonly running = new Map<number, Terminal>();
   private lastId = 0;
@@ -71,7 +68,7 @@ export class Terminals {
     });
   }
 
-  /** Returns the new terminal's id, or -1 if the folder or program doesn't exist. The library wouldn't notice that. */
+  /** Returns the new terminal's id, or -1 if the folder or program doesn't exist. */
   async create(
     page: Caller,
     shell: string,
@@ -80,7 +77,7 @@ export class Terminals {
     projectFolder?: () => string,
   ): Promise<number> {
     const { cwd = homedir(), name = "xterm-256color", cols, rows } = options;
-    // A value of another type would crash the library, and the whole host with it.
+    // A value of another type would crash the terminal library, and the whole host with it.
     if (!Array.isArray(args) || ![shell, cwd, name, ...args].every(isText)) return -1;
     const program = findProgram([shell]);
     const [folder, { spawn }] = await Promise.all([stat(cwd).catch(() => null), import("@lydell/node-pty")]);
@@ -143,8 +140,7 @@ export class Terminals {
   }
 
   /**
-   * Tells what would receive a command that is typed into the terminal now. The window asks this when the user runs a
-   * command from a chat.
+   * Returns what would read a command that is typed into the terminal now:
    * - "shell": a shell that waits for a command
    * - "newShell": a shell in which nothing was run yet
    * - "program": a running program or a half-typed command, so the command mustn't be typed here
@@ -153,11 +149,9 @@ export class Terminals {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
     const { prompt, flow, typedAt } = terminal;
-    // A full-screen program is open. It may be a terminal multiplexer with a shell in it, but that can't be told from
-    // an editor.
+    // A full-screen program is open, such as an editor.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
-    // There may be an unfinished command at the prompt, and the new text would be added to it. Only a prompt that was
-    // printed after the last key is certainly empty.
+    // The user may have typed part of a command, unless a new prompt has appeared since the last key.
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
     if (!prompt) return "newShell";
     if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
@@ -166,9 +160,9 @@ export class Terminals {
 
   private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {
     const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
-    // Whether the keys go to the shell itself, and not to a program that it runs or that has replaced it.
+    // After `exec`, another program runs in the shell's process, so the name is compared too.
     const isAtPrompt = hasKeys && (!first || name === first.name);
-    // Programs that ran before the first command belong to the shell itself, for example to draw its prompt.
+    // Programs that ran before the first command belong to the shell, for example to draw its prompt.
     const hasJobs = first !== undefined && children.some((child) => !first.children.includes(child));
     return { isAtPrompt, isIdle: isAtPrompt && !hasJobs };
   }
@@ -190,10 +184,7 @@ export class Terminals {
     if (terminal) void this.end(terminal);
   }
 
-  /**
-   * Ends the terminals whose project folder doesn't exist any more. A folder that only can't be read at the moment,
-   * such as one on a sleeping drive, still counts as existing.
-   */
+  /** Ends the terminals whose project folder was deleted. A folder on a sleeping drive still counts as existing. */
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];
     for (const terminal of this.ofWindow(windowId)) {
@@ -224,7 +215,7 @@ export class Terminals {
     }
   }
 
-  /** Asks the shell to end, so that it can save its history and end its programs. If it takes too long, it's killed. */
+  /** Asks the shell to end, so that it can save its history. After `KILL_AFTER_MS`, it's killed. */
   private async end({ id, pty, flow, ended }: Terminal): Promise<void> {
     this.running.delete(id);
     flow.sendTo();

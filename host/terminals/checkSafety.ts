@@ -2,8 +2,8 @@ import { homedir } from "node:os";
 import { findDanger } from "../agent/commands/findDanger";
 
 /**
- * Checks a command that the user runs from a chat with one click. `sudo` alone doesn't make a command unsafe, since the
- * user must then enter their password in the terminal.
+ * Checks a command from a chat that the user runs with one click. `sudo` alone is allowed, since it asks for a
+ * password.
  */
 export function checkSafety(command: string, project: string | null): { safe: boolean; reason?: string } {
   const reason = findDanger(

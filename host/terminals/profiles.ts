@@ -7,7 +7,7 @@ interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
   find(program: string): string | null;
-  /** the path without links, or the same one if it can't be followed, as with programs of the Microsoft Store */
+  /** the path without links, or the same path if its links can't be followed */
   real(path: string): Promise<string>;
   listedShells(): Promise<string>;
 }
@@ -44,7 +44,7 @@ async function unixShells(system: ShellSystem): Promise<Candidate[]> {
   });
 }
 
-/** The shells of the system, without duplicates. The user's own comes first, since the first is the default. */
+/** Lists the installed shells, each once. The first one is the default. */
 export async function detectProfiles(system = thisSystem): Promise<TerminalProfile[]> {
   const candidates = system.platform === "win32" ? windowsShells(system) : await unixShells(system);
   const byProgram = new Map<string, TerminalProfile>();

@@ -2,11 +2,11 @@ import { readFileSync } from "node:fs";
 import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
-  /** the name of the program that the process runs; after `exec`, that isn't the shell any more */
+  /** the program that the process runs: the shell, or what has replaced it with `exec` */
   name: string;
   /** whether the terminal's keys go to the shell itself, and not to a program that it runs */
   hasKeys: boolean;
-  /** ids of the programs that the shell has started, including suspended ones and those in the background */
+  /** ids of the programs that the shell has started, also in the background */
   children: string[];
 }
 
@@ -18,7 +18,7 @@ function readStat(pid: number | string) {
   return { name: stat.slice(0, nameEnd), state, group, foreground };
 }
 
-/** An ended program keeps the state "Z" until its shell notices, which can take until the next prompt. */
+/** Whether the program runs. The state "Z" means that it has ended, but its shell hasn't noticed yet. */
 function isRunning(pid: string): boolean {
   try {
     return readStat(pid).state !== "Z";
@@ -37,7 +37,7 @@ function childrenOnLinux(pid: number): string[] {
   }
 }
 
-/** Reads without waiting, since the caller may write to the shell right after the call and so start a program. */
+/** Reads at once, without `await`, since the caller may start a program in the shell right after this call. */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
   return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };
@@ -53,7 +53,7 @@ async function readUnix(pid: number): Promise<ShellProcess> {
   return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
 }
 
-/** Windows has no process groups, so every program that the shell has started counts as reading the keys. */
+/** Windows doesn't tell which program reads the keys, so any program that the shell has started counts. */
 async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
   const { stdout } = await runToEnd("powershell.exe", ["-NoProfile", "-Command", count]);

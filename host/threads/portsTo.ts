@@ -1,10 +1,7 @@
 import { MessageChannel, type MessagePort, SHARE_ENV, type Worker } from "node:worker_threads";
 import { REST_MS, startWorker, type WorkerProgram } from "./startWorker";
 
-/**
- * Returns a function that opens a port to a thread that runs `program`. All ports share one thread, which starts with
- * the first port and ends a while after the last has closed. If the thread crashes, its ports close.
- */
+/** Returns a function that opens a port to a thread that runs `program`. All ports share one thread. */
 export function portsTo(program: WorkerProgram): () => MessagePort {
   let thread: Worker | undefined;
   let openPorts = 0;

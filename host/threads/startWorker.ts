@@ -2,7 +2,7 @@ import { Worker, type WorkerOptions } from "node:worker_threads";
 import { fork } from "../system/spawn";
 import type { TaskReport } from "./task";
 
-/** Every program that runs in a thread of its own, and its source. The build makes a file of each. */
+/** The programs that run in threads of their own, and their sources. The build makes one file of each. */
 const SOURCES = {
   taskWorker: "../taskWorker.ts",
   projectWorker: "../files/project/projectWorker.ts",
@@ -12,10 +12,10 @@ const SOURCES = {
 };
 export type WorkerProgram = keyof typeof SOURCES;
 
-/** A thread ends after this long without work, to free the memory that its loaded code takes. */
+/** A thread ends after this long without work, which frees its memory. */
 export const REST_MS = 30_000;
 
-/** Starts a program in a thread: its built file, or its source where the host itself runs from source. */
+/** Starts a program in a thread: the built file, or the source if the host runs from source. */
 export function startWorker(program: WorkerProgram, options: WorkerOptions = {}): Worker {
   if (import.meta.url.endsWith(".js"))
     return new Worker(new URL(`./${program}.js`, import.meta.url), options);
@@ -26,7 +26,7 @@ export function startWorker(program: WorkerProgram, options: WorkerOptions = {})
   );
 }
 
-/** The members of `Worker` that a pool uses. A process with the same members can be used instead of a thread. */
+/** A thread or a process that runs tasks. These are the members that both have. */
 export interface TaskRunner {
   postMessage(order: object): void;
   on(event: "message", listener: (report: TaskReport) => void): unknown;
@@ -39,7 +39,7 @@ export interface TaskRunner {
 
 const MOST_MEMORY = 2 * 1024 ** 3;
 
-/** Starts a process for tasks. A guard in `taskWorker.ts` ends it when it takes more than `mostMemory` bytes. */
+/** Starts a process for tasks. `taskWorker.ts` ends it when it takes more than `mostMemory` bytes. */
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
   const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);

@@ -27,7 +27,7 @@ interface Thread {
   timer?: NodeJS.Timeout;
 }
 
-/** The most processes that run quick tasks, and also the most that run slow ones. Each may take much memory. */
+/** The most processes for quick tasks, and also for slow ones. Each may take much memory. */
 const MOST_PROCESSES = 2;
 const LARGE_BYTES = 1024 ** 2;
 
@@ -46,10 +46,7 @@ export function createThreads(size = Math.max(1, Math.min(4, availableParallelis
   };
 }
 
-/**
- * The size of a file, given by its path, or of bytes. An unreadable file counts as empty here, since its task will
- * report the error.
- */
+/** The size of a file or of bytes. An unreadable file counts as empty, since its task will report the error. */
 const sizeOf = async (source: unknown): Promise<number> =>
   typeof source === "string"
     ? stat(source).then(
@@ -102,7 +99,7 @@ function createPool(size: number, startRunner: () => TaskRunner): Threads {
     thread.worker.postMessage({ name, args: job.args } satisfies TaskOrder);
   }
 
-  /** Lets an idle thread wait for its next task. It doesn't keep the program running. */
+  /** Lets an idle thread wait for its next task, without keeping the program alive. */
   function rest(thread: Thread): void {
     clearTimeout(thread.timer);
     thread.job = undefined;

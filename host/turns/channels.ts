@@ -21,11 +21,10 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
-  // Everything that still runs for a removed chat is stopped, since the user can't see or stop it any more.
+  // Stops everything that still runs for a removed chat, since the user can't stop it any more.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
-    // A moved chat keeps its unsent messages. So does a chat that was closed before anything was sent in it, since its
-    // tab can be opened again.
+    // Unsent messages stay if the chat was moved, or if it's empty and its tab can be reopened.
     if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
@@ -35,7 +34,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
     ended: ({ project, chatId }) => void chats.clearRemains(project, chatId).catch(() => {}),
   });
 
-  /** Waits for the turn, and then returns the chat's history at that moment. */
+  /** Waits until the turn may begin, then calls `answer` with the chat's history. */
   async function admit<Answer>(
     caller: Caller,
     reservation: TurnReservation,
@@ -59,7 +58,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       const said = messages.filter(({ isUser }) => isUser);
       return ids.filter((id) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id))));
     } catch {
-      // No such chat is stored. It was deleted, or the id stands for the message field on a studio project's page.
+      // No such chat is stored, for example because it was deleted.
       return [];
     }
   }
@@ -92,8 +91,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       await unsent.drop(chatId, [queueId]);
       return true;
     },
-    // A window calls this when it isn't running a turn of the chat itself. The message begins the next turn. If another
-    // window is running a turn, that is stopped.
+    // Makes a waiting message the chat's next turn, and stops the turn that another window is running.
     "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
       const isRunning = turns.running(chatId) !== null;
       if (!turns.moveToHead(chatId, queueId, rest)) return false;

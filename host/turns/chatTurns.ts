@@ -11,7 +11,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** The windows are told of a turn only after this time, so that they don't show a very short one for just a moment. */
+/** Windows are told of a turn only after this time, so that a very short one doesn't flicker. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
@@ -25,7 +25,7 @@ export interface ChatTurnsListener {
   ended(turn: RunningTurn, wasAnnounced: boolean, next: RunningTurn | null): void;
 }
 
-/** The turns of one chat. One is running, and the others wait in the order in which they came. */
+/** The turns of one chat. One runs at a time, and the others wait in order. */
 export class ChatTurns {
   running: RunningTurn | null = null;
   private waiting: WaitingTurn[] = [];
@@ -48,7 +48,7 @@ export class ChatTurns {
     }));
   }
 
-  /** Puts a turn into the queue at once. Resolves when the turn may begin. */
+  /** Adds a turn to the queue. Resolves when the turn may begin. */
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
       // If two turns had the same token, `release` couldn't tell them apart.
@@ -75,7 +75,7 @@ export class ChatTurns {
     admit();
   }
 
-  /** Ends the turn if it's running. If it's still waiting, it's removed from the queue. */
+  /** Ends a running turn, or removes a waiting one from the queue. */
   release(token: string): void {
     const ended = this.running;
     if (ended?.token !== token) return void this.withdraw(token);
@@ -106,7 +106,7 @@ export class ChatTurns {
     return turn?.progress !== "given" && this.withdraw(token);
   }
 
-  /** Removes a waiting message from the queue, whatever its progress is. Returns whether it was still there. */
+  /** Removes a waiting message from the queue, even if the model has it already. Returns whether it was still there. */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;
@@ -124,9 +124,9 @@ export class ChatTurns {
   }
 
   /**
-   * Called when the user wants a waiting message to be sent now. It becomes the chat's next turn, and begins at once if
-   * no other is running. This message and those in `rest` are no longer held. Returns false if the message wasn't
-   * waiting any more.
+   * Makes a waiting message the chat's next turn. Returns false if the message wasn't waiting any more.
+   *
+   * The messages in `rest` are no longer held either.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

@@ -2,7 +2,7 @@ import type { Chats } from "../chats/chats";
 import type { Windows } from "../windows/windows";
 import type { Watchers } from "./watchers";
 
-/** Tells windows of a chat's changes that they didn't make themselves. */
+/** Tells the windows about changes of chats, except the window that made the change. */
 export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Windows, "list" | "send">): void {
   chats.onChange((change) => {
     const { project, chatId, by, title, historyRevision, permissionMode, isListChanged } = change;
@@ -14,8 +14,7 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // The page that deletes a chat takes it off its own list, so only the others are told. But an unsent chat is
-      // removed by the host when its tab is closed. The page that closed the tab doesn't know that, so it's told too.
+      // The page that deletes a chat knows it already. But the host removes empty chats, so every page is told.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

@@ -1,7 +1,4 @@
-/**
- * A chat runs one turn at a time, even if several windows show it. Its other turns wait in the order in which they were
- * sent. Each turn has a token, which names it in all requests that belong to it. When a page is closed, its turns end.
- */
+/** A chat runs one turn at a time, even if several windows show it. Further turns wait in order. */
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
@@ -38,7 +35,7 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].filter(({ running }) => running).length;
   }
 
-  /** how many running turns belong to this page, and would end if it were closed */
+  /** how many running turns would end if this page were closed */
   countOf({ pageId }: Caller): number {
     return [...this.chats.values()].filter(({ running }) => running?.page.pageId === pageId).length;
   }
@@ -127,13 +124,13 @@ export class OpenTurns implements Turns {
     return { kind: "queue" as const, data: { messages: this.chats.get(chatId)?.queue ?? [] } };
   }
 
-  /** Removes all waiting turns of a deleted chat. Otherwise they would make the chat again. */
+  /** Removes all waiting turns of a deleted chat. Otherwise they would create the chat anew. */
   withdrawAll(chatId: string): void {
     const turns = this.chats.get(chatId);
     for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
   }
 
-  /** Removes the page's waiting turns. Without a connection its requests for them have failed, so it won't run them. */
+  /** Removes the waiting turns of a page that has lost its connection. The page has already given them up. */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())
       for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);
@@ -157,8 +154,7 @@ export class OpenTurns implements Turns {
   async stop(chatId: string, options: StopOptions): Promise<void> {
     const { by, keepBackgroundTasks } = options;
     const page = this.running(chatId)?.page;
-    // The page is told before its request to the model ends. Otherwise it would take the unfinished answer for a
-    // complete one.
+    // Tells the page first. Otherwise it would take the unfinished answer for a complete one.
     if (page && page.pageId !== by?.pageId)
       this.windows.send(page, "chat:stopped", { chatId, keepBackgroundTasks });
     await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));

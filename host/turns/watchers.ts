@@ -4,7 +4,7 @@ import type { Windows } from "../windows/windows";
 
 /** The pages that show a chat, and the numbered events that keep them up to date. */
 export class Watchers {
-  /** by chat: the pages that show it; a page is listed once for each of its views that shows the chat */
+  /** the pages that show each chat; a page with two views of the chat is listed twice */
   private readonly pages = new Map<string, Caller[]>();
   private readonly lastNumbers = new Map<string, number>();
 
@@ -51,10 +51,7 @@ export class Watchers {
     this.windows.send(page, "remote-session:event", { chatId, seq, resync: true, event });
   }
 
-  /**
-   * Returns the number of the chat's next event. It must be higher than all before, or the windows ignore the event.
-   * The numbers are taken from the clock, so that they keep growing when the host restarts.
-   */
+  /** Returns the chat's next event number. It comes from the clock, so that it keeps growing after a restart. */
   private nextNumber(chatId: string): number {
     const next = Math.max((this.lastNumbers.get(chatId) ?? 0) + 1, Date.now());
     this.lastNumbers.set(chatId, next);

@@ -5,11 +5,11 @@ import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
 import { prepareAppWindow } from "./prepareAppWindow";
 
-/** The first window after the program's start. Its browser starts while the host still loads, to save time. */
+/** The first window after the program's start. Its browser starts while the host is still loading, to save time. */
 export interface EarlyWindow {
   /** the path of the window's first address, which works only once */
   once: string;
-  /** the window's id, which `becomes` sets; until then, the request for its page waits */
+  /** resolves to the window's id once `becomes` has set it */
   windowId: Promise<string>;
   /** Sets the window's id, once the host can serve its page. Resolves to whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
@@ -19,10 +19,7 @@ export interface EarlyWindow {
 
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
-/**
- * Opens the first window while the host is still starting. If the host ends during its start, it ends the browser too,
- * so that no dead window is left. It can't end the user's default browser, so null is returned if there is no other.
- */
+/** Opens the first window while the host is still starting. Returns null if no suitable browser is installed. */
 export async function openEarlyWindow(server: Server, dataDir: string): Promise<EarlyWindow | null> {
   if (!findBrowser()) return null;
   const once = randomBytes(24).toString("base64url");
@@ -30,6 +27,7 @@ export async function openEarlyWindow(server: Server, dataDir: string): Promise<
   const open = await prepareAppWindow(`http://127.0.0.1:${port}/${once}`, join(dataDir, "browser"), "first");
 
   const browser = new AbortController();
+  // If the host ends during its start, it ends the browser too. Otherwise a dead window would stay.
   const endBrowser = () => browser.abort();
   const exit = () => process.exit(1);
   process.once("exit", endBrowser);

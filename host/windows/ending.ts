@@ -11,18 +11,15 @@ export interface Ending {
   before(work: () => unknown): void;
   /** sets the function that counts the running work of one kind */
   breaksOff(kind: keyof WorkUnderWay, count: Count): void;
-  /** ends the program if the windows agree; a second Ctrl+C in the console doesn't wait for their answer */
+  /** ends the program if the user agrees; a second Ctrl+C in the console ends it at once */
   request(signal?: NodeJS.Signals): Promise<void>;
-  /**
-   * called when the last window was closed: ends the program once no work is running, unless `isWanted` returns false
-   * by then, because a window was opened again
-   */
+  /** ends the program once no work is running, unless `isWanted` returns false because a window was opened again */
   whenDone(isWanted: () => boolean): Promise<void>;
 }
 
 /** Signals within this time count as one. On Ctrl+C, both the terminal and npm send one. */
 const SAME_REQUEST_MS = 500;
-/** How long the work before the end may take. Work that hangs mustn't keep the process alive. */
+/** How long the work before the end may take, so that it can't keep the process alive for ever. */
 const MAX_WORK_MS = 5000;
 const LOOK_AGAIN_MS = 2000;
 const NOTHING: WorkUnderWay = { generations: 0, terminals: 0, backgroundTasks: 0 };
@@ -45,7 +42,7 @@ export function createEnding(
   async function end(): Promise<void> {
     const tooLong = new Promise((resolve) => setTimeout(resolve, MAX_WORK_MS));
     const finish = async () => {
-      // A feature that was still being loaded can add work while this runs.
+      // While this work runs, a feature that was still loading can add more work.
       for (let begun = 0; begun < works.length; ) {
         const next = works.slice(begun);
         begun = works.length;
@@ -89,10 +86,7 @@ export function createEnding(
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // After some signals, the system soon kills the process: after SIGTERM, which means that the service or the
-      // machine is stopped, and on Windows after SIGHUP, which means that the console was closed. Then the user is only
-      // asked about unsaved text. On other systems, SIGHUP can also mean that the connection to the host's terminal was
-      // lost. The process isn't killed then, so the user is asked about running work too.
+      // These signals mean that the system soon kills the process, so the user is only asked about unsaved text.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
       if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();

@@ -7,8 +7,8 @@ import { openWithSystem } from "../system/openWithSystem";
 import { pageThatLeadsTo } from "./pageThatLeadsTo";
 
 /**
- * Writes a page that redirects to an address, into a file that only the user can read. The browser is started with
- * that file instead of the address, because other users of the machine can read command lines.
+ * Writes a page that redirects to the address. Other users can read command lines, so these mustn't contain the address
+ * itself.
  */
 export async function writeLead(address: string, folder: string, name: string): Promise<string> {
   const file = join(folder, `open-${encodeURIComponent(name)}.html`);
@@ -21,10 +21,7 @@ export async function writeLead(address: string, folder: string, name: string): 
 export const openPrivately = async (address: string, folder: string, name: string): Promise<void> =>
   openWithSystem(await writeLead(address, openToAll(folder), name));
 
-/**
- * The folder for the redirecting page. If Firefox was installed as a snap, it can't read hidden folders in the user's
- * home. The page then lies in the snap's own folder.
- */
+/** Returns the folder for the redirecting page. If Firefox was installed as a snap, it can't read hidden folders. */
 function openToAll(folder: string): string {
   const ofSnap = join(homedir(), "snap", "firefox", "common");
   return existsSync(ofSnap) ? ofSnap : folder;

@@ -15,13 +15,13 @@ interface Services {
     countOf(page: Caller): number;
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
-  /** leaves the studio, which would close this folder, unless the folder is one of its projects */
+  /** leaves the studio if the folder isn't one of its projects, since the studio would close the folder */
   leaveStudioFor(folder: string): Promise<void>;
 }
 
-/** Shows what the user named on the command line: a folder as the project, a file in the editor. */
+/** Opens what the user named on the command line: a folder as the project, a file in the editor. */
 export function createTargets({ windows, projects, known, turns, leaveStudioFor }: Services) {
-  /** files that no window could take yet, since none was open */
+  /** files to show in the next window that opens */
   const waiting: string[] = [];
   const ready = new Set<string>();
   windows.onPageGone(({ pageId }) => {
@@ -33,9 +33,9 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * The pages that will be reloaded once their replies are complete, because their project's folder was renamed or
-   * replaced. Until then, the page of a renamed project still sends the old path. So that path is reserved, and no
-   * other project can be opened there. By each page's id, this holds the function that ends the reservation.
+   * Pages to reload once their replies are complete, because their project's folder was renamed or replaced.
+   *
+   * Until then, the old path is reserved, since the page still sends it. The stored function ends the reservation.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {
@@ -51,7 +51,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
   known.onLeft(({ folder }, left) => {
     const pages = windows.list().filter(({ windowId }) => projects.of(windowId)?.folder === folder);
     for (const page of pages) {
-      // The folder holds another project now. A page that is still loading will show that one anyway.
+      // Another project is in the folder now. A page that is still loading will show that project anyway.
       if (folder === left && !ready.has(page.pageId)) continue;
       if (!toOpenAgain.has(page.pageId))
         toOpenAgain.set(page.pageId, folder === left ? () => {} : known.reserve(left));
@@ -59,7 +59,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     }
   });
 
-  /** Finds the window for a file: the one whose project holds it, else the latest with a project, else the latest. */
+  /** Returns the window whose project contains the file, or else the latest window, if possible one with a project. */
   function windowFor(filePath: string): Page | undefined {
     const folder = realFolder(dirname(filePath));
     const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
@@ -68,7 +68,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     return withProject.findLast(holdsFile) ?? withProject.at(-1) ?? pages.at(-1);
   }
 
-  /** Opens a file in a window, or keeps it for the next window that opens. Returns whether a window took it. */
+  /** Opens a file in a window, or keeps it for the next window. Returns whether a window has opened it. */
   function openFile(filePath: string): boolean {
     const page = windowFor(filePath);
     if (page) windows.send(page, "file-association-open", { filePath });
@@ -84,7 +84,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
       await leaveStudioFor(folder);
       await projects.startWith(folder);
     },
-    /** Shows a folder, a file or a new window. Returns the id of the window to open, or null if an open one is used. */
+    /** Shows a folder, a file or a new window. Returns the id of the window to open, or null if none is needed. */
     async open(given: string | undefined): Promise<string | null> {
       if (given !== undefined && !(await stat(given)).isDirectory())
         return openFile(given) ? null : windows.expectPage(null);

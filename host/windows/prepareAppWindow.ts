@@ -4,11 +4,7 @@ import { commonFlags, reachableProfile } from "../chromium/flags";
 import { startProgram } from "../system/startProgram";
 import { openPrivately, writeLead } from "./openPrivately";
 
-/**
- * Returns a function that shows an address in a window without browser controls. If no installed browser can do that,
- * the default browser opens the address. The browser keeps its profile in `profileDir`, where it stores what a window
- * remembers, such as its layout.
- */
+/** Returns a function that shows an address in a window without browser controls, or else in the default browser. */
 export async function prepareAppWindow(
   address: string,
   profileDir: string,

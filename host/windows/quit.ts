@@ -22,13 +22,10 @@ const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;
 const POLL_MS = 100;
-/** A page that has finished saving may still list saved files as unsaved for this long. */
+/** For this long after saving, a page may still list saved files as unsaved. */
 const SETTLE_MS = 500;
 
-/**
- * Asks the user before the program ends, or before a button in a window reloads that window. Before the program's end,
- * every window shows the question until the user answers it in one of them. Before a reload, only that window shows it.
- */
+/** Asks the user before the program ends or a window is reloaded, if files or work would be lost. */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
   const answers = new Map<number, (list: string[]) => void>();
@@ -38,7 +35,7 @@ export function createQuitExchange(windows: Windows) {
   const haveSaved = new Set<string>();
   let asked: (Question & { resolve(choice: Choice): void }) | undefined;
 
-  /** Asks a window. Resolves to null if it doesn't answer in time. */
+  /** Asks a page for its unsaved files, or to discard them. Resolves to null if it doesn't answer in time. */
   function request(
     page: Page,
     channel: "request-unsaved-files" | "request-discard-all-unsaved-files",
@@ -54,7 +51,7 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
-  /** A page's unsaved files. If the page hangs or has lost its connection, its latest list counts. */
+  /** Returns a page's unsaved files. If the page doesn't answer, its latest list counts. */
   const filesIn = async (page: Page) =>
     (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
 
@@ -69,7 +66,7 @@ export function createQuitExchange(windows: Windows) {
     windows.send(page, "show-app-close-unsaved-modal", asked.files, { ends, work: asked.work });
   }
 
-  /** Waits for the answer, however long that takes. An earlier question counts as cancelled. */
+  /** Shows the question and waits for the answer. An earlier question counts as cancelled. */
   function ask(question: Question): Promise<Choice> {
     answer("cancel");
     return new Promise((resolve) => {
@@ -90,10 +87,10 @@ export function createQuitExchange(windows: Windows) {
     lastSaid.delete(pageId);
     if (pageId === asked?.page?.pageId) answer("cancel");
   });
-  // When every window is closed, nobody can answer, so the question counts as cancelled.
+  // Without a window, nobody can answer, so the question counts as cancelled.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Has a window save its files, and returns those that couldn't be saved. */
+  /** Has a window save its files. Returns those that couldn't be saved. */
   async function save({ page, files }: Unsaved): Promise<string[]> {
     haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");
@@ -113,7 +110,7 @@ export function createQuitExchange(windows: Windows) {
     for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
   };
 
-  /** Saves the files. If one can't be saved, the windows are told and this returns false. */
+  /** Saves the files. If one can't be saved, it tells the windows and returns false. */
   async function saveAll(files: string[]): Promise<boolean> {
     const missingIn = (unsaved: Unsaved[]) =>
       files.filter((file) => !unsaved.some((window) => window.files.includes(file)));
@@ -143,7 +140,7 @@ export function createQuitExchange(windows: Windows) {
     if (choice === "cancel") return false;
     if (choice === "save" && !(await saveAll(files))) return false;
     const [unsaved, workNow] = await Promise.all([findUnsaved(), countWork()]);
-    // Asks again unless the user has agreed to lose every file that is unsaved now, and every kind of running work.
+    // Asks again if files or work have appeared that the user hasn't agreed to lose.
     const answeredFor = choice === "discard" ? files : [];
     const hasNewFiles = unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file)));
     const hasNewWork = KINDS.some((kind) => work[kind] === 0 && workNow[kind] > 0);
@@ -155,10 +152,7 @@ export function createQuitExchange(windows: Windows) {
   return {
     /** Whether the program may end now. `waiting` is called when the user has to answer. */
     mayQuit,
-    /**
-     * Asks whether a window may be reloaded, if that interrupts replies. Unsaved text is no reason to ask, since the
-     * reloaded window restores it.
-     */
+    /** Whether a window may be reloaded. Only running replies are a reason to ask, since unsaved text is restored. */
     mayRestart: async (page: Caller, generations: number): Promise<boolean> =>
       generations === 0 ||
       (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",

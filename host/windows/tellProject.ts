@@ -9,9 +9,9 @@ export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
 ];
 
 /**
- * Returns a function that sends an event to all pages that show this project, or to those that show none if `folder` is
- * null. That function returns whether one of these pages is a window, since the user can't see the hidden pages of
- * routines.
+ * Returns a function that sends an event to all pages that show this project, or no project if `folder` is null.
+ *
+ * The function returns whether one of these pages is a window that the user can see.
  */
 export const tellProject =
   (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, folder: string | null) =>

@@ -14,7 +14,7 @@ export function createWhenWindow(windows: Windows): (use: (page: Page) => void) 
   };
 }
 
-/** Shows a notice in a window, as soon as one is open. An empty text removes the notice with the same `about`. */
+/** Shows a notice in a window, as soon as one is open. An empty text removes the notice. */
 export function createTellUser(windows: Windows): (text: string, about?: string) => void {
   const whenWindow = createWhenWindow(windows);
   return (text, about) => whenWindow((page) => windows.send(page, "host:notice", { text, about }));

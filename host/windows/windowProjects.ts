@@ -10,25 +10,24 @@ import type { Windows } from "./windows";
 export interface WindowProjects {
   of(windowId: string): Project | null;
   /**
-   * Sets a window's project, or null for none. Only the user's own projects are stored on disk, and none that the
-   * program made, such as a routine's worktree.
+   * Sets a window's project, or null for none. Projects that the program made, such as a routine's worktree, aren't
+   * stored.
    */
   bind(windowId: string, folder: string | null): Promise<void>;
   /** sets the project of a routine's hidden page, in memory only; the returned function removes it */
   lend(windowId: string, folder: string): () => void;
   /** called when a window shows another project than before */
   onBind(listener: (windowId: string) => void): void;
-  /** adds a project to `opened`, for a window that runs chats in it without showing it */
+  /** adds a project to `opened`, for a window that runs chats in this project without showing it */
   hold(folder: string): void;
-  /** the windows that have a project; at the start, those of the last run, which are then opened again */
+  /** the ids of the windows that have a project; after a start, those of the last run */
   windows(): string[];
   /** forgets the projects of all windows, and makes the next window that opens show this one */
   startWith(folder: string): Promise<void>;
-  /** the folder of the project that the last closed window showed; null if there was none or the folder is gone */
+  /** the folder of the project in the last closed window; null if there is none */
   lastClosed(): Promise<string | null>;
   /**
-   * The projects whose files windows may load, for example as pictures. These are the projects of the windows that were
-   * open when the program last ended, and all that windows have shown or run chats in since.
+   * The projects whose files windows may load, for example as pictures: all that windows have shown or run chats in.
    */
   opened(): string[];
 }
@@ -44,7 +43,7 @@ interface Services {
 
 interface Shown {
   project: Project;
-  /** the project's folder when the window opened it; it may have been renamed since */
+  /** the project's folder when the window opened it, before any renaming */
   folder: string;
 }
 
@@ -76,7 +75,7 @@ export async function openWindowProjects(
     save().catch(() => {});
   });
 
-  /** Returns the notice that a window's project was renamed, or that another project is in its folder now. */
+  /** Returns a notice if the window's project was renamed or replaced by another. */
   function explain(before: Shown, { id, folder }: Project): string | undefined {
     const { folder: left } = before;
     if (before.project.id === id) return hostText("projectRenamed", { left, folder });

@@ -3,9 +3,7 @@ import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 import { packParts, type Sendable } from "../channels/packParts";
 
-/** The connection to one loaded page. */
 export interface PageSocket {
-  /** sends one frame, given in parts */
   send(frame: Uint8Array[]): void;
   close(code: number, reason: string): void;
 }
@@ -20,31 +18,25 @@ type SendableArguments<Values extends unknown[]> = { [At in keyof Values]: Senda
 
 interface ConnectedPage extends Page {
   socket: PageSocket | null;
-  /** frames that are sent once a page with a broken connection is back */
+  /** frames to send when the page connects again */
   unsent: Uint8Array[][];
   graceTimer?: NodeJS.Timeout;
 }
 
 const RECONNECT_GRACE_MS = 5000;
-/** How long a window counts as open after its page is gone. When it requests a new one, `LOADING_MS` applies. */
+/** How long a window counts as open after its page is gone. Once it requests a new page, `LOADING_MS` applies. */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
 
 /**
- * The loaded pages, and how to send to them. A window's id is in its address, so the window keeps its id and its
- * project when it's reloaded or the program restarts. A page gets a new id whenever it's loaded. That tells a reload
- * from a connection that was lost for a moment.
+ * The loaded pages, and how to send to them. A window keeps its id after a reload, but its page gets a new one.
  *
- * Only a page with the role "main" is a window. The others are hidden: they get events and answers like any page, but
- * they aren't counted as windows, saved or reopened.
+ * Only pages with the role "main" are windows. The others are hidden.
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
-  /**
-   * Windows that have no page now but will probably load one, by id. If none comes, the window counts as closed.
-   * Listeners are only told so if it had a page before (`hadPage`).
-   */
+  /** Windows that have no page now, but will probably load one. If none comes, the window counts as closed. */
   private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
   private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
@@ -63,8 +55,8 @@ export class Windows {
   }
 
   /**
-   * Notes that a window's browser has ended. Some browsers only hand over to another process, which asks for the page
-   * at once. So the window only counts as closed a moment later.
+   * Notes that a window's browser process has ended. Another process may take over the window, so it isn't closed at
+   * once.
    */
   noteBrowserEnd(windowId: string): void {
     if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);
@@ -81,12 +73,12 @@ export class Windows {
     this.expected.set(windowId, { timer: setTimeout(giveUp, forMs).unref(), hadPage });
   }
 
-  /** Whether the page is loaded. After its connection broke off, it still counts for a few seconds. */
+  /** Whether the page is loaded. After its connection is lost, it still counts for a few seconds. */
   has(pageId: string): boolean {
     return this.pages.has(pageId);
   }
 
-  /** Attaches a page's socket. When a page is new, any other page of the same window is closed. */
+  /** Attaches a page's socket. A new page replaces the other pages of its window. */
   connect(page: Page, socket: PageSocket): void {
     const known = this.pages.get(page.pageId);
     if (known) {
@@ -146,7 +138,7 @@ export class Windows {
     return this.list().some((page) => page.windowId === windowId);
   }
 
-  /** Whether the window opened when there was no other. A reload doesn't change that. */
+  /** Whether the window opened when there was no other. */
   isFirst(windowId: string): boolean {
     return this.firstWindow === windowId;
   }
@@ -156,7 +148,7 @@ export class Windows {
     return () => this.pageReadyListeners.delete(listener);
   }
 
-  /** Calls the listener when a page begins to listen to the event, so that the page can be told what it has missed. */
+  /** Calls the listener when a page begins to listen to the event, to send what the page has missed. */
   onListen(channel: EventChannel, listener: (page: Page) => unknown): void {
     this.listenListeners.push({ channel, listener });
   }
@@ -167,13 +159,13 @@ export class Windows {
     for (const wanted of this.listenListeners) if (wanted.channel === channel) wanted.listener(page);
   }
 
-  /** Calls the listener when a page was closed or reloaded, or didn't connect again after its connection broke off. */
+  /** Calls the listener when a page was closed or reloaded, or has lost its connection for good. */
   onPageGone(listener: (page: Page) => void): () => void {
     this.pageGoneListeners.add(listener);
     return () => this.pageGoneListeners.delete(listener);
   }
 
-  /** Calls the listener when a page's connection breaks off. The page has then given up its unanswered requests. */
+  /** Calls the listener when a page loses its connection. The page has then given up its unanswered requests. */
   onPageInterrupted(listener: (page: Page) => void): () => void {
     this.pageInterruptedListeners.add(listener);
     return () => this.pageInterruptedListeners.delete(listener);

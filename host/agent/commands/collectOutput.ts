@@ -46,13 +46,10 @@ class CutText {
   }
 }
 
-/**
- * Collects a command's output. Short output stays in memory. Longer output is written to a file, and only its beginning
- * and end are returned. While the disk can't keep up, the streams are paused, so that the memory doesn't fill.
- */
+/** Collects a command's output. Long output is written to a file, and only its beginning and end are returned. */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
-  /** returns the path for long output; a function, since the folder can be renamed while the command runs */
+  /** returns the path for long output; the folder can be renamed while the command runs */
   outputFile: () => string,
   onText: (text: string) => void,
   mostStored = MOST_STORED_BYTES,

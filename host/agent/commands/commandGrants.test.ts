@@ -23,7 +23,7 @@ const surroundings = () => {
   return { project: { folder: projectDir }, paths: createChatPaths(projectDir, place, async () => []) };
 };
 
-/** What "Always Allow" gives for a command, with the user's choice of words or without one. */
+/** Returns what "Always Allow" allows. With `lengths`, the user has chosen how many words of each program count. */
 const alwaysAllow = async (command: string, lengths?: number[]) =>
   grantsFor(command, await allowablePrograms(command, surroundings()), lengths);
 

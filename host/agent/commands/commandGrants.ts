@@ -5,27 +5,25 @@ import { leadsOut, type Surroundings } from "./leadsOut";
 import { allowableStart, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
 
-/** The commands that the user has allowed to run without asking. */
 export interface CommandGrants {
-  /** the first words of calls, such as `git log`; `isCommandGranted` checks the words after them */
+  /** the first words of allowed calls, such as `git log` */
   starts: string[];
   /** whole lines, word for word */
   lines: string[];
 }
 
-/** An allowed call. The user hasn't seen its words from index `seen` on, so these mustn't lead out of the project. */
 export interface AllowedCall {
   call: Call;
+  /** the user hasn't seen the words from this index on, so they mustn't lead out of the project */
   seen: number;
 }
 
-/** The most words from which the user can choose what to allow. A longer line can only be allowed whole. */
+/** A command line with more words can only be allowed as a whole. */
 const MOST_WORDS = 100;
 
 /**
- * Reads a command line so that it's recognised again when the model writes it a little differently. `text` and `calls`
- * leave out a `cd` to the project's folder at the beginning, where commands start anyway. They also leave out filters
- * at the end, such as `| head`, which are returned separately.
+ * Reads a command line. Leaves out a `cd` to the project at the beginning, and returns filters such as `| head`
+ * separately.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);
@@ -66,10 +64,7 @@ export async function allowablePrograms(
   });
 }
 
-/**
- * Turns the user's answer "always" into what may run from now on. For each program of the command, that's the first
- * words that the user chose. If they chose none for one of the programs, only the whole line is allowed.
- */
+/** Returns what the user's answer "always" allows: the first words of each program, or else the whole line. */
 export function grantsFor(
   command: string,
   programs: AllowableProgram[] = [],
@@ -81,7 +76,7 @@ export function grantsFor(
   return starts.length && starts.every(Boolean) ? { starts, lines: [] } : { starts: [], lines: [command] };
 }
 
-/** Whether the user has allowed this command, and all words that they didn't see stay inside the project. */
+/** Whether the user has allowed this command. Words that the user hasn't seen must stay inside the project. */
 export async function isCommandGranted(
   command: string,
   grants: CommandGrants,
@@ -96,7 +91,7 @@ function findAllowed(
   { starts, lines }: CommandGrants,
   projectDir: string,
 ): AllowedCall[] | null {
-  // The user has seen every word of this command, so no call of it is left to check.
+  // The user has seen every word of this command, so nothing is left to check.
   if ([...lines, ...starts].includes(command)) return [];
   const { text, calls = [], filters } = readLine(command, projectDir);
   const behind = filters.map((call) => ({ call, seen: call.program + 1 }));

@@ -7,14 +7,10 @@ const LAST_WAIT_MS = 1000;
 const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
-/**
- * The ids by which the processes of a command are found. Every process of the group belongs to the command. On Linux,
- * so does one that left the group but not the shell's session, such as a program under `timeout`. A program that starts
- * a session of its own is meant to outlive the command.
- */
+/** Tells which processes belong to a command: all of its process group and, on Linux, of its shell's session. */
 export interface CommandProcesses {
   group: number;
-  /** the shell that runs the command; it leads the session and outlives the command */
+  /** the shell that runs the command; its id is also the session's */
   shell: number;
 }
 
@@ -25,15 +21,14 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // Nothing is left if no process is newer than the command's first, except the one that the shell keeps ready for the
-  // next command.
+  // Without a newer process, nothing is left of the command. One newer process may just wait for the next command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
       const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
       const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
       const [parent, itsGroup, session] = ids.map(Number);
-      // Outside the group, a direct child of the shell is the process that it keeps ready for the next command.
+      // A child of the shell outside the group isn't the command's, but waits for the next command.
       const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
       // An ended process stays listed until its parent has read its exit code, which can take seconds.
       return isOwn && state !== "Z" && state !== "X" ? [id] : [];
@@ -45,13 +40,12 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
 /** The id of the process that was started last, which is the last field of `loadavg`. */
 const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
 
-/** The processes with ids from `oldest` to `newest`. Ids rise, and start again from the lowest when they run out. */
+/** The processes with ids from `oldest` to `newest`. After the highest id, the system starts again with low ones. */
 async function processesBetween(oldest: number, newest: number): Promise<number[]> {
   const ids = (await readdir("/proc")).map(Number);
   return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
 }
 
-/** Sends a signal. Returns whether there was a process to receive it. */
 function send(id: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(id, signal);
@@ -71,10 +65,7 @@ async function haveEndedWithin(command: CommandProcesses, ms: number): Promise<b
   return !(await isRunning(command));
 }
 
-/**
- * Ends a command's processes, by force if they don't end when asked. Waits until they are gone, but at most two
- * seconds.
- */
+/** Ends a command's processes, if necessary by force. Waits at most two seconds for their end. */
 export async function endProcesses(command: CommandProcesses): Promise<void> {
   await signalAll(command, "SIGTERM");
   if (await haveEndedWithin(command, POLITE_MS)) return;

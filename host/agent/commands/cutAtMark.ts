@@ -1,9 +1,6 @@
 import { PassThrough, type Readable } from "node:stream";
 
-/**
- * Reads one command's output from a shell's stream. The shell writes `mark` after it, since the next command's output
- * may follow in the same stream. `marked` resolves to false if the stream ends without the mark.
- */
+/** Reads one command's output from a shell's stream. `marked` resolves to false if the stream ends before `mark`. */
 export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();
   let held: Buffer = Buffer.alloc(0);

@@ -7,12 +7,12 @@ import { skimCommand } from "./skimCommand";
 
 const HOME = homedir();
 
-/** Says why a command is dangerous, so that the user can't allow it for good. Undefined if no danger is found. */
+/** Returns why a command is dangerous, or undefined. The user can't allow a dangerous command for good. */
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
   let folder = projectDir;
   for (const [index, { words }] of parts.entries()) {
-    // Before the program's name come assignments, launchers and the time limit of `timeout`.
+    // Before the program's name, there may be assignments, launchers and the time limit of `timeout`.
     const program = words.findIndex((word) => !/^(\w+=|\d+[smh]?$)/.test(word) && !LAUNCHERS.has(word));
     if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")
       return "Runs with the rights of the system's administrator.";
@@ -22,7 +22,7 @@ export function findDanger(command: string, projectDir: string): string | undefi
     const targets = rest.filter((word) => !word.startsWith("-"));
     const reason = dangerOf(name.split("/").pop() as string, options, targets, folder, projectDir);
     if (reason) return reason;
-    // A folder that doesn't exist isn't followed, since the next command then runs where it is.
+    // If the folder doesn't exist, `cd` fails, and the next command runs in the old folder.
     if (name === "cd" && targets.length === 1 && existsSync(resolve(folder, targets[0])))
       folder = resolve(folder, targets[0]);
     const isScript = !rest.length || /^-($|s|-)/.test(rest[0]);
@@ -56,7 +56,7 @@ function dangerOf(
   switch (name) {
     case "rm":
       return (has("r", "--recursive") || has("R", "--recursive")) &&
-        // `*` deletes all that the folder holds.
+        // `*` deletes everything in its folder, so the folder itself is checked.
         targets.some((target) => reachesOut(target.replace(/(^|\/)\*$/, "$1."), folder, projectDir))
         ? "Deletes whole folders outside the project, or the project itself."
         : undefined;
@@ -102,9 +102,7 @@ function dangerOf(
   }
 }
 
-/**
- * Whether a path, written in `folder`, names the project's folder, a folder above it or any other place outside, except for temporary files.
- */
+/** Whether a path names the project's own folder or a place outside it. Temporary files don't count. */
 function reachesOut(target: string, folder: string, projectDir: string): boolean {
   const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
   if (/^\$/.test(target)) return true;

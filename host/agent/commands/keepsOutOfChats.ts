@@ -1,11 +1,10 @@
 /**
- * Environment variables that replace `grep` and `git` in bash by functions that leave the project's chats alone.
+ * Replaces `grep` and `git` in bash, to protect the project's chats.
  *
- * `grep` skips the folders of chats, so that an online model doesn't read what the user wrote to a local one. A chat's
- * folder is still searched if the command names it with a slash at the end.
+ * `grep` skips chats, since an online model mustn't read what the user wrote to a local one.
  *
- * `git clean` keeps `.vantre`, where the chats are, even with `-x`. With `-X`, Git deletes only ignored files, so there
- * the patterns say that `.vantre` isn't ignored. The loop skips Git's own options, as in `git -C folder clean`.
+ * `git clean` keeps `.vantre`, the folder with the chats. With `-X`, Git deletes only ignored files, so `.vantre`
+ * mustn't count as ignored.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

@@ -11,7 +11,7 @@ import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
-/** A path whose patterns match more folders or links than this counts as leading out of the project. */
+/** A path that matches more places than this counts as leading out of the project. */
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {
@@ -19,10 +19,7 @@ export interface Surroundings {
   paths: Pick<ChatPaths, "placeOutside" | "isOpenToRead">;
 }
 
-/**
- * Whether calls that the user allowed could reach places outside the project; true if in doubt. Words that the user saw
- * when allowing a call aren't checked.
- */
+/** Whether allowed calls could reach places outside the project; true if in doubt. */
 export async function leadsOut(
   allowed: AllowedCall[],
   { project: { folder: projectDir }, paths }: Surroundings,
@@ -32,7 +29,7 @@ export async function leadsOut(
     return place !== null && !(await paths.isOpenToRead(place));
   };
   const ownFolders = [projectDir, await followLinks(projectDir)];
-  // Every folder in which the shell may be by now. Only `&&` makes sure that an earlier `cd` has worked.
+  // Every folder in which the shell may be by now, since an earlier `cd` can have failed.
   const possible = new Set([projectDir]);
   let folders = [projectDir];
   for (const { call, seen } of allowed) {
@@ -40,8 +37,8 @@ export async function leadsOut(
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     const named = call.words.slice(seen).filter((word) => word !== text);
-    // Git runs programs that a repository's settings name. So it may only run in the project's own folder, unless the
-    // user allowed the whole line.
+    // Git runs programs that a repository's settings name. Unless the whole line was allowed, it must stay in the
+    // project's folder.
     if (
       /(^|\/)git$/.test(name) &&
       Number.isFinite(seen) &&
@@ -59,8 +56,7 @@ export async function leadsOut(
     if (name !== "cd") continue;
     const [target] = placesIn(call.words[call.program + 1] ?? { meaning: `${SPECIAL}~` }, projectDir);
     if (target === undefined || target.includes(PATTERN)) return true;
-    // After `cd` into a link, the shell takes ".." for the folder that holds the link. Programs take it for the folder
-    // above the link's target.
+    // After a `cd` into a link, the shell and other programs understand ".." differently, so both places are checked.
     const ways = folders.flatMap((folder) => [resolve(folder, target), followLinks(wayTo(folder, target))]);
     folders = [...new Set(await Promise.all(ways))];
     for (const folder of folders) possible.add(folder);
@@ -73,9 +69,7 @@ async function haveOptions(folders: string[]): Promise<boolean> {
   return names.flat().some((name) => name.startsWith("-"));
 }
 
-/**
- * Joins folder and path without resolving "..", since behind a link ".." leads to the folder above the link's target.
- */
+/** Joins folder and path, but keeps "..", since it leads elsewhere after a link. */
 const wayTo = (folder: string, path: string): string => (isAbsolute(path) ? path : folder + sep + path);
 
 /** The paths that a word may name. Undefined stands for a path that is only known when the command runs. */
@@ -92,11 +86,7 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
   return named ? [inFormOfSystem(named)] : [];
 }
 
-/**
- * Returns the paths that a path with patterns may match, or undefined if there are too many. For a pattern in the last
- * name, as in `src/*`, it returns the folder instead of each file that matches. Links that match are returned too,
- * since they may lead elsewhere.
- */
+/** Returns the places that a path with patterns may match, or undefined if there are too many. */
 async function placesOf(path: string): Promise<string[] | undefined> {
   if (!path.includes(PATTERN)) return [path];
   const { root } = parse(path);
@@ -108,6 +98,7 @@ async function placesOf(path: string): Promise<string[] | undefined> {
     const next: string[] = [];
     for (const place of places)
       if (!marks.length) next.push(place + sep + name);
+      // For the files that `src/*` matches, it's enough to check `src`. Only links may lead elsewhere.
       else
         for (const entry of await readdir(place, { withFileTypes: true }).catch(() => []))
           if (entry.name.startsWith(begin) && (!isLast || entry.isSymbolicLink()))

@@ -8,16 +8,16 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 /** A script for jq that only prints: `.scripts.test` or `.[0] | keys`. */
 const PRINTS_VALUES = /^(?:\.[\w-]*(?![\w-])|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
-/**
- * Commands that the user can allow for good by their first words, such as `git log`. Whatever follows these words is
- * then allowed too, except arguments that could do harm: those that `unless` matches, and the long options in
- * `unlessLong`. A script for sed, awk or jq must match `script`. The subcommand `*` stands for any name.
- */
+/** Commands that the user can allow for good by their first words, such as `git log`. */
 const ALLOWABLE: [
   programs: string,
+  /** `*` stands for any name */
   subcommands?: string,
+  /** arguments that could do harm, so they aren't allowed */
   unless?: RegExp,
+  /** long options that could do harm */
   unlessLong?: string,
+  /** what a script for sed, awk or jq must match */
   script?: RegExp,
 ][] = [
   [
@@ -83,11 +83,7 @@ const LONGEST = 3;
 
 const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
 
-/**
- * Whether a word stands for one of these long options. Many programs accept the beginning of an option's name, such as
- * `--f=list` for `--files0-from=list`. `options` can hold beginnings too, such as `--conf`: each stands for all options
- * that begin with it.
- */
+/** Whether a word stands for one of these long options, in full or shortened, such as `--f` for `--files0-from`. */
 function isLongOption(word: string, options?: string): boolean {
   const name = /^--[\w-]+/.exec(word)?.[0];
   if (!name || !options) return false;
@@ -98,7 +94,7 @@ function isLongOption(word: string, options?: string): boolean {
 export type AllowableStart =
   /** the first `length` words are suggested; the user can choose more or fewer */
   | { length: number }
-  /** nothing is suggested, since it isn't known what the program or its script does; the user can still choose */
+  /** nothing is suggested for an unknown program or script, but the user can still choose */
   | "unknown"
   /** the call can only be allowed word for word */
   | "none";
@@ -132,12 +128,10 @@ export function textOf({ words, program }: Call): Word | undefined {
   return text?.meaning.includes(SPECIAL) ? undefined : text;
 }
 
-/**
- * Whether a call only filters the output of the call before it, as in `| head`, and so needs no consent of its own. The
- * program's name must come first: a variable before it, such as `PATH=.`, could make the call run any program.
- */
+/** Whether a call only filters the output of the call before it, as in `| head`. */
 export const onlyFilters = (call: Call): boolean =>
   call.separatorBefore === "|" &&
+  // A variable before the program's name, such as `PATH=.`, could make the call run any program.
   call.program === 0 &&
   FILTERS.has(call.words[call.program].meaning) &&
   allowableStart(call) !== "none";

@@ -7,7 +7,7 @@ import { isCommandGranted } from "./commandGrants";
 
 const GRANTS = ["ls", "cat", "git log", "echo", "printf", "test", "export", "read", "A=1"];
 
-/** Signs that the shell reads in a way of its own, alone or beside one another. */
+/** Characters with a special meaning in the shell, alone or in combination. */
 const SIGNS = [
   ..." \t\n\r'\"\\$`#;&|<>(){}[]*?~!=-_,1aé",
   ...[
@@ -56,7 +56,7 @@ const ONCE_PASSED = [
   "'git log'",
 ];
 
-/** The same lines in every run: those above, mutations of them, and runs of signs with a call hidden in them. */
+/** Yields the same lines in every run: those above, variations of them, and random signs around a call. */
 function* lines(count: number): Generator<string> {
   let seed = 1;
   const below = (limit: number) => {
@@ -76,7 +76,7 @@ function* lines(count: number): Generator<string> {
   }
 }
 
-/** Runs each line where no program can be found, so that the shell notes all that it would have started. */
+/** Runs each line without any programs. The shell notes which ones it would have started. */
 const WATCH = `
 PATH=/nowhere
 command_not_found_handle() { printf '%s %s\\0' "$NUMBER" "$1\${2:+ $2}" >> "$STARTED"; }

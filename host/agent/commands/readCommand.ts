@@ -1,6 +1,5 @@
 /** A word of a command, or the operator of a redirection to or from a file. */
 export interface Word {
-  /** as it was written */
   source: string;
   /** the word without its quotes; `SPECIAL` marks what isn't plain text */
   meaning: string;
@@ -11,26 +10,26 @@ export interface Call {
   words: Word[];
   /** the index of the program's name in `words`; assignments such as `CI=1` come before it */
   program: number;
-  /**
-   * the call can only be allowed word for word, since it redirects to or from a file or runs a command of
-   * `MIGHTY_BUILTINS`
-   */
+  /** the call can only be allowed word for word, for example because it writes to a file */
   isFixed: boolean;
   separatorBefore: string;
 }
 
 /**
- * Stands in a `meaning` before each part that isn't plain text. The characters after it say what the part is: `~` the
- * home folder, `*` a file pattern, `${` a variable, `"{` a variable in quotes, `=` an assignment, or else the operator
- * of a redirection. A line that contains this character itself is rejected.
+ * Stands in a `meaning` before each part that isn't plain text. The characters after it say what the part is:
+ * - `~`: the home folder
+ * - `*`: a file pattern
+ * - `${`: a variable, or `"{` if it's in quotes
+ * - `=`: an assignment
+ * - anything else: the operator of a redirection
  */
 export const SPECIAL = "\0";
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
- * The blanks between words, and a comment. A backslash may continue the command on the next line, but only after a
- * blank. Bash removes the backslash and the line break, so elsewhere two `&` could become one `&&`.
+ * Spaces, continued lines and comments. A backslash needs a space before it, since bash joins `&\` and a following `&`
+ * to `&&`.
  */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;
@@ -54,9 +53,9 @@ const MIGHTY_BUILTINS = names(`alias bg bind break builtin caller command compge
   ulimit umask unalias unset wait`);
 
 /**
- * Reads the calls of a command line. It knows words, simple quotes, plain variables, file patterns, redirections and
- * separators, and returns null for a line with anything else. The result decides whether the command may run without
- * asking the user, so each line must be read exactly as bash reads it.
+ * Returns the calls of a simple command line, or null for any other line.
+ *
+ * The result decides what may run without asking the user, so each line must be read exactly as bash reads it.
  */
 export function readCommand(line: string): Call[] | null {
   if (CONTROL.test(line)) return null;
@@ -116,8 +115,7 @@ export function readCommand(line: string): Call[] | null {
       const word = line[at] === "#" ? undefined : readWord();
       if (!word) return undefined;
       if (sign) {
-        // A redirection must follow the program's name. After `>&` only a digit is accepted, since the shell expands
-        // other words twice.
+        // After `>&` only a digit is accepted, since the shell expands other words twice.
         if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
         if (!sign.endsWith("&") && word.meaning !== "/dev/null") {
           words.push({ source: sign, meaning: SPECIAL + sign }, word);
@@ -147,9 +145,7 @@ export function readCommand(line: string): Call[] | null {
 }
 
 /**
- * Whether a call begins with a time limit that can be ignored, such as `timeout 60`. So `timeout 60 npm test` is
- * allowed if `npm test` is. Before `cd` and `source` the limit isn't ignored, since `timeout` can't run the shell's own
- * commands.
+ * Whether a call begins with a time limit, as in `timeout 60 npm test`. `timeout` can't run the shell's own commands.
  */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&

@@ -5,12 +5,11 @@ import { type CommandProcesses, endLeftProcesses, endProcesses } from "./command
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * The script with which bash runs commands from descriptor 3, each in its own process group. It writes the group's id
- * and later the exit code to descriptor 4. When descriptor 3 is closed, the shell ends. The process for the next
- * command starts before that command arrives, to save time.
+ * The script with which bash runs commands from descriptor 3. It writes each command's process group and exit code to
+ * descriptor 4.
  *
- * A mark shows where a command's output ends. It comes through descriptor 3 before the first command. If it were an
- * argument, `ps` would show it, and a command could print it to seem finished.
+ * `VANTRE_MARK` ends a command's output. It isn't an argument, since a command could then find it with `ps` and print
+ * it.
  */
 const SERVE = `
 set -m
@@ -36,8 +35,7 @@ done
 `;
 
 /**
- * Whether the exit code says that a signal may have ended the command. Then the shell must end too: the rest of the
- * command's text may still be unread, and would be taken for the next command.
+ * Whether a signal may have ended the command. Then its shell must end too, or it could run the command's unread rest.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 
@@ -48,13 +46,11 @@ interface ShellRun {
   code: Promise<number | null>;
   /** ends the processes that the finished command left running; true if there were any */
   endWhatIsLeft(): Promise<boolean>;
-  /** ends the command and all processes that it started */
   endAll(): Promise<void>;
 }
 
-/** A bash process that waits for commands. It's usually reused, since starting one takes longer than most commands. */
+/** A bash process that waits for commands. It's reused, since starting one takes longer than most commands. */
 export interface Shell {
-  /** undefined if the shell couldn't be started */
   pid: number | undefined;
   /** the shell runs a single command and then ends */
   isForOne?: boolean;

@@ -5,11 +5,10 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * The script that bash runs on Windows. It runs one command, and exits with the command's exit code. It also ends the
- * command's processes, since only bash knows their ids. There are two occasions:
- * - Its input closes, for example because the host has ended.
- * - The command has finished but left some processes running. Then the script writes `VANTRE_MARK` to stderr, which
- *   tells the host.
+ * The script that bash runs on Windows for a single command.
+ *
+ * If the command has left processes running, the script ends them and writes `VANTRE_MARK` to stderr. When the input
+ * closes, it ends the command too.
  */
 const SERVE = `{
   set -m
@@ -38,17 +37,12 @@ const SERVE = `{
 }
 `;
 
-/**
- * The output is closed this long after the shell's end, since a process outside the shell's group could keep it open.
- */
+/** The output is closed this long after the shell's end, since other processes could keep it open. */
 const LAST_OUTPUT_MS = 1000;
 /** A stopped shell that hasn't ended by itself after this time is killed. */
 const END_BY_FORCE_MS = 5000;
 
-/**
- * Starts a bash for a single command, on Windows. On other systems, one bash runs many commands (`shell.ts`). It needs
- * the descriptors 3 and 4 for that, which bash can't use on Windows.
- */
+/** Starts a bash for a single command. On Windows, bash can't use the descriptors 3 and 4, which `shell.ts` needs. */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
   const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });
@@ -73,7 +67,7 @@ export function startShellForOne(bash: string, environment: Record<string, strin
         stdout: out.output,
         stderr: err.output,
         code,
-        // The script has ended them itself, and its mark says so.
+        // The script itself has ended these processes, and its mark says so.
         endWhatIsLeft: () => err.marked,
         endAll: async () => {
           shell.stdin.end();

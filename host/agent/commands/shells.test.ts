@@ -75,7 +75,7 @@ describe("in a repository", () => {
   );
 });
 
-// The second leaves its command's process group.
+// `timeout` leaves its command's process group.
 describe.each(["sleep 60", "timeout 60 sleep 60"])("%s", (program) => {
   it("ends when its command is stopped", async () => {
     const command = shells.run({ text: `${program} & echo $!; sleep 60`, cwd: "/tmp" });

@@ -38,7 +38,7 @@ export interface Shells {
 
 /** The most bytes of a command's output that are stored, so that it can't fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
-/** The most characters of a command. The shell reads a command byte by byte, so a longer one would start late. */
+/** The most characters of a command. The shell reads byte by byte, so a longer command would start late. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
@@ -81,14 +81,10 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     ].join("; ");
     const shell = take();
     if (!shell) throw new Error(NO_BASH);
-    // The command begins a new line: bash reports a line's syntax errors before it runs anything of it, so before the
-    // output would go to the file.
+    // In the same line as `setUp`, the command's syntax errors wouldn't reach the output file.
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}\n${text}`);
 
-    /**
-     * Waits for the command's end, then ends the processes that it left running. Nobody could see or stop them, and
-     * they would keep the output open.
-     */
+    /** Waits for the command's end, then ends the processes that it left running. */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();
@@ -114,8 +110,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Two processes are started here: the guard, which ends the commands if the host crashes, and the shell. Each
-      // start blocks the host's event loop for a moment, so other work gets its turn before each.
+      // Starting the guard or the shell blocks the event loop for a moment, so other work runs before each.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

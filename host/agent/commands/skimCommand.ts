@@ -18,10 +18,7 @@ interface HereDocument {
 const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
 const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 
-/**
- * Finds the calls of any command line, as well as it can. This is only for warnings and refusals, since a line can be
- * written to mislead this function. What may run without asking is decided by the strict `readCommand`.
- */
+/** Finds the calls of any command line. It can be misled, so only `readCommand` decides what may run without asking. */
 export function skimCommand(text: string): SkimmedCommand {
   const parts: CommandPart[] = [];
   const documents: HereDocument[] = [];
@@ -50,7 +47,6 @@ export function skimCommand(text: string): SkimmedCommand {
     part = { words: [] };
   };
 
-  /** Notes a command substitution that begins at the current position. */
   const readExpansion = () => {
     if (text.startsWith("$(", at)) substitution ??= "$(…)";
     else if (text[at] === "`") substitution ??= "`…`";

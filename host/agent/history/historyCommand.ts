@@ -13,8 +13,8 @@ const DOCUMENTATION = `# Searching past conversations from a shell
 `;
 
 /**
- * Installs a command with which the agent's shell can search past conversations. Returns environment variables with the
- * paths of the command and its documentation.
+ * Installs a command with which the agent's shell searches past conversations. Returns environment variables with its
+ * path and documentation.
  */
 export async function historyCommand(dataDir: string): Promise<Record<string, string>> {
   const folder = join(dataDir, "bin");

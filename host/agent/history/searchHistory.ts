@@ -17,10 +17,7 @@ export interface HistoryPlaces {
   project: Project;
   /** the projects that were opened recently */
   projects: Project[];
-  /**
-   * The chat that searches, or undefined for a search from a shell. What was said to a local model stays on this
-   * machine. So other chats with a local model can only be read if the reader's own model is local too.
-   */
+  /** The chat that searches, if any. Only a chat with a local model may read other chats with one. */
   reader?: string;
 }
 
@@ -28,7 +25,7 @@ const MOST_CHATS = 200;
 const MOST_HITS = 40;
 const SHOWN_AROUND = 200;
 
-/** Returns the text of a past chat, or the passages of one or many chats that contain the query's words. */
+/** Returns the text of a past chat, or the passages that contain the query's words. */
 export async function searchHistory(
   { chatId, query = "", scope = "current" }: HistorySearch,
   { chats, project, projects, reader }: HistoryPlaces,

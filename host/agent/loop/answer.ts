@@ -15,7 +15,7 @@ export class Answer {
   text = "";
   reasoning = "";
   calls: AnswerCall[] = [];
-  /** why the model stopped, such as "stop" or "length"; undefined while it writes, and if it was interrupted */
+  /** why the model stopped, such as "length"; undefined if it's still writing or was interrupted */
   reason: string | undefined;
   explanation: string | undefined;
   usage: ModelUsage = {};
@@ -25,7 +25,7 @@ export class Answer {
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
   private lastBegun: string | undefined;
-  /** a blank line to put before the next text, if a thought came in between */
+  /** a blank line before the next text, if the model has thought in between */
   private gap = "";
 
   constructor(private readonly emit: Emit) {}
@@ -78,8 +78,8 @@ export class Answer {
   }
 
   /**
-   * Removes what matches `end`, such as a corrupted call, from the text, or from the reasoning if there's no text.
-   * Returns whether it was there.
+   * Removes what matches `end` from the text, or from the reasoning if there's no text. Returns whether anything
+   * matched.
    */
   takeBack(end: RegExp): boolean {
     const words = this.text || this.reasoning;
@@ -112,7 +112,6 @@ export class Answer {
     return !this.isShown && !this.calls.length;
   }
 
-  /** Discards the unfinished calls, or with `finishedToo` all calls. */
   discardCalls(finishedToo = false): void {
     const finished = finishedToo ? this.calls.map(({ id }) => id) : [];
     const toolCallIds = [...this.begun.keys(), ...finished];
@@ -121,13 +120,11 @@ export class Answer {
     if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
   }
 
-  /**
-   * Drops a call that was cut off at the output limit, and returns the name of its tool. Some servers report such a
-   * call as finished. Then its arguments are missing or broken.
-   */
+  /** Drops a call that was cut off at the output limit, and returns its tool's name. */
   discardCutCall(): string | undefined {
     if (this.reason !== "length") return undefined;
     const last = this.calls.at(-1);
+    // Some servers report the cut call as finished, but without its arguments.
     if (this.begun.size > 0) this.discardCalls();
     else if (last && !Object.keys(last.input ?? {}).length) {
       this.keepCalls(this.calls.slice(0, -1));

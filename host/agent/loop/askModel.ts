@@ -13,7 +13,7 @@ export interface Question {
   tools: ModelTool[];
   emit: Emit;
   signal: AbortSignal;
-  /** whether to retry for longer, since a failure would cost work or nobody is there to try again */
+  /** whether to retry for longer, since a failure would cost work */
   isPatient: boolean;
   /** how many answers in a row were interrupted before this one; each counts as a try */
   brokenOff: number;
@@ -30,10 +30,7 @@ export class PromptTooLong extends RunFailure {}
 const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
-/**
- * How often the first request of a run is tried, by kind of failure. After a lost connection a second try is enough,
- * since the window then sends the request again.
- */
+/** How often the first request of a run is tried, by kind of failure. */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
   loading: 7,
@@ -42,16 +39,10 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   connection: 2,
   silent: 2,
 };
-/**
- * How often a request is tried when giving up would cost more, for example the work that the run has done so far. These
- * tries take about a minute together. In that time a machine can wake up or a provider can recover.
- */
+/** How often a request is tried if a failure would cost work. These tries take about a minute together. */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
-/**
- * These errors mean that the network is lost or the address is mistyped. If the server has answered before, the address
- * is right, and the request is tried for longer.
- */
+/** Errors of a lost network or a wrong address. If the server has answered before, the address must be right. */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answeringServers = new Set<string>();
 const RETRY_MS = 1000;
@@ -61,19 +52,14 @@ const SILENCE_MS = 10 * 60_000;
 const LONG_SILENCE_MS = 60_000;
 
 /**
- * Gets one answer. After a rate limit or a temporary failure it waits and tries again, and after an empty answer it
- * tries once more.
+ * Gets one answer from the model, and tries again after temporary failures.
  *
- * An answer without a `reason` isn't complete: the run was stopped, or a failure interrupted the answer after the user
- * had seen a part of it. After such a failure, the caller asks again.
+ * The answer has no `reason` if it was interrupted or the run was stopped.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { emit, signal } = question;
   let emptyOnce = false;
-  /**
-   * Tries after rate limits and after other failures are counted separately. Otherwise a busy provider that returns
-   * both in turn would use them up too soon.
-   */
+  /** Rate limits and other failures are counted separately, since a busy provider may return both. */
   const tries = { limit: question.brokenOff, trouble: question.brokenOff };
   for (;;) {
     const answer = new Answer(emit);
@@ -143,9 +129,7 @@ const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
 const DECLINED = /sensitive/i;
 
-/**
- * Throws if an answer without calls ended for an unusual reason, and either has no text or the reason means a failure.
- */
+/** Throws if the answer ended for an unusual reason that makes it useless. */
 function refuseOddEnd({ reason, calls, text }: Answer): void {
   if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
   const passing = DECLINED.test(reason) ? undefined : "connection";
@@ -176,7 +160,6 @@ function retryDelay(
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }
 
-/** Waits, and shows the user the remaining seconds. */
 async function waitForRateLimit(ms: number, attempt: number, { emit, signal }: Question): Promise<void> {
   const until = performance.now() + ms;
   const left = () => Math.max(0, Math.ceil((until - performance.now()) / 1000));

@@ -8,16 +8,12 @@ export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 /** The tokens of an empty list of tools. */
 const NO_TOOLS = 1;
 
-/**
- * The messages of a run and their size in tokens. The size is updated with each change, so that a long conversation
- * isn't counted again for each request. Replace a message instead of changing it, since `messageTokens` counts each
- * message object only once.
- */
+/** The messages of a run, and their size in tokens. Change a message only with `replace`, which updates the size. */
 export class Conversation {
   private size: number;
-  /** the context window's size as the server gave it when it refused the prompt; null if it gave none */
+  /** the size of the context window that the server named when it refused the prompt; null if it named none */
   toldWindow?: number | null;
-  /** by call id, the full tool results that were replaced by short notes in `messages`; a summary still needs them */
+  /** full tool results, by call id, that were replaced by short notes in `messages` */
   readonly putAside = new Map<string, unknown>();
 
   constructor(
@@ -59,7 +55,7 @@ export class Conversation {
     this.size += messageTokens(message);
   }
 
-  /** Replaces the estimated size with the provider's count of the prompt that it has just answered or refused. */
+  /** Replaces the estimated size with the provider's own count. */
   measured(promptTokens: number): void {
     if (promptTokens > 0) this.size = promptTokens;
   }
@@ -69,7 +65,6 @@ export class Conversation {
     this.messages[index] = message;
   }
 
-  /** Replaces several messages with one. */
   fold(from: number, to: number, message: ModelMessage): void {
     const folded = this.messages.splice(from, to - from, message);
     this.size += messageTokens(message) - folded.reduce((sum, one) => sum + messageTokens(one), 0);

@@ -6,10 +6,7 @@ import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
-  /**
-   * Only set for a file's numbered lines: the column at which the text begins in its first line, counted from 1. It's
-   * above 1 if the model is reading a very long line in parts.
-   */
+  /** the column at which the text begins in its first line; only set for numbered lines of a file */
   column?: number;
   keep(text: string): Promise<string | undefined>;
 }
@@ -21,8 +18,7 @@ const READS_LINES = new Set(["Read", "ReadRange"]);
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
- * Shortens results that the model hasn't read yet, so that the conversation fits into `budget`. The first ones stay
- * whole, as far as there is room. Each cut leaves a note, if possible with the place to go on reading.
+ * Shortens results that the model hasn't read yet, until the conversation fits into `budget`. Each cut leaves a note.
  */
 export async function cutResults(
   conversation: Conversation,
@@ -39,7 +35,7 @@ export async function cutResults(
     (conversation.tokens - budget) -
     // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
-  // Reminders at the end of results are kept if there's room, since nothing else repeats them.
+  // News at the end of results is kept if there's room, since nothing else repeats it.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
   const keepsNews = told < room;
   if (keepsNews) room -= told;
@@ -87,10 +83,7 @@ export async function cutResults(
   }
 }
 
-/**
- * Shortens the user's long requests, except the newest. Otherwise a request that is too long for the model would make
- * every later turn fail too.
- */
+/** Shortens the user's long requests, except the newest. Otherwise, they could make every later turn fail. */
 export async function cutEarlierRequests(
   conversation: Conversation,
   budget: number,

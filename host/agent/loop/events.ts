@@ -1,5 +1,5 @@
 import type { LLMResponseEvent } from "../../../contract";
 
-/** An event that the tool loop reports while it runs. Its request's id is added when it's sent to a window. */
+/** An event of the tool loop. The request's id is added when the event is sent to a window. */
 export type LoopEvent = Omit<LLMResponseEvent, "id">;
 export type Emit = (event: LoopEvent) => void;

@@ -10,10 +10,9 @@ interface Candidate {
 }
 
 /**
- * Replaces tool results with short notes, the oldest first, until the conversation has at most `target` tokens. It only
- * replaces results that the model has read and can get again, such as a file's text. The newest of them stay, up to
- * `spared` tokens in all, since the model is working with them. Results under `least` tokens stay too, since replacing
- * them would save little.
+ * Replaces tool results with short notes, the oldest first, until the conversation has at most `target` tokens.
+ *
+ * The newest `spared` tokens stay, and so do results under `least` tokens.
  */
 export function evictResults(
   conversation: Conversation,

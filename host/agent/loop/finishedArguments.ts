@@ -4,8 +4,7 @@ import { parseJson } from "../../../contract";
 const LONGEST_VALUE = 2000;
 
 /**
- * Reports each argument of a tool call as soon as it's complete, so that the chat shows it while the model still writes
- * the others. Pass the call's JSON to the returned function as it streams in.
+ * Returns a function that takes a tool call's JSON piece by piece. It reports each argument as soon as it's complete.
  */
 export function finishedArguments(
   onArgument: (name: string, value: unknown) => void,

@@ -18,16 +18,13 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/**
- * How full the window may be after a clean-up. Each clean-up invalidates the provider's cache, so the next one mustn't
- * follow soon.
- */
+/** How full the context window may be after a clean-up, so that the next one doesn't follow soon. */
 const FILLED_AFTER = 0.75;
-/** The newest part of the conversation, up to this share of the window, is spared at first. */
+/** The newest part of the conversation, up to this share of the context window, is spared at first. */
 const KEPT_SHARE = 0.25;
-/** Tool results below this share of the window stay, since the note in their place would save little. */
+/** Tool results below this share of the context window stay, since replacing them would save little. */
 const SHORT_SHARE = 0.03;
-/** Older messages are only summarised if they take more than this share of the window. */
+/** Older messages are only summarised if they take more than this share of the context window. */
 const WORTH_SUMMARY = 0.15;
 const LEAST_SUMMARISED = 1000;
 
@@ -41,11 +38,7 @@ export interface FitServices {
   keepText?: KeepText;
 }
 
-/**
- * Keeps the conversation within the model's window. While it's too long, it's shortened in this order: old results of
- * tools, older messages by a summary, newer results, results that the model hasn't read yet, and the user's earlier
- * requests. The newest request never changes. Throws if all that isn't enough.
- */
+/** Shortens the conversation until it fits into the model's context window. Throws if that isn't possible. */
 export async function fitContext(
   conversation: Conversation,
   preset: ModelPreset,
@@ -88,8 +81,8 @@ export async function fitContext(
 }
 
 /**
- * The place in the chat where the window keeps the summary of these messages for later turns. Undefined if they are
- * only an earlier summary.
+ * Finds the last stored message or tool result among these messages. The chat keeps their summary there for later
+ * turns.
  */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));
@@ -98,9 +91,7 @@ function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined
   return last && { messageId: last.messageId };
 }
 
-/**
- * The room for a prompt. A preset that reserves the whole window for the answer is wrong, so its reserve is ignored.
- */
+/** The room for a prompt. A reserve for the answer that fills the whole context window is ignored. */
 const usableWindow = (preset: ModelPreset): number =>
   getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
 
@@ -117,14 +108,11 @@ function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
   };
 }
 
-/**
- * Called after a server has refused a prompt as too long. If the server confirms the known window and names the
- * prompt's true size, that corrects the conversation's size. Otherwise the model's window is corrected: to the size
- * that the server names, but always to less than the refused prompt.
- */
+/** Corrects the model's context window, or the conversation's size, after a server has refused a prompt as too long. */
 export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
   const told = toldWindow(refusal);
   const size = toldPromptSize(refusal) ?? 0;
+  // The window was right, so the prompt is larger than estimated.
   if (told === preset.max_tokens && size > usableWindow(preset)) return conversation.measured(size);
   const refused = Math.floor(conversation.tokens * 0.9);
   const window = Math.min(told ?? refused, refused, preset.max_tokens ?? refused);
@@ -136,9 +124,6 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   );
 }
 
-/**
- * The model that writes the summary: the helper, if the user has chosen one, or else the chat's own model. If the
- * chat's model is local, only a local helper is used, since the chat mustn't leave this machine.
- */
+/** Returns the model for summaries. A chat with a local model never uses an online helper. */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;

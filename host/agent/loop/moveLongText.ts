@@ -34,7 +34,6 @@ export async function moveLongText(
   };
 }
 
-/** Writes a text to a file that the model can read, and returns the file's path. */
 export async function keepOutput(paths: ChatPaths, name: string, text: string): Promise<string> {
   const file = paths.outputFile(`${name}.txt`);
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });

@@ -20,9 +20,7 @@ export function failureText(error: unknown, attempts: number): string {
 }
 
 /**
- * Whether the provider refused a request because of a temporary limit, and not because the user's credit is used up. If
- * the provider says which quota is used up, that decides. Otherwise, a refusal that says when to try again is
- * temporary, even if its message mentions billing.
+ * Whether the provider refused a request because of a temporary limit, and not because the user's credit is used up.
  */
 export function isRateLimit({ message, details: { status, quota, retryAfterMs } }: ModelCallError): boolean {
   if (status !== 429) return false;

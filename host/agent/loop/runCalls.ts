@@ -43,7 +43,7 @@ export interface CallServices {
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
   emit: Emit;
-  /** returns what has happened outside the run since the model was last told */
+  /** returns what has happened outside the turn since the last call, such as the end of a background task */
   news?(): Promise<string>;
   /** aborted when the user writes, to end tools that only wait */
   userWrote?: AbortSignal;
@@ -63,24 +63,19 @@ export interface CallsEnd {
 
 interface Outcome {
   block: ResultBlock;
-  /** the result as it was sent to the window */
   payload: ToolPayload;
   endsRun?: boolean;
   /** whether the tool ran, successfully or not */
   ran?: boolean;
 }
 
-/** The data that all calls of one answer of the model share. */
 interface Siblings {
   answerId: string;
-  /** whether the user has denied one of them; later ones that need the user's consent are then denied too */
+  /** whether the user has denied a call; later calls that need consent are then denied too */
   hasDenial: boolean;
 }
 
-/**
- * Runs the tool calls from one answer of the model, in their order. Calls that only read run in parallel if they follow
- * each other directly. When the signal aborts, running calls fail and later ones never begin.
- */
+/** Runs the tool calls of one answer in order. Neighbouring calls that only read run in parallel. */
 export async function runCalls(
   calls: AnswerCall[],
   services: CallServices,
@@ -132,7 +127,7 @@ async function withHooks(
   return added ? withWords(outcome, added, services) : outcome;
 }
 
-/** Adds `words` to a result for the model, now and in later turns. The chat shows the result without them. */
+/** Adds `words` to a result for the model. The chat shows the result without them. */
 function withWords({ block, payload, ...outcome }: Outcome, words: string, { emit }: CallServices): Outcome {
   const content = block.content as string | ContentBlock[];
   const whole = typeof content === "string" ? `${content}\n\n${words}` : withText(content, words);
@@ -141,10 +136,7 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
   return { ...outcome, block: { ...block, content: whole }, payload: told };
 }
 
-/**
- * What the model is told of a result in later turns. Pictures and files are sent only once, so a note takes the place
- * of each. `told` is left out if it equals the text that the chat shows.
- */
+/** Returns what the model gets of a result in later turns: notes replace pictures and files. */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);
   const again = file ? `Read ${file}` : "Repeat the call";
@@ -159,7 +151,7 @@ function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<To
   return told === (payload.error ?? payload.raw) ? {} : { told };
 }
 
-/** Runs one call, and reports the call and its result to the window. Every failure becomes a text for the model. */
+/** Runs one call, and reports it to the window. Every failure becomes a text for the model. */
 async function runCall(
   call: AnswerCall,
   siblings: Siblings,
@@ -183,7 +175,7 @@ async function runCall(
   const askFirst = async (info: PermissionInfo) => {
     const decision = await decide(info);
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
-    // Lets the call be reported again, with what `prepare` finds out after this consent.
+    // After this consent, `prepare` may find out more about the call, so the call is reported again.
     isReported = false;
   };
   let printed = "";

@@ -53,7 +53,7 @@ const actorIn = (projectDir: string) =>
     paths: { isProjectThere: () => existsSync(projectDir), resolve: () => projectDir },
   }) as unknown as Actor;
 
-/** Plays one script a round, and records what was asked and what was told. */
+/** Runs the loop with a prepared answer for each round, and records the requests and events. */
 function play(scripts: Script[], more: Partial<ToolLoop> = {}) {
   const asked: ModelCall["messages"][] = [];
   const events: LoopEvent[] = [];
@@ -191,7 +191,7 @@ it("waits out a rate limit, and repeats a request in passing trouble", async () 
   const limited = new ModelCallError("slow down", { status: 429, retryAfterMs: 20 });
   const broken = new ModelCallError("it broke", { status: 500, retryAfterMs: 10 });
   const loading = new ModelCallError("Loading model", { status: 503, retryAfterMs: 10 });
-  // A rate limit and a passing error have tries of their own.
+  // Tries after rate limits and after other errors are counted separately.
   const good = play([
     [limited],
     [limited],
@@ -271,7 +271,7 @@ it("gives up after a minute of broken answers, and at once when it's stopped", a
   stopped.abort.abort();
   expect((await stopped.end).text).toBe("HalfHalfHalf");
   await vi.advanceTimersByTimeAsync(58_000);
-  // The window knows by the words in brackets that the connection broke off.
+  // The window recognises a lost connection by the words in brackets.
   expect(await end).toMatchObject([{ reason: { message: "the pipe closed (premature close)" } }]);
   expect(left.asked).toHaveLength(7);
 });
@@ -307,7 +307,7 @@ it("waits a minute for the network, but not for a server that nobody has reached
     ...mistyped.map(({ end }) => end),
   ]);
   await vi.advanceTimersByTimeAsync(63_000);
-  // The window knows by these codes that the connection failed.
+  // The window recognises a failed connection by these codes.
   expect(await ends).toMatchObject([
     { value: { text: "(end of the script)" } },
     { value: { text: "(end of the script)" } },

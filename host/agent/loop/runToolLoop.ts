@@ -22,10 +22,7 @@ import { NO_PAST, type Round, whatNext } from "./whatNext";
 
 export interface ToolLoop {
   callModel: CallModel;
-  /**
-   * The model's settings. Its limits can change during the run: the user may change them, or a server's refusal may
-   * show that they are wrong. So they are read again in each round.
-   */
+  /** The model's settings. Read them again in each round, since the limits may change during the run. */
   preset: ModelPreset;
   /** the user's model for small work, such as summaries */
   helper?: ModelPreset | null;
@@ -39,7 +36,7 @@ export interface ToolLoop {
   /** called before each round, since the available tools can change */
   tools(): Promise<Tool[]>;
   steering: Steering;
-  /** returns what has happened outside the run since the last call of this function */
+  /** returns what has happened outside the turn since the last call, such as the end of a background task */
   news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;
@@ -62,10 +59,7 @@ export interface LoopEnd {
   ranOut: boolean;
 }
 
-/**
- * Asks the model, runs the calls of its answer, and lets `whatNext` decide whether to ask again. Returns normally when
- * the signal aborts.
- */
+/** Asks the model and runs the calls of its answers, until `whatNext` or the signal ends the loop. */
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
   const emit: Emit = (event) => {
@@ -110,7 +104,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 
   const count = (answer: Answer) => countUsage(answer, conversation, usage, preset);
 
-  /** Sends the conversation. If the server refuses it as too long, shortens it and sends it again. */
+  /** Asks the model. If the server refuses the conversation as too long, shortens it and asks again. */
   async function ask(tools: Tool[]): Promise<Answer> {
     const { callModel, helper } = loop;
     const offered = tools.map(forModel);
@@ -171,7 +165,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       begun += answer.text;
       if (answer.text) text = begun;
       const cutTool = answer.discardCutCall();
-      // An answer that was interrupted, or cut short by a filter, may hold calls with incomplete arguments.
+      // An interrupted answer may hold calls with incomplete arguments.
       const isWhole = answer.reason !== undefined && answer.reason !== "content-filter";
       answer.discardCalls(signal.aborted || !isWhole || !actor);
       if (signal.aborted) break;
@@ -213,10 +207,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 /** MiniMax models sometimes put a corrupted token where a tool call should end. */
 const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:tool_call)>)*[\s.]*$/;
 
-/**
- * Marks the user's request, so that no summary replaces it. In a chat, the window has marked it already. In the
- * conversation of an agent, it's the last user message, which holds the agent's task.
- */
+/** Marks the user's request, so that no summary replaces it. For an agent, that's the message with its task. */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));
   return last < 0 || requestsIn(messages).length
@@ -234,8 +225,7 @@ export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 
 /**
- * Inserts the tools' notes after the instructions. Their place never changes, so the provider's cache of a chat stays
- * valid.
+ * Inserts the tools' notes after the instructions, always in the same place, so that the provider's cache stays valid.
  */
 export function withNotes(messages: ModelMessage[], notes: string): ModelMessage[] {
   if (!notes) return messages;
@@ -243,10 +233,7 @@ export function withNotes(messages: ModelMessage[], notes: string): ModelMessage
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
 
-/**
- * Adds an answer's tokens to the run's. Estimates the numbers that the provider doesn't report, as for an interrupted
- * answer.
- */
+/** Adds an answer's tokens to the run's. Estimates the numbers that the provider doesn't report. */
 function countUsage(
   answer: Answer,
   conversation: Conversation,

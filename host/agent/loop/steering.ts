@@ -9,20 +9,18 @@ export interface Injection {
 }
 
 /**
- * Messages that arrive while the loop runs. They come from the user or, if the loop belongs to an agent, from the chat
- * that started the agent. The loop adds them to the conversation before its next request to the model.
+ * Messages that arrive while the loop runs. The loop adds them to the conversation before its next request to the
+ * model.
  */
 export class Steering {
   private pending: Injection[] = [];
   private interrupt: (() => void) | undefined;
   private urgent = false;
-  /** ids of messages that the model has received, but the window doesn't know that yet */
+  /** ids of messages that the model has received, but the window doesn't know of yet */
   private given: string[] = [];
   private written = new AbortController();
 
-  /**
-   * `tellQueue` reports each message's progress to the chat's queue. A message stays in the queue until it's "done".
-   */
+  /** `tellQueue` reports each message's progress to the chat's queue, where the message stays until it's "done". */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
   /** Aborted when the user writes, to end tools that only wait. */
@@ -51,7 +49,7 @@ export class Steering {
     for (const id of this.given.splice(0)) this.tellQueue(id, "done");
   }
 
-  /** Call this when the loop has ended. Messages that don't belong to the turn yet get a turn of their own. */
+  /** Call this when the loop has ended. Messages that weren't confirmed get a turn of their own. */
   end(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "waiting");
     this.cancelAll();

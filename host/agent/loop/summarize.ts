@@ -11,21 +11,15 @@ import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
-/**
- * No step of the work is shortened to fewer characters than this. If the steps are still too long, the oldest are left
- * out.
- */
+/** No step is shortened to fewer characters. If that isn't enough, the oldest steps are left out. */
 const LEAST_SHOWN = 200;
-/** How much of a model's window the text to summarise may fill. The rest allows for errors in the token estimate. */
+/** How much of a model's context window the text to summarise may fill, since its size is only estimated. */
 const INPUT_SHARE = 0.75;
 const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
 /** time limit for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/**
- * A model that is silent for this long is given up, since the agent is waiting. If another model can replace it, it
- * gets less time.
- */
+/** A model that is silent for this long is given up. If another one can replace it, `HELPER_SILENCE_MS` applies. */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
 /** in characters; a longer summary would fill the room that it's there to free */
@@ -54,7 +48,7 @@ export interface Foldable {
 /** Finds the older messages that a summary can replace. The newest `kept` tokens and all unread messages stay. */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
-  // A result never stays without its call.
+  // A tool's result never stays without its call.
   const isAnswered = messages.slice(unreadFrom).some(hasResults);
   let to = Math.max(from, isAnswered ? unreadFrom - 1 : unreadFrom);
   let size = messages.slice(to, unreadFrom).reduce((sum, message) => sum + messageTokens(message), 0);
@@ -69,8 +63,9 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 }
 
 /**
- * Replaces older messages with a single one, which holds the user's requests word for word and a summary. Returns the
- * summary. If no model writes one, a list of the newest steps takes its place.
+ * Replaces older messages with a single one: the user's requests word for word, and a summary. Returns the summary.
+ *
+ * If no model writes one, a list of the newest steps takes its place.
  */
 export async function summarize(
   conversation: Conversation,

@@ -2,7 +2,6 @@ import type { ModelPreset, RequestUsage } from "../../../contract";
 import type { ModelUsage } from "../../models/modelCall";
 import { priceOf } from "../../models/priceOf";
 
-/** Adds up the tokens and costs of a run, round by round. */
 export interface UsageTotals {
   add(round: RoundUsage): void;
   /** adds costs outside the rounds, such as for a summary */

@@ -5,7 +5,6 @@ import type { CallsEnd } from "./runCalls";
 /** One answer of the model, and the results of its calls. */
 export interface Round {
   answer: Pick<Answer, "text" | "reasoning" | "reason" | "explanation">;
-  /** undefined if the answer had no calls */
   calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
   /** the tool whose call was cut off at the output limit */
   cutTool?: string;
@@ -25,7 +24,7 @@ export interface Round {
 }
 
 export type Next =
-  /** Asks the model again, and adds `words` for it. With `continues`, its next text belongs to the same answer. */
+  /** Asks the model again, with `words` as a message. With `continues`, its next text belongs to the same answer. */
   | { step: "ask"; words?: string; continues?: boolean }
   | { step: "done"; ranOut?: boolean }
   | { step: "fail"; message: string };
@@ -60,10 +59,7 @@ interface Rule {
   concerns(round: Round & { isVain: boolean }): boolean | number;
   /** What happens after `count` such rounds. Undefined leaves the decision to the next rules. */
   next(round: Round, count: number): Next | undefined;
-  /**
-   * whether the count lasts for the whole run; other counts start again when the model makes progress or the user
-   * writes
-   */
+  /** whether the count lasts for the whole run; other counts restart when the model makes progress */
   countsWholeRun?: true;
 }
 
@@ -92,20 +88,18 @@ const RULES: Rule[] = [
     next: ({ answer }) => fail([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": ")),
   },
   {
-    // A tool has ended the run, or the user has ended it when asked for consent, or nobody was there to give consent.
+    // A tool or the user has ended the run, or nobody was there to give consent.
     name: "ended",
     concerns: ({ calls }) => calls?.endsRun === true,
     next: () => DONE,
   },
   {
-    // The model makes no progress. Each round costs money, and maybe nobody is there to stop it, so the run ends after
-    // a while. It ends sooner if calls are cut off at the output limit, since such answers are the longest.
+    // The model makes no progress, but each round costs money. Calls that are cut off at the output limit cost most.
     name: "stuck",
     concerns: ({ isVain, cutTool, calls }) => isVain && (cutTool && !calls?.hasRun ? 7 : 1),
     next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),
   },
   {
-    // The agent has reached its limit of tool calls.
     name: "usedUp",
     concerns: ({ isUsedUp }) => isUsedUp,
     next: () => ({ step: "done", ranOut: true }),
@@ -129,7 +123,7 @@ const RULES: Rule[] = [
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
   },
   {
-    // An answer that was cut before any text counts for more: a model that thinks for so long rarely finishes.
+    // A model that is cut off before it writes any text rarely finishes, so this counts for more.
     name: "cutInText",
     concerns: ({ answer, finishesAnswers }) =>
       finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 34),
@@ -141,7 +135,7 @@ const RULES: Rule[] = [
     name: "calledInText",
     concerns: ({ answer, endsCorrupted }) => endsCorrupted === true || /<\/tool_call>\s*$/i.test(answer.text),
     next: ({ endsCorrupted }, count) => {
-      // An answer can also end with an example of a call, so it's asked about only once.
+      // An answer can also end with an example of a call, so the model is asked only once.
       if (!endsCorrupted) return count === 1 ? ask(CALLED_IN_TEXT) : undefined;
       return count > 3 || isCorrectionOff() ? fail(ANSWER_MISSING) : ask(CALLED_IN_TEXT);
     },
@@ -154,7 +148,6 @@ const RULES: Rule[] = [
     countsWholeRun: true,
   },
   {
-    // The model has given its answer.
     name: "answered",
     concerns: ({ answer }) => answer.text.trim() !== "" || answer.reason !== "stop",
     next: () => DONE,
@@ -203,10 +196,7 @@ function isGoingRound(text: string): boolean {
   return last.length === 200 && text.slice(-12_000).split(last).length > 10;
 }
 
-/**
- * Tools that only read files. Repeating such a call returns nothing new, while other tools may be repeated to wait for
- * something.
- */
+/** Repeating a call of these tools returns nothing new. Other tools may be repeated to wait for something. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
 /** What a round has read from files, as a text to compare. Empty if the round did anything else. */

@@ -11,15 +11,15 @@ export interface ChatPaths {
   isProjectThere(): boolean;
   /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
-  /** the path as the user and the model see it: inside the project it's relative, with forward slashes */
+  /** the path as the user and the model see it: relative if it's inside the project */
   label(path: string): string;
-  /** where the path leads, if that counts as outside the project and the folders that the user allowed; else null */
+  /** where the path leads, if that's outside the project and the allowed folders; else null */
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
-  /** whether this place outside the project may be read unasked, as Vantre's documentation and installed skills may */
+  /** whether this place outside the project may be read without asking, such as the files of a skill */
   isOpenToRead(place: string): Promise<boolean>;
   /** remembers the file's current content as known to the chat */
   noteRead(path: string): Promise<void>;
@@ -31,26 +31,21 @@ export interface ChatPaths {
 
 export { isInside };
 
-/**
- * The innermost folder that holds all these paths, or the path itself if there is only one. On Windows, paths on
- * several disks have no common folder, so the result lists them all.
- */
+/** Returns the innermost folder that holds all these paths, or the path itself if there is only one. */
 export function commonPlace(paths: string[], folder = paths[0]): string {
   if (paths.every((path) => isInside(path, folder))) return folder;
   const above = dirname(folder);
+  // On Windows, paths on several disks have no common folder.
   return above === folder ? paths.join(", ") : commonPlace(paths, above);
 }
 
-/** Where a chat's files are. Both are functions, since the project may be renamed or moved at any time. */
+/** Where a chat's files are. The project may be renamed at any time, so these are functions. */
 interface ChatPlace {
   isProjectThere(): boolean;
   toolOutput(): string;
 }
 
-/**
- * Matches the files of chats, except their media and tool output. These files count as outside the project, so a model
- * can only read them with the user's consent. Otherwise an online model could read what the user wrote to a local one.
- */
+/** The stored messages of chats. An online model mustn't read what the user wrote to a local one. */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 
 /** Files with more bytes than this are compared by date and size instead of content. */
@@ -65,7 +60,7 @@ export function createChatPaths(
   filesThatRun: () => Promise<string[]> = async () => [],
 ): ChatPaths {
   const known = new Map<string, string>();
-  // Compares contents instead of dates, since formatters also write files in which they change nothing.
+  // Compares contents instead of dates, since formatters also write files without changing them.
   const state = async (path: string) => {
     const { mtimeMs, size } = await stat(path);
     return size > MOST_HASHED

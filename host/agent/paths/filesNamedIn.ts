@@ -1,6 +1,6 @@
 import { writtenPath } from "../../disk/writtenPath";
 
-/** The files in which these programs look up what to run. Their command line doesn't name them. */
+/** The files in which these programs look up what to run. The command itself doesn't name these files. */
 const RECIPES = new Map([
   ...["npm", "pnpm", "yarn", "bun"].map((name): [string, string[]] => [name, ["package.json"]]),
   ["make", ["Makefile", "makefile", "GNUmakefile"]],
@@ -8,9 +8,10 @@ const RECIPES = new Map([
 ]);
 
 /**
- * Returns the files that the command of a hook or an MCP server may run. A change to them needs consent like a command,
- * since it changes what will run. Any word of the command may name a file, so each is returned as a path, whether or
- * not there is such a file. Files that a script loads itself aren't included.
+ * Returns the files that the command of a hook or an MCP server may run. Changing one needs the same consent as a
+ * command.
+ *
+ * Any word may name a file, so each is returned as a path.
  */
 export function filesNamedIn(command: string[], cwd: string): string[] {
   const words = command.flatMap((text) => {

@@ -7,9 +7,8 @@ import { findRepository } from "../../files/project/ignoreRules";
 import { runGit } from "../../system/git/runGit";
 
 /**
- * Files that start programs or give rights in any project: Git's folder, the `.husky` folder with its hooks, the chats
- * with their permissions, the scripts of task graphs, and `.mcp.json`. An MCP server that the user once approved starts
- * as soon as it's listed there again. Upper and lower case count as the same, as they do on some disks.
+ * Files that start programs or give rights in any project, such as Git's hooks. Case is ignored, since some disks
+ * ignore it.
  */
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
@@ -23,9 +22,9 @@ const START_UP = [
 ];
 
 /**
- * Whether writing this file is enough to start a program later, or to give a right. For example, Git runs its hooks,
- * and a shell runs its start-up files. `filesThatRun` are files that Vantre runs unasked in this project, such as the
- * scripts of MCP servers.
+ * Whether writing this file can start a program later, as with Git's hooks.
+ *
+ * `filesThatRun` are further files that Vantre runs unasked, such as the scripts of MCP servers.
  */
 export async function startsPrograms(
   path: string,
@@ -49,7 +48,7 @@ export async function startsPrograms(
   const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
   settings.push(...START_UP.map((folder) => join(home, folder)));
   if (dataDir) settings.push(await followLinks(dataDir));
-  // The project may lie in one of these folders itself. Then its own files don't count.
+  // If the project itself lies in one of these folders, its files don't count.
   const isOwn = (folder: string) => isInside(project, folder) && isInside(place, project);
   if (settings.some((folder) => isInside(place, folder) && !isOwn(folder))) return true;
 
@@ -60,8 +59,8 @@ export async function startsPrograms(
 }
 
 /**
- * Whether a file lies in a bare repository, or could turn its folder into one. Git takes any folder with `HEAD` and
- * `objects` for a repository. It then follows the settings there, which can name programs.
+ * Whether a file lies in a bare repository, or could turn its folder into one. Git runs programs that its settings
+ * name.
  */
 function isInBareRepository(place: string): boolean {
   if (basename(place).toUpperCase() === "HEAD") return true;
@@ -72,10 +71,7 @@ function isInBareRepository(place: string): boolean {
   return false;
 }
 
-/**
- * The files and folders from which Git reads a repository's hooks and settings. They may lie anywhere. The two Git
- * commands used here start no other program.
- */
+/** Returns the places from which Git reads a repository's hooks and settings. They may lie anywhere. */
 async function placesOfGit(repository: string): Promise<string[]> {
   const ask = (...args: string[]) => runGit("unasked", repository, args).catch(() => "");
   const [hooksPath, settings] = await Promise.all([

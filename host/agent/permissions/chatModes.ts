@@ -2,12 +2,9 @@ import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 
-/** Each chat's permission mode. A change applies at once, even to agents that keep running after the chat's turn. */
+/** Each chat's permission mode. A change applies at once, also to running agents. */
 export interface ChatModes {
-  /**
-   * Sets the mode that a request brings, but never a higher one than the chat's stored mode, since the user may have
-   * lowered that meanwhile.
-   */
+  /** Sets the mode that a request brings, or the stored mode if the user has lowered that meanwhile. */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Loads a chat's stored mode, unless the chat's mode is already known. */
   know(project: Project, chatId: string): Promise<void>;

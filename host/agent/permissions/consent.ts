@@ -12,7 +12,7 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** the user denied an earlier call in the same reply of the model, and this call may depend on that one */
+  /** whether the user denied an earlier call in the same answer of the model */
   followsDenial?: boolean;
 }
 
@@ -22,7 +22,7 @@ export type Decision =
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the call was a question to the user, and `result` holds the answer */
   | { kind: "answered"; result: string }
-  /** the user chose parts of the change instead of allowing all of it, and the window has already written them */
+  /** the user allowed only parts of the change, and the window has already written them */
   | { kind: "settled"; result: string };
 
 /** Decides whether a call may run, and asks the user where the chat's mode requires it. */
@@ -34,7 +34,7 @@ export interface Consent {
     signal: AbortSignal,
     onUserAsked: (info: PermissionInfo) => void,
   ): Promise<Decision>;
-  /** keeps what the user's answer allows beyond this one call */
+  /** stores what the user's answer allows beyond this one call */
   keepGrants(
     info: PermissionInfo,
     answer: PermissionResponse,
@@ -65,10 +65,8 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // What the chat's mode refuses is denied here, and the model goes on without it. Only in a routine's run, where
-      // nobody is there to answer, such a call goes on to `ask`. That reports what the run lacked and ends it. A path
-      // outside the project ("directory") doesn't end the run: it may be a mistake, and the model can mostly do without
-      // it.
+      // A refused call ends a routine's run, so it goes on to `ask`. But a path outside the project may just be a
+      // mistake.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);
@@ -111,7 +109,6 @@ export function createConsent(
 
 const AFTER_DENIAL = "Not run, since the user denied an earlier call in the same reply.";
 
-/** Lets the call run, unless the chat has become read-only meanwhile. */
 const runUnlessReadOnly = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 
@@ -127,7 +124,7 @@ export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<D
   };
 }
 
-/** The text of a refusal. It names no path, since the chat mustn't learn where a link leads. */
+/** The text of a refusal. It names no path, since the model mustn't learn where a link leads. */
 function refusalOf(info: PermissionInfo): string {
   const canChange = "The user can choose another permission mode.";
   if (info.type === "directory")

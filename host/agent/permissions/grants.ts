@@ -18,7 +18,6 @@ export interface Grants {
 const editedPlace = ({ isExternal, filepath }: Extract<PermissionInfo, { type: "file_editing" }>): string =>
   isExternal ? filepath : "project";
 
-/** Whether the user has already allowed what a call would ask for. */
 export async function isGranted(
   info: PermissionInfo,
   { project, commands, chat }: Grants,
@@ -54,7 +53,6 @@ export async function isGranted(
   }
 }
 
-/** What an answer allows for the rest of the chat. */
 export function grantsOf(
   info: PermissionInfo,
   { saveToChat, commandScope }: PermissionResponse,

@@ -6,9 +6,9 @@ import { readRecordFile } from "../../storage/readRecordFile";
 type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
 /**
- * Which tools of MCP servers are switched off, and which may run without asking. A tool is switched off by its server's
- * name, but allowed by its server's id. Otherwise another server could take the name, and its tools would run without
- * asking.
+ * Which tools of MCP servers are switched off, and which may run without asking.
+ *
+ * Tools are allowed by their server's id, since another server could take its name.
  */
 export interface McpRules {
   list(): McpPermissionRule[];
@@ -18,7 +18,7 @@ export interface McpRules {
   allow(call: ToolCall): Promise<void>;
   /** removes the rules with this pattern, whether they switch off or allow */
   remove(pattern: string): Promise<void>;
-  /** forgets what was allowed to all servers whose ids begin with `idStart`, since they were removed or changed */
+  /** forgets what was allowed to the servers whose ids begin with `idStart`, since they were removed or changed */
   forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }

@@ -1,12 +1,8 @@
 import { type PermissionInfo, PermissionMode } from "../../../contract";
 
-/**
- * Whether a chat's mode allows a tool's action, asks the user first or refuses it. A read-only chat never asks for more
- * rights.
- */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";
-  // Whether the user has already allowed the script that a command runs, or the page that is opened or worked on.
+  // Whether the user has already allowed the script that a command runs, or the page on which a tool works.
   const isCovered = "isCovered" in info && info.isCovered === true;
   switch (mode) {
     case PermissionMode.EverythingYes:

@@ -15,7 +15,7 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
-/** If a run ends for one of the next two reasons, its question stays open for the next page. */
+/** If a run ends because its page is gone or the host quits, its question stays open for the next page. */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
@@ -27,7 +27,6 @@ const ASK_AGAIN_MS = 5000;
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   /** the mode in force, which may change while the question is open */
   mode(): PermissionMode;
-  /** called when the request has been sent to the windows */
   onUserAsked(info: PermissionInfo): void;
   /** whether another answer or a new mode has allowed the call meanwhile */
   isAllowed(): Promise<boolean>;
@@ -43,18 +42,16 @@ export interface GivenAnswer extends PermissionResponse {
 type Asked = Pick<NewRequest, "permissionInfo" | "toolCall" | "mode">;
 
 /**
- * Puts questions to the user: whether a tool's call is allowed, or what the model itself wants to know. Each chat has
- * at most one open question. It outlives the page and the host, unless an agent asked it.
+ * Puts questions to the user: whether a call may run, or what the model wants to know.
+ *
+ * Each chat has at most one open question. It outlives a reload or restart, unless an agent asked it.
  */
 export interface PermissionRequests {
-  /**
-   * Returns null if the call has been allowed meanwhile. Rejects with the signal's reason if the call ends before the
-   * answer.
-   */
+  /** Returns null if the call has been allowed meanwhile. Rejects if the signal aborts before the answer. */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null>;
   /**
-   * Denies and reports everything that the chat and its agents ask, since nobody is there, as in a routine's run. The
-   * returned function ends this.
+   * For a chat without a user, as in a routine's run: denies and reports every question until the returned function is
+   * called.
    */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   isLeftAlone(chatId: string): boolean;
@@ -63,11 +60,10 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or one that is left from an ended turn */
   pending(chatId: string): PermissionRequest | null;
-  /** Like `pending`, for a window that opens the chat. It also starts the clock of a question from an ended turn. */
+  /** Like `pending`, for a window that opens the chat. The time to answer an old question starts now. */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
   /** returns and removes a question that is left from an ended turn, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
-  /** removes a question that is left from an ended turn */
   clearStored(chatId: string): void;
   /** denies the chat's open question, and with `agentsToo` also those of its agents */
   denyAll(chatId: string, agentsToo: boolean): void;
@@ -98,15 +94,14 @@ export async function openPermissionRequests(
   const store = () => void save().catch((error: Error) => reportDamage(error.message));
   const clocks = createQuestionClocks(windows, settings, modes, store);
   const open = new Map<string, Open>();
-  /** by chat, settles when its questions so far are settled, so that the next one can be asked */
+  /** for each chat, settles when the next question can be asked */
   const turns = new Map<string, Promise<unknown>>();
   const leftAlone = new Map<string, (asked: Asked) => void>();
 
   const isStored = ({ chatId, requestId }: PermissionRequest) => stored.get(chatId)?.requestId === requestId;
 
   /**
-   * Tidies up when a question has its answer or its call has ended. With `staysOpen` the user can still answer it
-   * later.
+   * Tidies up after a question was answered or its call has ended. With `staysOpen`, the user can still answer later.
    */
   function settled({ request, timer, repeat }: Open, staysOpen: boolean): void {
     clearTimeout(timer);
@@ -118,7 +113,6 @@ export async function openPermissionRequests(
     startLateClock(request);
   }
 
-  /** Removes a question that is answered or no longer needed, also from the windows. */
   function forget(request: PermissionRequest): void {
     const { chatId, requestId } = request;
     clocks.stop(requestId);
@@ -129,12 +123,10 @@ export async function openPermissionRequests(
     windows.broadcast("llm:permission-auto-resolved", { requestId });
   }
 
-  /**
-   * Starts the clock of a question that is left from an ended turn. When the time is up, a window gives the automatic
-   * answer in a new turn. Here a dangerous command has no time limit, since no turn waits for the answer.
-   */
+  /** Starts the time limit of a question whose turn has ended. The automatic answer then begins a new turn. */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;
+    // No turn waits for the answer, so a dangerous command has no time limit.
     if (info.type === "bash") delete info.autoDenyDeadline;
     const mode = () => modes.of(chatId);
     clocks.start(request, mode, (userAnswers) =>
@@ -142,7 +134,7 @@ export async function openPermissionRequests(
     );
   }
 
-  /** Starts the timer that denies a dangerous command, or the clock of a question that may answer itself. */
+  /** Starts the timer that denies a dangerous command, or the one that answers the model's question. */
   function startClock(entry: Open, mode: () => PermissionMode): void {
     const { requestId, permissionInfo: info } = entry.request;
     if (info.type === "bash" && info.dangerous) {
@@ -163,7 +155,7 @@ export async function openPermissionRequests(
     const answer = await raise(request, signal);
     if (!answer?.approved) return answer;
     await request.keep(answer);
-    // The answer may settle other open questions too: agents that work side by side often ask the same.
+    // The answer may settle other open questions too, since agents often ask the same.
     if (answer.saveToChat)
       for (const [id, { isAllowed }] of open) if (await isAllowed()) open.get(id)?.settle(null);
     return answer;
@@ -193,7 +185,7 @@ export async function openPermissionRequests(
       open.set(request.requestId, entry);
       startClock(entry, mode);
       const tell = () => windows.broadcast("llm:permission-request", request);
-      // An agent's question isn't stored, since the agent itself ends with the host.
+      // An agent's question isn't stored, since the agent ends with the host.
       if (request.subagentChatId) entry.repeat = setInterval(tell, ASK_AGAIN_MS).unref();
       else {
         stored.set(request.chatId, request);

@@ -8,8 +8,9 @@ import type { Fields } from "../../storage/shapes";
 import { isInside } from "../paths/chatPaths";
 
 /**
- * What all chats of a project may do without asking. It's stored in the data folder and not in the project's folder.
- * Otherwise a project from somebody else could bring its own permissions.
+ * What all chats of a project may do without asking.
+ *
+ * It's stored in the data folder, so that a project from somebody else can't bring its own permissions.
  */
 export interface ProjectGrants {
   load(project: Project): Promise<ProjectPermissions>;
@@ -59,8 +60,8 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       };
     },
     grant: (project, kind, value) => {
-      // A newly allowed folder replaces the allowed folders inside it. Otherwise they would stay allowed after the user
-      // removes the outer folder.
+      // A newly allowed folder replaces the allowed folders inside it. Otherwise they would stay allowed after its
+      // removal.
       const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],

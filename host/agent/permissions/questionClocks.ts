@@ -9,13 +9,9 @@ import type { Settings } from "../../settings/openSettings";
 import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 
-/**
- * Answers the model's questions automatically when the user's time to answer is up. Requests for consent are never
- * answered in this way. The deadline is stored in the question, and so is whether it was cancelled. The windows only
- * show both.
- */
+/** Answers the model's questions when the user's time is up, but never its requests for consent. */
 export interface QuestionClocks {
-  /** Sets a deadline if the chat's mode and the settings allow automatic answers. A deadline in the future is kept. */
+  /** Sets a deadline if the chat's mode and the settings allow automatic answers. Keeps a deadline in the future. */
   start(
     request: PermissionRequest,
     mode: () => PermissionMode,

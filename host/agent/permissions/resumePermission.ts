@@ -28,8 +28,9 @@ export interface ResumeServices {
 }
 
 /**
- * Carries out the user's answer to a question whose turn was lost, because the window was reloaded or the host
- * restarted. If the user approved a call, it runs here. The window then begins a new turn with the result.
+ * Carries out the user's answer to a question whose turn was lost in a reload or restart.
+ *
+ * The window then begins a new turn with the result.
  */
 export interface ResumePermission {
   resume(

@@ -1,7 +1,7 @@
 import type { PermissionInfo } from "../../../contract";
 import { isInside } from "../paths/chatPaths";
 
-/** Whether a call needs more than the user allowed with `asked`: a link or a page may have changed since. */
+/** Whether a call now needs more than the user allowed with `asked`, for example because a link has changed. */
 export function wantsMore(info: PermissionInfo, asked: PermissionInfo): boolean {
   switch (info.type) {
     case "file_editing":

@@ -7,14 +7,14 @@ import type { Project } from "../../storage/knownProjects";
 import type { LoopEvent } from "../loop/events";
 
 /**
- * Records the tool calls of each chat's last turn on disk while they happen. The window also stores them with its
- * reply, but a moment later. If it closes before that, the next window completes the reply from these records.
+ * Records the tool calls of each chat's last turn.
+ *
+ * If a window closes before it has stored its reply, the next window completes the reply from these records.
  */
 export interface CallRecords {
   /**
-   * Returns a function that takes a reply's events and records the calls among them. Without a `replyId`, they are
-   * added to the turn that was recorded last. That's for a call that the user allows or denies after its turn has
-   * ended.
+   * Returns a function that records the calls among a reply's events. Without a `replyId`, they are added to the last
+   * turn.
    */
   recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
   read(project: Project, chatId: string): Promise<RecordedCalls>;
@@ -22,7 +22,7 @@ export interface CallRecords {
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
 
-/** The most characters recorded of what a running call prints. The chat's stored reply holds the end of the output. */
+/** The most characters recorded of a running call's output. */
 const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 

@@ -6,7 +6,7 @@ import { blocksOf } from "../loop/conversation";
 
 /** Runs the user's hooks for a prompt, and adds the text that they return to the messages of its turn. */
 export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
-  /** The hooks' text for each turn. Hooks run once in a turn, and its retries and continuations use the same text. */
+  /** The hooks' text for each turn. Hooks run only once in a turn, even if the request is repeated. */
   const added = new WeakMap<RunningTurn, Promise<string>>();
 
   return async (request: LLMRequestPayload, signal: AbortSignal): Promise<ModelMessage[]> => {

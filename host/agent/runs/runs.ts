@@ -69,7 +69,7 @@ export function createRuns({
   newsOf,
 }: RunServices): Runs {
   const runs = new Map<string, Run>();
-  /** ids of requests that have arrived; an abort with another id may have arrived before its request */
+  /** ids of requests that have arrived; an abort can arrive before its request */
   const seen = new Set<string>();
   const abortedEarly = new Set<string>();
 
@@ -96,7 +96,7 @@ export function createRuns({
   }
 
   async function work(run: Run, before: Run | undefined, request: LLMRequestPayload): Promise<void> {
-    // The window must first learn that its request was accepted. Events before that would never be shown.
+    // The window must first learn that its request was accepted, or it would ignore the events.
     await new Promise(setImmediate);
     await before?.ended;
     const { id, project, page, preset, steering, abort } = run;
@@ -124,7 +124,7 @@ export function createRuns({
         steering,
         signal: abort.signal,
         emit: send,
-        // Only a chat's reply is continued after the output limit. Small tasks such as a title should stay short.
+        // Only a chat's reply is continued after the output limit. Small tasks, such as a title, should stay short.
         finishesAnswers: assistantMsgId !== undefined,
         isUnattended: windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId),
       });
@@ -194,8 +194,7 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // From now on, the windows get no events of these runs. They would take the end of a run for the end of its
-      // reply. After the restart, they see that the reply was broken off.
+      // Otherwise, the windows would take the end of these runs for the end of their replies.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },
@@ -212,10 +211,7 @@ export function createRuns({
   };
 }
 
-/**
- * Lowers the output limit for small tasks such as a title. Some providers refuse a limit that the user's credit doesn't
- * cover.
- */
+/** Lowers the output limit for small tasks. Some providers refuse a limit that the user's credit doesn't cover. */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

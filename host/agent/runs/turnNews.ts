@@ -15,7 +15,7 @@ interface Turn {
   mode(): PermissionMode;
 }
 
-/** Creates a function that returns news for a turn's model: what has happened outside the turn since the last call. */
+/** Creates a function that returns news for the model: what has happened outside the turn since the last call. */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>
   ({ chatId, token, page, paths, mode }: Turn) => {

@@ -7,14 +7,12 @@ import {
 
 /** The models that the agents of a turn may run on. */
 export interface AgentModels {
-  /** the turn's own model */
   main: ModelPreset;
-  /** which one they run on: the helper model, the user's model for agents, or one that the turn's model chooses */
+  /** which model they use: the helper, the user's model for agents, or one that the turn's model chooses */
   mode: "helper" | "custom" | "llm";
   helper?: ModelPreset | null;
   custom?: ModelPreset | null;
   providers: AvailableProvider[];
-  /** an agent ends after this many tool calls */
   mostToolCalls?: number;
 }
 

@@ -32,7 +32,7 @@ export interface AgentRecord {
   name: string;
   session_id: string;
   result?: string;
-  /** a file with the result, since that may be cut from a long conversation */
+  /** a file with the result, which can be cut from a long conversation */
   outputFile?: string;
   error?: string;
   tool_history?: unknown[];
@@ -42,7 +42,7 @@ export interface AgentRecord {
 interface StartedAgent {
   record: AgentRecord;
   ended: Promise<AgentRecord>;
-  /** resolves when the user moves the agent to the background; the call then stops waiting for it */
+  /** resolves when the user moves the agent to the background, so that the chat stops waiting for it */
   backgrounded: Promise<void>;
   stop(): Promise<void>;
 }

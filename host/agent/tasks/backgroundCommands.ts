@@ -79,8 +79,7 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // The windows learn of the task's end before the notification. A window that still knows of running tasks would
-        // wait for them before it wakes the chat.
+        // Windows must learn of the task's end first. While they know of a running task, they don't wake the chat.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

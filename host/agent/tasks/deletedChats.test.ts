@@ -26,7 +26,7 @@ const add = (id: string, parentSessionId?: string) =>
     title: id,
     ...(parentSessionId && { parentSessionId, sessionType: "headless" }),
   });
-/** Clears what the next start would clear. */
+/** Removes what the program's next start would remove. */
 async function clearLeft(): Promise<void> {
   const tasks = await openTasks(join(project, "data"), new Windows());
   const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
@@ -42,7 +42,7 @@ it("clears agents' chats that nobody can reach, and no others", async () => {
   await chats.change(here(), shown, () => ({ isOpen: true }));
   await writeFile(join(chats.projectFolder(here()), "layout.json"), JSON.stringify({ tabs: [inTab] }));
   await add("copy");
-  // The id lies across two pieces of the file.
+  // The file is read in pieces of 64 KiB, and this id lies on the border of two.
   const history = `${"x".repeat(64 * 1024 - 3)}${copied} "call_7"`;
   await writeFile(join(chats.folder(here(), "copy").path, HISTORY_FILE), history);
   await rm(chats.folder(here(), "gone").path, { recursive: true });

@@ -1,7 +1,4 @@
-/**
- * Deleting a chat also deletes the chats of its agents and the records of its tasks. If the user has copied the chat,
- * the copy may still show some of the agents. Their chats then stay, and belong to the copy.
- */
+/** Deleting a chat also deletes its tasks and its agents' chats, except those that a copy of the chat still shows. */
 
 import { createReadStream, existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";
@@ -27,10 +24,7 @@ interface Services {
 
 const LONGEST_ID = 200;
 
-/**
- * Cleans up after each deleted chat. If an earlier run of the program ended before that was done, some agents' chats
- * are left, although the chat that started them is gone. The returned function removes them.
- */
+/** Cleans up after each deleted chat. The returned function removes what an earlier run of the program has left. */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
   const startedAt = Date.now();
@@ -51,10 +45,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     if (isProjectThere) await chats.clearRemains(project, chatId);
   }
 
-  /**
-   * Removes agents' chats. Those that a copy of the deleted chat still shows are given to the copy, and their ids are
-   * returned.
-   */
+  /** Removes agents' chats, except those that a copy of the deleted chat still shows. Returns the kept ids. */
   async function removeUnlessCopied(project: Project, agents: ListedChat[]): Promise<Set<string>> {
     const copies = await findCopies(project, agents);
     for (const { id } of agents) {
@@ -65,10 +56,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /**
-   * Finds, for each agent, a copy of the chat that started it. A copy is a later chat that names the agent or its
-   * starting call.
-   */
+  /** Finds, for each agent, a copy of the chat that started it: a later chat that names the agent. */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -82,8 +70,8 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /**
-   * The ids of stopped agents, each with the id of the call that started it. A copy of a chat is recognised by the
-   * agents that its calls' results name. The result of a stopped call names none, so the call's own id is searched for.
+   * Returns the ids of stopped agents and of the calls that started them, since the results of these calls don't name
+   * the agents.
    */
   const callsOfStopped = () =>
     tasks
@@ -124,10 +112,7 @@ const isMissing = (path: string): Promise<boolean> =>
     ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
   );
 
-/**
- * Finds the agents that a file names, by id or by the call that started them. The file may be long, so it's read in
- * pieces.
- */
+/** Finds the agents that a file names, by their ids or by the calls that started them. */
 async function findIds(
   path: string,
   agents: ListedChat[],

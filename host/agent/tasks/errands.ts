@@ -3,51 +3,45 @@ import type { Turns } from "../../turns/turns";
 import { type Actor, ownerChat } from "../actor";
 import { ToolError } from "../tools/tool";
 
-/** How much one message of the user may lead to, besides the answers in its own chat. */
+/** The most work that one message of the user may lead to, besides the answers in its own chat. */
 const MOST = { chats: 10, agents: 50, requests: 1000 };
 
 /** The work that one message of the user has led to. */
 interface Errand {
   /** the chat in which the user wrote the message */
   chatId: string;
-  /** the chats that do this work */
   chats: Set<string>;
   counts: typeof MOST;
   isStopped: boolean;
 }
 
-/** Limits the work that each message of the user can lead to. Chats and agents cost money, and chats can start more. */
+/** Limits what one message of the user can lead to, since agents cost money and can start more. */
 export interface Errands {
   /** whether a model wrote the message that the chat works on */
   isFromModel(chatId: string): boolean;
   /**
-   * Counts a chat or agent that a tool is about to start, and throws if there have been too many. Call this in the
-   * tool's `prepare`. A model whose calls all fail there is soon stopped, but a call that fails in `run` counts as
-   * progress.
+   * Counts a chat or agent that is about to start, and throws if there have been too many.
+   *
+   * Call this in the tool's `prepare`, since a call that fails in `run` counts as progress of the model.
    */
   count(chatId: string, what: "chats" | "agents"): void;
-  /** Adds `startedChat` to the errand of the chat that started it, since a model wrote its first message. */
+  /** Makes `startedChat` a part of the errand of the chat that started it. */
   join(chatId: string, startedChat: string): void;
-  /**
-   * Counts a request to a model, if it comes from an agent or from a chat that a model has started. Throws if there
-   * have been too many, or if the errand was stopped.
-   */
+  /** Counts a model request of an agent, or of a chat that a model has started. Throws if there have been too many. */
   countRequest(actor: Actor): void;
 }
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
-  /**
-   * by chat, its errand and the token of the chat's first turn in it; a chat that was just started has no turn yet
-   */
+  /** each chat's errand, and the token of the chat's first turn in it, if that has begun */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 
   function errandOf(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
-    // A turn that follows a stop begins a new errand, even without a message of the user, as when they resume a plan.
+    // After a stop, the next turn begins a new errand, even without a message of the user.
     const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
     const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
-    // The first turn of a chat that a model has started belongs to the errand of the chat that started it.
+    // The first turn of a chat that a model has started doesn't begin a new errand.
     if (known && isNew && known.turn === undefined) known.turn = turn.token;
     else if (!known || isNew) {
       const counts = { chats: 0, agents: 0, requests: 0 };

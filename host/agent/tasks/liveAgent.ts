@@ -30,7 +30,7 @@ export function liveAgent(
   const transcript = new Transcript();
   let timer: NodeJS.Timeout | undefined;
   let endFollowing = () => {};
-  /** what the windows show now, so that only changes are sent; a copy, since the transcript changes in place */
+  /** a copy of what the windows show now, so that only changes are sent */
   let shown: SubagentSnapshot | undefined;
 
   const show = (status: string) => {
@@ -93,8 +93,7 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // The last part of the work is sent while the agent still counts as running. Once the agent has ended, a window
-      // that has loaded the stored chat takes only the status from here, and no more text.
+      // Shows the last text while the agent counts as running, since windows ignore the text of an ended agent.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });

@@ -11,12 +11,9 @@ import type { Windows } from "../../windows/windows";
 export interface Notifications {
   /** a quiet notification doesn't start a turn in an idle chat, but waits for the next one */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
-  /**
-   * Returns all waiting notifications, for the turn with this token. They are kept until that turn has ended. If its
-   * page closes before that, they wait again.
-   */
+  /** Gives all waiting notifications to this turn. If its page closes before the turn has ended, they wait again. */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
-  /** removes the notifications that this turn has taken; called when the turn has ended and its page is still there */
+  /** removes the notifications that this turn has taken; called when the turn has ended normally */
   heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
@@ -35,7 +32,7 @@ interface Waiting {
   takenBy?: { turnToken: string; pageId: string };
 }
 
-/** A notification as it's stored. A quiet one also has `isQuiet`, so that it's still quiet after a restart. */
+/** The fields of a stored notification. A quiet one also has `isQuiet`. */
 const NOTIFICATION: Fields = { id: "string", sessionId: "string", "summary?": "string" };
 
 export async function openNotifications(
@@ -114,7 +111,7 @@ export async function openNotifications(
       const loud = waitingIn(chatId).filter(({ isQuiet }) => !isQuiet);
       if (loud.length === 0) return;
       for (const waiting of loud) waiting.isQuiet = true;
-      // The windows know only notifications that aren't quiet, so they have to remove these.
+      // Windows know only notifications that aren't quiet, so they must forget these.
       tellGone(chatId, loud);
       save().catch((error: Error) => reportDamage(error.message));
     },

@@ -9,15 +9,13 @@ export interface OutputPart {
   size: number;
 }
 
-/**
- * Reads a part of a growing file. A negative offset counts from its end. One beyond the end gives the beginning, since
- * the file was emptied meanwhile.
- */
+/** Reads a part of a growing file. A negative offset counts from the end. */
 export async function readOutput(path: string, offset = 0): Promise<OutputPart> {
   const file = await open(path).catch(() => null);
   if (!file) return { text: "", next: 0, size: 0 };
   try {
     const { size } = await file.stat();
+    // An offset beyond the end means that the file was emptied meanwhile.
     const from = offset < 0 ? Math.max(0, size + offset) : offset > size ? 0 : offset;
     const buffer = Buffer.alloc(Math.min(MOST_BYTES, size - from));
     const { bytesRead } = await file.read(buffer, 0, buffer.length, from);

@@ -4,7 +4,7 @@ import type { AgentRecord, AgentServices } from "./agents";
 import { lastSteps } from "./tasks";
 import type { AgentOutcome, AgentWork } from "./workAgent";
 
-/** Writes an agent's report to a file, and notifies the chat that started the agent unless a call waits for it. */
+/** Writes an agent's report to a file. Notifies the chat that started the agent, unless a call waits for it. */
 export async function reportAgent(
   { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
   { status, text: said, ranOut, usage }: AgentOutcome,
@@ -12,7 +12,7 @@ export async function reportAgent(
   { tasks, notifications }: AgentServices,
 ): Promise<AgentRecord> {
   const task = tasks.get(taskId);
-  // A stopped agent has written no report and may have left files half done, so its last steps are added.
+  // A stopped agent has written no report, so its last steps are added.
   const text = status === "cancelled" && task ? [said, lastSteps(task)].filter(Boolean).join("\n\n") : said;
   const outputFile = parent.paths.outputFile(`${taskId}.md`);
   await mkdir(dirname(outputFile), { recursive: true, mode: 0o700 })
@@ -25,8 +25,7 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // The windows learn of the task's end before the notification. A window that still knows of running tasks would wait
-  // for them before it wakes the chat.
+  // Windows must learn of the task's end first. While they know of a running task, they don't wake the chat.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

@@ -1,13 +1,11 @@
-/** A limited number of slots for work that runs at the same time. Callers wait in line for a free one. */
+/** Limits how much work runs at the same time. Callers wait in line for a free slot. */
 export class Slots {
   private taken = 0;
   private readonly waiting: (() => void)[] = [];
 
   constructor(private readonly most: () => number) {}
 
-  /**
-   * Waits for a free slot, and returns the function that frees it again. Rejects if the signal is aborted before that.
-   */
+  /** Waits for a free slot, and returns the function that frees it again. */
   async take(signal: AbortSignal): Promise<() => void> {
     signal.throwIfAborted();
     await new Promise<void>((resolve, reject) => {

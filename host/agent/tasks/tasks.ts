@@ -11,7 +11,6 @@ interface TaskControl {
   stop(): Promise<void>;
   /** lets the call that waits for the task go on without it */
   toBackground?(): void;
-  /** gives an agent another message */
   tell?(text: string): void;
 }
 
@@ -20,7 +19,7 @@ export interface Tasks {
   /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
-  /** changes a task and informs the windows: of `status` and `background` at once, of the rest about once a second */
+  /** changes a task and tells the windows; small changes are told only once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
@@ -32,12 +31,8 @@ export interface Tasks {
   /** the number of running tasks that no reply waits for */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
-  /**
-   * Stops a chat's tasks and deletes their records. An agent's record stays if `keptAgents` holds the id of the agent's
-   * chat. If the given chat is itself an agent's, that agent's record is deleted too.
-   */
+  /** Stops a chat's tasks and deletes their records, except those of agents whose chats are in `keptAgents`. */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
-  /** Sends every task to a page that was just loaded. */
   sendAllTo(page: Caller): Promise<void>;
   saved(): Promise<void>;
 }
@@ -52,7 +47,7 @@ const TOLD_AT_ONCE = 20;
 export const isOver = ({ status }: { status: TaskStatus }): boolean =>
   status !== "running" && status !== "queued";
 
-/** Opens the stored tasks, one file each. Finished ones are kept, since the model may ask for them in later turns. */
+/** Opens the stored tasks. Finished ones are kept, since the model may ask for them in later turns. */
 export async function openTasks(dataDir: string, windows: Windows): Promise<Tasks> {
   const folder = join(dataDir, "tasks");
   const tasks = new Map<string, BackgroundTask>();

@@ -10,7 +10,7 @@ export class Transcript {
   private thinkingSince = 0;
   /** the text that the next words of the answer belong to */
   private text?: { content: string };
-  /** whether `text` was cut off and still waits for its next words; thoughts can come before them */
+  /** whether `text` was cut off, so that the model's next words continue it */
   private isCutOff = false;
 
   take(event: LoopEvent): void {

@@ -15,9 +15,7 @@ import { MOST_SECONDS, readSeconds } from "./readSeconds";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
 const DEFAULT_SECONDS = 120;
-/**
- * How long the call waits after it has started a background command, so that it can report a server that ends at once.
- */
+/** How long the call waits to report a background command that ends at once. */
 const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
 /** Tells the model on Windows to put paths in quotes, since bash drops a backslash outside quotes. */

@@ -1,8 +1,8 @@
 const CONTEXT_LINES = 3;
 
 /**
- * What differs between two texts: all lines from the first to the last difference, with a few around them. `line` is
- * the number of the first.
+ * Returns the lines from the first to the last difference, with a few around them. `line` is the number of the first
+ * one.
  */
 export function changedPart(before: string, after: string): { line: number; before: string; after: string } {
   const [old, now] = [before, after].map((text) => text.split(/(?<=\n)/));

@@ -1,10 +1,7 @@
 import { parseJson } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError, type ToolInput } from "./tool";
 
-/**
- * Checks arguments against a tool's schema. Models often write a number or a list as text, which is then converted to
- * the type in the schema.
- */
+/** Checks arguments against a tool's schema. Converts numbers and lists that the model has written as text. */
 export function checkArguments(schema: ArgumentSchema, input: Record<string, unknown>): ToolInput {
   const missing = (schema.required ?? []).filter((name) => input[name] === undefined || input[name] === null);
   if (missing.length)

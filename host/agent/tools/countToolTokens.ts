@@ -5,7 +5,6 @@ import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { ToolTable } from "./toolTable";
 
-/** Counts the tokens that the tools of a chat's next request would take. */
 export function countToolTokens(
   tools: ToolTable,
   chats: Chats,

@@ -26,18 +26,14 @@ export interface FileChange {
   done: string;
 }
 
-/**
- * Prepares a change of a file. This needs the same consent as reading the file, since an error may tell the model what
- * the file holds.
- */
+/** Prepares a change of a file. This needs the consent for reading, since an error may show the file's text. */
 export async function withReadingConsent(
   path: string,
   context: ToolContext,
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // For a file outside the project, the user is asked before it's read. The later question about the change shows the
-  // file's text, which is then stored with the chat even if the user says no.
+  // Asks before a file outside the project is read, since the later question would store its text in the chat.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -51,10 +47,7 @@ export async function withReadingConsent(
   }
 }
 
-/**
- * Prepares the call that writes a file for a chat. When the call runs, it stores the old text for the review. If
- * somebody else has changed the file meanwhile, their changes are kept. If that isn't possible, the call fails.
- */
+/** Prepares the call that writes a file for a chat. The call keeps what others have changed meanwhile, or fails. */
 export async function prepareFileChange(
   { path, before, after, change, what, why, done }: FileChange,
   context: ToolContext,

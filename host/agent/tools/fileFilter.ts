@@ -8,9 +8,7 @@ export interface FileFilter {
 }
 
 /**
- * Chooses files by globs, which are relative to the project or to a searched folder. The globs of wanted files aren't
- * passed to ripgrep as `--glob`, since it would then find ignored files too. Instead, it gets wanted names as a file
- * type, and `accepts` checks wanted paths.
+ * Chooses files by globs. Wanted files aren't passed on as `--glob`, since ripgrep would then find ignored files too.
  */
 export function fileFilter(globs: string[], folders: string[]): FileFilter {
   const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));

@@ -24,7 +24,7 @@ export async function readTextFile(path: string, label: string): Promise<string 
   return text;
 }
 
-/** Gives a rewritten text the byte-order mark and line ends of the old one, since the model doesn't see them. */
+/** Gives a rewritten text the byte-order mark and line ends of the old one, which the model doesn't see. */
 export function keepTextFormat(before: string | null, text: string): string {
   if (!before) return text;
   const hasOnlyWindowsEnds = /\n/.test(before) && !/(?<!\r)\n/.test(before);

@@ -176,7 +176,7 @@ it("covers a script's run with the yes to its whole text, as long as it stays as
   expect(await toRun()).toEqual(covered);
   await change("written unasked", false);
   expect(await toRun()).not.toEqual(covered);
-  // The question shows only what changes, so the rest may be unseen.
+  // The user has seen only the changed part, so the script may not run unasked.
   expect(await change("written unasked, and more", true)).not.toHaveProperty("starts");
   expect(await toRun()).not.toEqual(covered);
 });

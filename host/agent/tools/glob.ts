@@ -9,9 +9,7 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** More files than this aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
-/**
- * Leaves out the stored chats. In a folder without Git nothing ignores them, and they would always be the newest files.
- */
+/** Leaves out the stored chats. Without Git, nothing ignores them, and they would always be the newest files. */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {

@@ -11,7 +11,7 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
-/** The folder of documents that chats made for the user. It's hidden, so ripgrep only searches it if it's named. */
+/** The folder with documents that chats have made. It's hidden, so ripgrep only searches it if it's named. */
 const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {

@@ -77,7 +77,7 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
   },
 });
 
-/** Changes one value in a JSON text. The rest stays exactly as it is, even numbers that are too long for JavaScript. */
+/** Changes one value in a JSON text, and nothing else. Writing the whole text anew would damage long numbers. */
 function changeJson(text: string, place: JSONPath, value: unknown, options: ModificationOptions): string {
   const indent = text.match(/\n( +|\t)"/)?.[1] ?? "";
   const eol = text.includes("\r\n") ? "\r\n" : "\n";

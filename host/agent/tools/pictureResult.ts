@@ -3,9 +3,7 @@ import { basename, dirname } from "node:path";
 import { mediaTypeOf } from "./mediaFiles";
 import { type ToolContext, ToolError, type ToolResult } from "./tool";
 
-/**
- * Returns a screenshot as a tool's result. It's also saved, since in later turns the model only gets the file's path.
- */
+/** Returns a screenshot as a tool's result, and saves it. In later turns, the model only gets the file's path. */
 export async function pictureResult(
   picture: Buffer,
   caption: string,

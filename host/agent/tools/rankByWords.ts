@@ -13,7 +13,7 @@ const COMMON = new Set(
   ).split(" "),
 );
 
-/** Scripts that are written without blanks. Their texts are cut into pairs of letters. */
+/** Writing systems without spaces, such as Chinese. Their texts are cut into pairs of letters. */
 const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]+/gu;
 
@@ -38,7 +38,7 @@ function wordsOf(text: string): Set<string> {
   ]);
 }
 
-/** The items that share words with the query, the best first. Rare words count more, and so do words of the name. */
+/** Returns the items that share words with the query, the best first. Rare words count more. */
 export function rankByWords<Item extends { name: string; description: string }>(
   items: Item[],
   query: string,

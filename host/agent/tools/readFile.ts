@@ -32,7 +32,6 @@ const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock =
   text: [text || (rest ? "" : "(The file is empty.)"), rest && `[${rest}]`].filter(Boolean).join("\n"),
 });
 
-/** Reads one file as text, picture or document. */
 export async function readFile(
   path: string,
   part: ReadPart,

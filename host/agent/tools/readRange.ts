@@ -27,10 +27,7 @@ export const createReadRange = (read: Tool): Tool => ({
   },
 });
 
-/**
- * Adapts Read's note that more lines follow: it names `start_line` instead of `offset`. After a complete range the note
- * is removed.
- */
+/** Changes `offset` to `start_line` in the note that more lines follow. After a complete range, the note is removed. */
 const noteOf = (text: string, end: number): string =>
   text.replace(/\n\[More lines follow; go on with offset (\d+)\.\]$/, (_, next) =>
     Number(next) > end ? "" : `\n[More lines follow; go on with start_line ${next}.]`,

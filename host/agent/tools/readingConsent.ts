@@ -3,10 +3,7 @@ import { followLinks } from "../../disk/followLinks";
 import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
-/**
- * The consent that is needed to read these paths, if any. If some lie outside the project, it covers the folder that
- * holds all of those.
- */
+/** Returns the consent that is needed to read these paths, if any. */
 export async function readingConsent(
   toolName: string,
   paths: string[],

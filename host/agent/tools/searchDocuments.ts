@@ -25,10 +25,7 @@ export interface DocumentSearch {
   most: number;
 }
 
-/**
- * Searches the text of Office and PDF files, which ripgrep takes for binary. The result's `unread` lists the files that
- * couldn't be read, or not in time.
- */
+/** Searches Office and PDF files, which ripgrep can't read. `unread` lists the files that weren't searched. */
 export function createDocumentSearch(threads: Threads) {
   const texts = new Map<string, { stamp: string; text: Promise<string> }>();
   let kept = 0;

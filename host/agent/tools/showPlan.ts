@@ -4,10 +4,7 @@ import { planSeedOfFile } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
-/**
- * Used when the model opens `address` in a browser tab. If that is a plan's file, the returned call shows it in the
- * editor instead, where a button lets the user approve the plan. Undefined for any other address.
- */
+/** Returns a call that shows a plan in the editor, or undefined if `address` isn't a plan's file. */
 export function showPlan(address: string, context: ToolContext, windows: Windows): PreparedCall | undefined {
   if (/^https?:/i.test(address)) return undefined;
   const { paths, page, chatId } = context;

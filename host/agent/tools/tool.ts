@@ -2,35 +2,26 @@ import type { ContentBlock, PermissionInfo } from "../../../contract";
 import type { Actor } from "../actor";
 import type { AgentModels } from "../tasks/agentModels";
 
-/**
- * A tool that the model can call. Everything special about a tool is defined here, so that the loop can treat all tools
- * alike.
- */
+/** A tool that the model can call. Everything special about a tool is defined here, and not in the loop. */
 export interface Tool {
   name: string;
   description: string;
   /** returns the description, if it depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** checks its arguments itself: `checkArguments` doesn't know all rules of the schemas that MCP servers write */
+  /** checks its arguments itself, since MCP servers can have rules that `checkArguments` doesn't know */
   judgesArguments?: boolean;
   /** changes nothing, so several such calls may run at the same time */
   readsOnly?: boolean;
   /** offered in chats that may only read, though it isn't `readsOnly` */
   inReadOnlyChats?: boolean;
-  /**
-   * Not in the list of tools that the model gets. If the model calls it all the same, the call is answered. In a
-   * routine's run, such a call ends the run with a note of what was missing.
-   */
+  /** left out of the list of tools that the model gets, though a call is still answered */
   isUnlisted?: boolean;
   /** sent once to a model that wants to end its turn, though it must still call this tool */
   reminder?: string;
   /** instructions on using this tool; tools with the same text share it, and the model reads it once */
   notes?: string;
-  /**
-   * Checks the arguments and says what the call would do, but changes nothing yet. If it throws, the model gets the
-   * error and the user isn't asked.
-   */
+  /** Checks the arguments and says what the call would do, but changes nothing yet. An error goes to the model. */
   prepare(input: ToolInput, context: ToolContext): PreparedCall | Promise<PreparedCall>;
 }
 
@@ -67,7 +58,7 @@ export interface PreparedCall {
 export interface ToolResult {
   /** what the chat shows */
   raw: unknown;
-  /** what the model gets, if it differs from `raw`; in later turns, notes replace the pictures and documents in it */
+  /** what the model gets, if it differs from `raw` */
   forModel?: string | ContentBlock[];
   /** the background task that the call started or looked at, and its output file, for the window */
   task?: { task_id: string; outputFile?: string };
@@ -100,12 +91,10 @@ export class Denied extends Error {
 
 export interface ToolContext extends Actor {
   callId: string;
-  /** ends the call */
   signal: AbortSignal;
   /** Aborted when a message of the user waits for the call's end. A tool that only waits can then return. */
   userWrote?: AbortSignal;
   /** Asks the user before `prepare` reads something that needs their consent. A denial ends the call. */
   askFirst(info: PermissionInfo): Promise<void>;
-  /** shows what a command prints while it runs */
   showOutput(text: string): void;
 }

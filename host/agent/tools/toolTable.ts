@@ -4,10 +4,7 @@ import type { ModelMessage } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
-/**
- * The chat or agent that is offered tools. During a run, its chat and project are always known. Otherwise they can be
- * missing, for example when only the tools' tokens are counted.
- */
+/** The chat or agent that is offered tools. Some fields are missing when only the tools' tokens are counted. */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
     Partial<Pick<Actor, "chatId" | "project" | "page">> {
@@ -21,7 +18,6 @@ export interface ToolUser
 /** Returns the tools to offer now. It's called before every request to a model, so it must be quick. */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
-/** A source whose code is loaded when tools are needed for the first time. */
 export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
   const source = firstUse(load);
   return async (user) => (await source())(user);
@@ -35,14 +31,11 @@ export interface ToolTable {
   addSource(source: ToolSource): void;
   /** rules see the tools of all sources, and apply in the order in which they were added */
   addRule(rule: ToolRule): void;
-  /** the tools that a chat or an agent can use now; if two have the same name, the one from the earlier source */
+  /** the tools that a chat or agent can use now; of two with the same name, only the first */
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
-/**
- * Agents work alone: they ask the user no questions, deal with no other agents or chats, and don't manage routines or
- * MCP servers.
- */
+/** Agents work alone, so they get no tools to ask the user or to manage chats, agents and routines. */
 const NOT_FOR_AGENTS = new Set([
   "AskUserQuestion",
   "SpawnAgent",
@@ -77,7 +70,6 @@ export function createToolTable(builtIn: ToolSource): ToolTable {
   };
 }
 
-/** Whether a chat in this mode may have the tool. */
 export const isInMode = (mode: PermissionMode, { readsOnly, inReadOnlyChats }: Tool): boolean =>
   mode !== PermissionMode.ReadOnly || readsOnly === true || inReadOnlyChats === true;
 

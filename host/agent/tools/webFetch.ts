@@ -14,12 +14,12 @@ export const createWebFetch = (threads: Threads): Tool => ({
   async prepare({ url }, { signal, askFirst }) {
     const address = readWebAddress(url);
     const { href, origin } = address;
-    // Asks before `leadsToThisMachine` looks the name up, since the owner of the name can see that.
+    // Asks before `leadsToThisMachine` looks up the host name, since the name's owner can see that.
     if (!namesThisMachine(address))
       await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
     const isHere = await leadsToThisMachine(address);
     return {
-      // Servers on this machine need consent: many have no password, and a web page can tell the model to read them.
+      // Servers on this machine need the user's consent, since many have no password.
       consent: isHere
         ? {
             type: "browser_script",

@@ -3,7 +3,7 @@ import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
 export function createWrite(fileChanges: WriteKeeper): Tool {
-  /** by chat and path, files that a chat tried to replace without reading them; a second call may replace them */
+  /** files that a chat tried to replace without reading them; a second try is allowed */
   const warned = new Set<string>();
   return {
     name: "Write",

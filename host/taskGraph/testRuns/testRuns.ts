@@ -24,7 +24,7 @@ export interface TestRuns {
 }
 
 const LIMIT_MS = 5 * 60_000;
-/** The most output of a script. Without this limit, one that prints endlessly could fill the disk. */
+/** The most output of a script, so that endless printing can't fill the disk. */
 const MOST_BYTES = 2 ** 30;
 const SIZE_CHECK_MS = 500;
 
@@ -71,14 +71,13 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         if (await isScriptOf(run)) {
           const lookAgain = run.tests && (await watchTests(run.tests, run.script));
           const result = await execute(run, join(folder, "output"), abort);
-          // An interrupted run says nothing about its tests.
+          // After a stopped run, changes of the tests don't matter.
           return abort.signal.aborted ? result : { ...result, ...(await lookAgain?.()) };
         }
         const missing = `There is no test script ${run.script} inside the project.`;
         const { testDir, files } = run.tests ?? {};
         const changed = testDir && files ? await changedTests({ testDir, files }) : [];
-        // Changed tests are reported too: if an agent removed the script, the plan asks the user at once, since another
-        // attempt is useless.
+        // Reports changed tests too: if an agent removed the script, the plan asks the user at once.
         return {
           ...judge({ rawOutput: "" }, -1, missing),
           ...(changed.length > 0 && { changedTests: changed }),

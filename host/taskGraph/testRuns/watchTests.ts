@@ -4,17 +4,11 @@ import { changedFiles, fingerprintFolder } from "../testFolder";
 
 const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
 
-/**
- * Whether a file is the test script or one of its tests. A test run may write other files, such as logs, but mustn't
- * change these.
- */
+/** Whether a file is the test script or a test, which a test run mustn't change. */
 export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
-/**
- * Finds out whether a task's tests were changed. Call this before they run, and the returned function afterwards.
- * Nothing is undone, because it's unknown who made the changes.
- */
+/** Notes the state of a task's tests. The returned function tells which have changed since. */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);
   const changedBefore = files ? changedFiles(files, before) : [];

@@ -1,10 +1,8 @@
 import type { PermissionInfo, TaskDraft } from "../../../contract";
 
-/**
- * Asks the user to approve new task texts in a plan that has begun, since its agents carry them out with every
- * permission. The type "routine" makes sure that the user is asked each time: such a request can't be allowed for good.
- */
+/** Asks the user to approve new task texts, since the plan's agents carry them out with every permission. */
 export const consentToWords = (words: string): PermissionInfo => ({
+  // Requests of this type can't be allowed for good, so the user is asked each time.
   type: "routine",
   description: `Agents of the plan will carry this out with every permission:\n\n${words}`,
   destructive: true,

@@ -7,19 +7,13 @@ import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
-/**
- * Limits a tool for a plan's child chat: it can't change the tests of other tasks. While the chat implements its task,
- * the tool can't change that task's own tests either.
- */
+/** Keeps a child chat from changing the tests of other tasks, and its own task's tests when it implements the task. */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /**
-   * Lets an agent that writes its own task's tests keep its changes. When another task's command ends, these tests are put
-   * back as they were before it, and the changes would be lost.
-   */
+  /** Keeps the changes of an agent that writes its own task's tests. Otherwise, `KeptTests` could undo them. */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
@@ -28,7 +22,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // A background command starts a new turn of the chat when it ends, and the plan wouldn't know of that.
+        // A background command starts a new turn when it ends, which the plan wouldn't notice.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));

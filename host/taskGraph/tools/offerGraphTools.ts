@@ -13,7 +13,7 @@ import {
 } from "./graphTools";
 import { mayPlan } from "./mayPlan";
 
-/** Offers the tools for task graphs to chats. A chat that carries out a task gets only the tools of its role. */
+/** Offers the tools for task graphs. A chat that carries out a task gets only those of its role. */
 export function offerGraphTools(table: ToolTable, graphs: Graphs, testRuns: TestRuns): ToolSource {
   const planning = [...planningTools(graphs), resolveDagTask(graphs)];
 

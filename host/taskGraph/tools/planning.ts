@@ -62,7 +62,7 @@ const createTask = (graphs: Graphs): Tool => ({
         "The plan is running, and the task would start without the user's approval. Ask the user to stop the plan first.",
       );
     return {
-      // If the plan has begun, it will run this task too, which the user hasn't approved yet.
+      // A plan that has begun will run this task too, so the user has to approve it.
       consent: plan.hasBegun ? consentToWords(spellTasks(readNewTasks([input], plan.tasks))) : undefined,
       run: () => {
         if (graphs.plans.get(chatId) !== plan)

@@ -1,4 +1,4 @@
-/** Reads tasks from a tool's arguments. The check that all tools share doesn't look inside lists and objects. */
+/** Reads tasks from a tool's arguments. The general check of arguments doesn't look inside lists and objects. */
 
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
@@ -47,9 +47,9 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
   return value.map((draft, index) => readDraft(draft, `task ${index + 1} in "${name}"`));
 }
 
-/** A task's id becomes the name of the folder for its tests, so it has only characters that every disk accepts. */
+/** A task's id becomes a folder's name, so it has only characters that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
-/** Ids that only the window gives: to the parts of a split task, and to a task that has to come before another. */
+/** Ids that only the window gives, to the parts of a split task and to added prerequisites. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
 /** Reads new tasks for a plan that already has the tasks `present`. Refuses those that could never run. */
@@ -78,7 +78,7 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
   return tasks;
 }
 
-/** Throws if a task depends on an unknown task, or on one that depends on it in turn. */
+/** Throws if the task depends on an unknown task, or on one that depends on this task. */
 export function checkDependencies(
   id: string,
   dependencies: string[],

@@ -17,7 +17,6 @@ import type { Plan } from "../plan";
 import type { TestRuns } from "../testRuns/testRuns";
 import { requiredText, TEXTS, textsOf } from "./readTasks";
 
-/** A child chat that reports on its task: the one that it was registered for, whatever id its model writes. */
 export interface Reporter {
   graphs: Graphs;
   plan: Plan;
@@ -27,9 +26,7 @@ export interface Reporter {
 export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
   graphs.teller(page, child.parentSessionId);
 
-/**
- * The reminder for a child chat whose model wants to end its turn without a report. The task can't go on without it.
- */
+/** Returns a reminder if the child chat hasn't reported yet. The task can't go on without a report. */
 export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
   plan.reported.has(child.childSessionId)
     ? undefined
@@ -98,7 +95,7 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
 
 const ADDITION = "\n\n### Added by the agent that wrote the tests\n\n";
 
-/** Adds an agent's text below the description that the user approved. It replaces an earlier addition. */
+/** Adds an agent's text below the task's description, in place of an earlier addition. */
 const withAddition = ({ tasks }: Plan, taskId: string, addition: string): string =>
   `${tasks.get(taskId)?.description.split(ADDITION)[0]}${ADDITION}${addition}`;
 
@@ -115,7 +112,7 @@ async function checkPlace(
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
-  // Two tasks mustn't share a folder: one could pass with the other's tests, and `KeptTests` would undo its changes.
+  // Two tasks mustn't share a folder, or one could pass with the other's tests.
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);
