@@ -1,4 +1,4 @@
-import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from "react";
+import { type FormEvent, type MouseEvent, useCallback, useEffect, useId, useRef, useState } from "react";
 import type { FileChoice, FolderFailure, FolderListing } from "../../../contract";
 import { getErrorMessage } from "../../core";
 import { localizeHostText, useTranslation } from "../../i18n";
@@ -37,6 +37,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     );
   const [typed, setTyped] = useState("");
   const list = useRef<HTMLUListElement>(null);
+  const clickedIn = useRef<FolderListing>(undefined);
   const go = useCallback(
     async (path?: string) => {
       const folder = await show(path);
@@ -58,6 +59,12 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     // The clicked folder had the focus and is no longer in the list.
     if (document.activeElement === document.body) list.current?.focus();
   }, [listing]);
+
+  /** The first click on a folder opens it. The second one of a double click would hit what is listed there. */
+  const ignoreSecondClick = (event: MouseEvent) => {
+    if (event.detail === 1) clickedIn.current = listing;
+    else if (event.detail > 1 && clickedIn.current !== listing) event.stopPropagation();
+  };
 
   const tell = ({ path, reason, error }: Partial<FolderFailure>) => {
     const row = reason === "missing" && files ? "nothingThere" : reason;
@@ -102,7 +109,13 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
         />
       </form>
       {failure && <ErrorText className={styles.error}>{tell(failure)}</ErrorText>}
-      <ul ref={list} tabIndex={-1} className={styles.folders}>
+      <ul
+        ref={list}
+        tabIndex={-1}
+        className={styles.folders}
+        onClickCapture={ignoreSecondClick}
+        onDoubleClickCapture={ignoreSecondClick}
+      >
         {listing?.folders.map(({ name, path }) => (
           <li key={path}>
             <button type="button" className={styles.folder} onClick={() => void go(path)}>

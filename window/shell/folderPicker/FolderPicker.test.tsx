@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { createBridge } from "../../bridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import "../../i18n";
+import { FolderPicker } from "./FolderPicker";
+
+afterEach(cleanup);
+
+const inside = (folder: string, name: string) => ({ name, path: `${folder}/${name}` });
+
+test("a double click on a folder opens that folder, and nothing in it", async () => {
+  const host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  host.answer("folder-picker:list", (path = "/home") => ({
+    path,
+    parent: null,
+    folders: [inside(path, "work")],
+    files: [inside(path, "notes.txt")],
+    truncated: false,
+  }));
+  const onPick = vi.fn();
+  const files = { several: false };
+  render(<FolderPicker files={files} onPick={onPick} onCancel={() => {}} />);
+  const shown = () => (screen.getByRole("textbox") as HTMLInputElement).value;
+
+  fireEvent.click(await screen.findByText("work"), { detail: 1 });
+  await expect.poll(shown).toBe("/home/work");
+  fireEvent.click(screen.getByText("work"), { detail: 2 });
+  fireEvent.click(screen.getByText("notes.txt"), { detail: 2 });
+  fireEvent.doubleClick(screen.getByText("notes.txt"), { detail: 2 });
+  expect([shown(), host.sent.length]).toEqual(["/home/work", 2]);
+  expect(onPick).not.toHaveBeenCalled();
+
+  fireEvent.click(screen.getByText("notes.txt"), { detail: 1 });
+  fireEvent.click(screen.getByText("notes.txt"), { detail: 2 });
+  fireEvent.doubleClick(screen.getByText("notes.txt"), { detail: 2 });
+  expect(onPick.mock.calls).toEqual([[["/home/work/notes.txt"]]]);
+});
