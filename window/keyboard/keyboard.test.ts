@@ -183,3 +183,15 @@ test("a key that something nearer has used does nothing else", () => {
   expect(press("acceptHighlighted").taken).toEqual([]);
   document.body.removeEventListener("keydown", use);
 });
+
+test("an Escape that only discards the suggestion of an input method reaches no view", () => {
+  const heard: boolean[] = [];
+  const hear = ({ isComposing }: KeyboardEvent) => void heard.push(isComposing);
+  window.addEventListener("keydown", hear);
+  for (const isComposing of [true, false])
+    document
+      .querySelector("textarea")
+      ?.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", isComposing, bubbles: true }));
+  window.removeEventListener("keydown", hear);
+  expect(heard).toEqual([false]);
+});

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { ModelProvider } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { SearchBox } from "../../kit";
+import { isCommitEnterKey, SearchBox } from "../../kit";
 import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
 import { findSettings } from "./findSettings";
 import styles from "./SettingsSearchBox.module.css";
@@ -61,7 +61,7 @@ export function SettingsSearchBox({
     } else if (rows.length && (event.key === "ArrowDown" || event.key === "ArrowUp")) {
       event.preventDefault();
       highlight((highlighted + (event.key === "ArrowDown" ? 1 : -1) + rows.length) % rows.length);
-    } else if (rows.length && event.key === "Enter") {
+    } else if (rows.length && isCommitEnterKey(event)) {
       event.preventDefault();
       pick(rows[highlighted] ?? rows[0]);
     }
