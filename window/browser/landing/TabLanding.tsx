@@ -1,7 +1,7 @@
 import { activateSessionInStores, type Tab, useTabStore } from "../../chat";
-import { LogCategory, logger } from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { useTranslation } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import type { LoadError } from "../tab/pageLoad";
 import { BrowserLandingPage } from "./BrowserLandingPage";
 import { buildLandingPills } from "./pills";
@@ -23,8 +23,8 @@ export function TabLanding({ tab, error, chatId, onRetry }: TabLandingProps) {
   const send = (promptText: string) => {
     if (!chatId) return;
     activateSessionInStores(chatId);
-    deliverUserMessage(chatId, promptText).catch((error) =>
-      logger.error(LogCategory.CHAT, "[BrowserTab] A prompt couldn't be sent: {}", String(error)),
+    deliverUserMessage(chatId, promptText).catch(() =>
+      useNotificationQueueStore.getState().showTransientError(t("chat:errors.notSent")),
     );
   };
   const pills = chatId ? buildLandingPills({ error, failedUrl: tab.url ?? "", openUrls }, t) : [];

@@ -20,7 +20,7 @@ function openTab(load: (url: string) => Promise<void> = () => new Promise(() => 
     events.forEach(page.hear);
     return page.store.getState().state;
   };
-  return { titles, stateAfter };
+  return { page, titles, stateAfter };
 }
 
 const STARTED = { type: "loading-started" } as const;
@@ -53,4 +53,11 @@ it("covers the first page until it's there, but never for good", async () => {
   const download = openTab(() => Promise.reject(new Error("ERR_ABORTED")));
   await vi.advanceTimersByTimeAsync(0);
   expect(download.stateAfter()).toBe("loaded");
+});
+
+it("leaves an address alone that the user is typing while an earlier page fails", () => {
+  const { page, stateAfter } = openTab();
+  page.setAddress("b.te");
+  stateAfter({ type: "load-failed", url: "http://a.test/", code: -118, description: "timed out" });
+  expect(page.store.getState().address).toBe("b.te");
 });

@@ -122,7 +122,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
   function fail(error: LoadError, url?: string): void {
     set({ state: "error", error });
     if (!url) return;
-    set({ address: url });
+    if (addressOf === "page") set({ address: url });
     changes.onUrlChange(url);
     changes.onFaviconChange(undefined);
     changes.onTitleChange((URL.canParse(url) && new URL(url).host) || url.slice(0, 30));

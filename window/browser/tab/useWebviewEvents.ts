@@ -21,7 +21,7 @@ export function useWebviewEvents(
       onFaviconChange: (favicon) => update({ favicon }),
       onTitleChange: (given) => {
         // For files without a title, the browser reports the whole address. The tab shows the file's name instead.
-        const file = /^(?:vantre-)?file:/.test(given) && pathOfFileUrl(load.store.getState().address);
+        const file = /^(?:vantre-)?file:/.test(given) && pathOfFileUrl(load.store.getState().currentUrl);
         const title = file ? pathBaseName(file) : given;
         update({ title });
         onTitleChange?.(title);
