@@ -7,8 +7,6 @@ import { rememberRecentProject } from "./recentProjects";
 interface ProjectFields {
   /** the canonical path, or null if no project is open */
   currentProjectPath: string | null;
-  activeTabId: string | null;
-  isSettingsOpen: boolean;
   projectDescription: string | null;
   /** the progress of generating the description, from 0 to 1 */
   appDescriptionProgress: number;
@@ -19,8 +17,6 @@ interface ProjectFields {
 interface ProjectActions {
   /** opens another project in this window, or closes the current one */
   setCurrentPath(path: string | null): void;
-  setActiveTabId(id: string | null): void;
-  setSettingsOpen(open: boolean): void;
   setProjectDescription(text: string | null): void;
   setAppDescriptionProgress(progress: number): void;
   setHasAppDescriptionGenerated(generated: boolean): void;
@@ -55,8 +51,6 @@ export const createProjectStore = (projectPath: string | null | undefined): Proj
 
     return {
       currentProjectPath: normalizePath(projectPath) || null,
-      activeTabId: null,
-      isSettingsOpen: false,
       projectDescription: null,
       appDescriptionProgress: 0,
       hasAppDescriptionGenerated: false,
@@ -77,8 +71,6 @@ export const createProjectStore = (projectPath: string | null | undefined): Proj
         if (project) void rememberRecentProject(project);
       },
 
-      setActiveTabId: (activeTabId) => set({ activeTabId }),
-      setSettingsOpen: (isSettingsOpen) => set({ isSettingsOpen }),
       setProjectDescription: (text) => setStored("projectDescription", text),
       setAppDescriptionProgress: (progress) => setStored("appDescriptionProgress", progress),
       setHasAppDescriptionGenerated: (generated) => setStored("hasAppDescriptionGenerated", generated),

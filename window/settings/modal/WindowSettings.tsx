@@ -1,5 +1,4 @@
 import { useCallback, useEffect } from "react";
-import { getProjectStoreState } from "../../core";
 import { useWindowEvent } from "../../kit";
 import { readSettingsTab } from "../settingsTabs";
 import { SettingsModal } from "./SettingsModal";
@@ -15,7 +14,6 @@ export function WindowSettings({ pages }: { pages: SettingsPages }) {
   const close = useCallback(() => useSettingsModalStore.getState().setOpen(false), []);
 
   useEffect(() => useSettingsModalStore.setState({ offeredTabs: Object.keys(pages) }), [pages]);
-  useEffect(() => getProjectStoreState()?.setSettingsOpen(isOpen), [isOpen]);
   useWindowEvent("close-settings", close);
   useWindowEvent("open-settings", (detail) => {
     const { setActiveTab, setOpen } = useSettingsModalStore.getState();
