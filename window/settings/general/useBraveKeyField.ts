@@ -61,7 +61,9 @@ export function useBraveKeyField() {
       },
       onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
         if (isCommitEnterKey(event)) event.currentTarget.blur();
-        if (event.key !== "Escape") return;
+        if (event.key !== "Escape" || !text) return;
+        // Otherwise Escape would close the settings too.
+        event.stopPropagation();
         skipsNextSave.current = true;
         reset();
       },

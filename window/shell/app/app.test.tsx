@@ -105,6 +105,21 @@ test("dropped files are attached in their order, but not more than fifty", () =>
   expect(drop(2)).toEqual(raised.map(([, detail]) => (detail as { file: File }).file));
 });
 
+test("text can still be dragged into a field, but a link elsewhere doesn't replace the page", () => {
+  open("/notes");
+  const field = document.body.appendChild(document.createElement("textarea"));
+  const isPrevented = (target: Element, types: string[]) =>
+    ["dragover", "drop"].map((type) => {
+      const event = new Event(type, { bubbles: true, cancelable: true });
+      target.dispatchEvent(Object.assign(event, { dataTransfer: { files: [], types } }));
+      return event.defaultPrevented;
+    });
+  expect(isPrevented(field, ["text/plain"])).toEqual([false, false]);
+  expect(isPrevented(field, ["Files"])).toEqual([true, true]);
+  expect(isPrevented(document.body, ["text/uri-list"])).toEqual([true, true]);
+  field.remove();
+});
+
 test("files dropped while no project is open are refused with a message", () => {
   open(null);
   drop(1);

@@ -3,6 +3,7 @@ import { offer } from "../../bridge";
 import { handOverFile } from "../../composer";
 import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
+import { isText } from "../../keyboard";
 import { useNotificationQueueStore } from "../../notices";
 
 const MAX_DROPPED_FILES = 50;
@@ -14,7 +15,7 @@ const CHAT = `[id^=${CHAT_ID}]`;
  */
 export function useFileDrop(): void {
   useEffect(() => {
-    const refuseNavigation = (event: DragEvent) => event.preventDefault();
+    const refuseNavigation = (event: DragEvent) => isTextForField(event) || event.preventDefault();
     document.addEventListener("dragover", refuseNavigation);
     document.addEventListener("dragenter", refuseNavigation);
     document.addEventListener("drop", attachDroppedFiles);
@@ -26,7 +27,12 @@ export function useFileDrop(): void {
   }, []);
 }
 
+/** The browser itself moves text into a field. */
+const isTextForField = ({ dataTransfer, target }: DragEvent): boolean =>
+  target instanceof Element && isText(target) && !dataTransfer?.types.includes("Files");
+
 function attachDroppedFiles(event: DragEvent): void {
+  if (isTextForField(event)) return;
   event.preventDefault();
   event.stopPropagation();
   const files = [...(event.dataTransfer?.files ?? [])];

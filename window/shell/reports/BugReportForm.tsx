@@ -38,6 +38,11 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
   const chosenChat = recentChats.find(({ id }) => id === selectedChat) ?? recentChats[0];
   const attached = report.targetChatId ?? chosenChat?.id;
 
+  /** Keeps the text for the next time, since Escape or a click beside the dialog may be a slip. */
+  const leave = () => {
+    if (progress === "writing") report.stashFailedReport(description, selectedChat);
+    report.close();
+  };
   const submit = async () => {
     setProgress({ text: t(texts.underWay) });
     const { savedIn, failure } = await submitBugReport({
@@ -54,7 +59,7 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
   };
 
   return (
-    <Dialog onCancel={report.close} aria-labelledby={titleId}>
+    <Dialog onCancel={leave} aria-labelledby={titleId}>
       <DialogTitle id={titleId}>{t(texts.title)}</DialogTitle>
       {progress !== "writing" ? (
         <>
@@ -111,7 +116,7 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
             </Select>
           )}
           <DialogButtons>
-            <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
+            <Button onClick={leave}>{t("common:buttons.cancel")}</Button>
             <Button variant="primary" type="submit">
               {t(texts.submit)}
             </Button>

@@ -7,7 +7,7 @@ interface ErrorReportState {
   targetChatId: string | null;
   /** a picture of the window before the dialog covered it */
   screenshotBase64: string | null;
-  /** the text of a report that couldn't be sent, for another try */
+  /** the text of a report that wasn't sent, for another try */
   failedDescription: string | null;
   failedChatId: string | null;
   open(chatId?: string | null): Promise<void>;
