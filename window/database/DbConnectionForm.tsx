@@ -29,7 +29,7 @@ export function DbConnectionForm() {
 
   function handleChange(name: TextField, value: string): void {
     setSettings({ ...settings, [name]: value });
-    if (name !== "host" || (state !== "no_server" && state !== "connected")) return;
+    if (name !== "host" || !["connecting", "no_server", "connected"].includes(state)) return;
     log("info", "handleChange", "Hostname changed from, to:", host, value);
     setError("");
     useDbSettingsStore.getState().setDbState("disconnected");
@@ -39,7 +39,8 @@ export function DbConnectionForm() {
     event.preventDefault();
     if (state === "connected") return;
     setError("");
-    setError(await handleConnect(settings));
+    const problem = await handleConnect(settings);
+    if (problem !== undefined) setError(problem);
   }
 
   const labelOf = (name: TextField | "type" | "ssl") => (

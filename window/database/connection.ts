@@ -58,19 +58,26 @@ function computeConnectionString(settings: DbConnectionSettings): string | undef
   return undefined;
 }
 
-/** Returns an error message for the user, or "" if the connection succeeded. */
-export async function handleConnect(settings: DbConnectionSettings): Promise<string> {
-  const { visit, setDbState } = useDbSettingsStore.getState();
-  const hasLeft = () => useDbSettingsStore.getState().visit !== visit;
+let latestAttempt: object;
+
+/**
+ * Returns an error message for the user, or "" if the connection succeeded. Undefined if the user has changed the host
+ * or the project meanwhile, so that the answer no longer matters.
+ */
+export async function handleConnect(settings: DbConnectionSettings): Promise<string | undefined> {
+  const attempt = {};
+  latestAttempt = attempt;
+  const isCurrent = () => attempt === latestAttempt && useDbSettingsStore.getState().dbState === "connecting";
   try {
     const url = computeConnectionString(settings);
     if (!url) return "";
     log("info", "handleConnect", "Attempting connection with string:", urlWith(MASK, settings));
     const answer = await window.hostAPI?.getDatabaseStructure(settings.dbType, url);
-    return hasLeft() ? "" : handleConnectionResponse(answer);
+    return isCurrent() ? handleConnectionResponse(answer) : undefined;
   } catch (error) {
     log("error", "handleConnect", "Connection error:", error);
-    if (!hasLeft()) setDbState("no_server");
+    if (!isCurrent()) return undefined;
+    useDbSettingsStore.getState().setDbState("no_server");
     return getHostErrorMessage(error) || i18n.t("common:errors.unexpected");
   }
 }

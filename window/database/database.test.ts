@@ -39,6 +39,21 @@ it("keeps one project's tables out of the next, also those that are still on the
   expect([dbState, dbStructure, selectedTables.size, dbSettings.host]).toEqual(["disconnected", {}, 0, ""]);
 });
 
+it("doesn't blame a corrected host for the failure of the former one", async () => {
+  const answers: ((given: unknown) => void)[] = [];
+  const getDatabaseStructure = () => new Promise((resolve) => answers.push(resolve));
+  vi.stubGlobal("hostAPI", { getDatabaseStructure, setDatabaseSecrets: async () => {} });
+  const store = useDbSettingsStore.getState;
+  const connect = (host: string) => handleConnect({ ...store().dbSettings, host });
+  const former = connect("wrong");
+  store().setDbState("disconnected");
+  const corrected = connect("right");
+  answers[0]({ error: "No such host." });
+  expect([await former, store().dbState]).toEqual([undefined, "connecting"]);
+  answers[1]({ structure: { users: "CREATE TABLE users ()" } });
+  expect([await corrected, store().dbState]).toEqual(["", "connected"]);
+});
+
 it("brings back a project's password once the host has opened the project", async () => {
   let hostsProject = "/kept";
   vi.stubGlobal("hostAPI", {

@@ -64,6 +64,7 @@ export { showHidden } from "./showHidden";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";
 export { ResizableVerticalSplitPane } from "./splitPanes/ResizableVerticalSplitPane";
 export { useDividerDrag } from "./splitPanes/useDividerDrag";
+export { ignoreStrayClicks } from "./strayClicks";
 export { styledElement } from "./styledElement";
 export { TextArea, TextInput } from "./TextField";
 export { ToggleSwitch } from "./ToggleSwitch";

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { CodeMapNode, CodeMapProjection } from "../../../contract";
-import { pathBaseName } from "../../files";
+import { pathBaseName, toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import type { CodeMapCardAnchor } from "../canvas/CodeMapCanvas";
 import styles from "./overlays.module.css";
@@ -41,9 +41,7 @@ export function InfoCard({ path, projection, node, anchor, description }: Props)
       {node.kind !== "file" && (
         <small>{t("common:codeMap.countFiles", { count: node.memberFileCount })}</small>
       )}
-      {filePath && (
-        <code>{filePath.startsWith(`${path}/`) ? filePath.slice(path.length + 1) : filePath}</code>
-      )}
+      {filePath && <code>{toSlashRelativePath(path, filePath)}</code>}
     </aside>
   );
 }

@@ -24,8 +24,6 @@ export type DbState =
 
 interface DbSettingsStore {
   currentPath: string | null;
-  /** increases whenever the project changes, so that answers for the previous project can be recognised and ignored */
-  visit: number;
   dbSettings: DbConnectionSettings;
   dbState: DbState;
   /** the SQL statement that creates each table, by the table's name */
@@ -64,7 +62,6 @@ const reportFailure = (error: unknown) =>
 /** The connection to the user's database. Settings are stored by project, passwords in the host's vault. */
 export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
   currentPath: null,
-  visit: 0,
   dbSettings: createDbConnectionSettings(),
   dbState: "disconnected",
   dbStructure: {},
@@ -78,7 +75,6 @@ export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
     // The tables of one project must not appear in another project's prompts.
     set({
       currentPath,
-      visit: get().visit + 1,
       dbSettings,
       dbState: "disconnected",
       dbStructure: {},

@@ -3,7 +3,7 @@ import { isKeyForSurface, isKeyForText, useShortcut } from "../../keyboard";
 
 interface EditViewKeys {
   isActive: boolean;
-  /** whether an undo is running, during which all keys are ignored */
+  /** whether an undo is running, during which keys outside text fields are ignored */
   isUndoing: boolean;
   onEscape(): void;
   /** undefined when the undo shortcut has nothing to do in this view */
@@ -19,7 +19,9 @@ export function useEditViewKeys(keys: EditViewKeys): void {
     if (!isActive) return;
     const act = (event: KeyboardEvent) => {
       const { isUndoing, onEscape } = latest.current;
-      if (isKeyForSurface() || !(isUndoing || (event.key === "Escape" && !event.defaultPrevented))) return;
+      // In a text field elsewhere, Escape isn't meant for this view.
+      if (isKeyForSurface() || isKeyForText(event)) return;
+      if (!isUndoing && (event.key !== "Escape" || event.defaultPrevented)) return;
       event.preventDefault();
       event.stopPropagation();
       if (!isUndoing) onEscape();

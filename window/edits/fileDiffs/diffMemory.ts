@@ -2,7 +2,14 @@ import type { StoreApi } from "zustand";
 import type { FileDiffChanges } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { removeStaleDiffs } from "./chatDiffs";
-import type { ChatDiffs, FileDiff, FileDiffId, FileStateStore, MessageDiffState } from "./types";
+import {
+  type ChatDiffs,
+  EDIT_DESCRIPTION_PLACEHOLDER,
+  type FileDiff,
+  type FileDiffId,
+  type FileStateStore,
+  type MessageDiffState,
+} from "./types";
 
 interface Load {
   done: Promise<void>;
@@ -159,15 +166,20 @@ const isMessageState = (value: unknown): value is MessageDiffState =>
   Array.isArray((value as MessageDiffState | null)?.fileDiffs);
 
 const isUnfinished = ({ status }: FileDiff) => status === "streaming" || status === "merging";
+const isUndescribed = (diff: FileDiff) => diff.fileEditDescription === EDIT_DESCRIPTION_PLACEHOLDER;
 
 function join(stored: Record<string, unknown>, held: ChatDiffs, { changed }: Load): ChatDiffs {
   const diffs: ChatDiffs = new Map();
   for (const [messageId, state] of Object.entries(stored))
     if (isMessageState(state)) diffs.set(messageId, { ...state, _actionStack: state._actionStack ?? [] });
-  // Edits that were cut off by a stop or reload count as ended, unless this window still works on them.
-  for (const [messageId, { fileDiffs }] of diffs)
-    if (!held.get(messageId)?.fileDiffs.some(isUnfinished))
+  // Edits and descriptions that were cut off by a stop or reload count as ended, unless this window still works on them.
+  for (const [messageId, { fileDiffs }] of diffs) {
+    const own = held.get(messageId)?.fileDiffs ?? [];
+    if (!own.some(isUnfinished))
       for (const diff of fileDiffs.filter(isUnfinished)) diff.status = "early-exit";
+    if (!own.some(isUndescribed))
+      for (const diff of fileDiffs.filter(isUndescribed)) diff.fileEditDescription = "";
+  }
   for (const messageId of changed) {
     const state = held.get(messageId);
     if (state) diffs.set(messageId, state);

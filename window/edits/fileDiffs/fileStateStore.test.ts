@@ -255,6 +255,29 @@ test("a late description only replaces the placeholder of an edit nobody has dec
   expect(diffsOf("m1")[0].fileEditDescription).toBe("Says b");
 });
 
+test("a description that nobody writes any more doesn't stay announced", async () => {
+  const changed = { line: 1, before: "a\n", after: "b\n" };
+  const input = { changed, fileEditDescription: EDIT_DESCRIPTION_PLACEHOLDER };
+  await store().setToolCallDiff(edit("/app/a.ts", "m1", "call"), input);
+  await vi.waitFor(() => expect(JSON.stringify(stored)).toContain('"done"'));
+  const load = async () => {
+    store().onSetActiveSession("chat");
+    await vi.waitFor(() => expect(store()._loadingChatIds.size).toBe(0));
+    return diffsOf("m1")[0].fileEditDescription;
+  };
+  expect(await load()).toBe(EDIT_DESCRIPTION_PLACEHOLDER);
+  await store().ensureFileDiffSync(new Set(), "/app");
+  expect(await load()).toBe("");
+});
+
+test("closing a tab reads the edits of the other chats no second time", async () => {
+  const read = vi.fn(() => ({}));
+  host.answer("chat:get-chat-file-diffs", read);
+  for (let closed = 0; closed < 3; closed++) await store().ensureFileDiffSync(new Set(["chat"]), "/app");
+  await vi.waitFor(() => expect(store()._loadingChatIds.size).toBe(0));
+  expect(read).toHaveBeenCalledOnce();
+});
+
 test("an edit that ended early stays so when its comparison comes", async () => {
   const changed = { line: 1, before: "a", after: "b" };
   await store().setToolCallDiff(edit("/app/a.ts", "m1", "call"), { changed });

@@ -28,7 +28,8 @@ export const fileStateStore = create<FileStateStore>()((set, get, api) => {
         if (openChatIds.has(chatId)) continue;
         if (!projectPath || !project || isSameProjectPath(project, projectPath)) memory.forget(chatId);
       }
-      for (const chatId of openChatIds) void memory.load(chatId, projectPath);
+      for (const chatId of openChatIds)
+        if (!get()._chatToDiffMap.has(chatId)) void memory.load(chatId, projectPath);
     },
 
     getDiffStatesByChat: (chatId) => get()._chatToDiffMap.get(chatId),

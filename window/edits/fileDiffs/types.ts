@@ -59,7 +59,7 @@ export interface FileStateStore {
   setCurrentPath(projectPath: string): void;
   /** Starts loading the chat's stored edits. */
   onSetActiveSession(chatId: string): void;
-  /** Forgets the edits of closed chats and starts loading those of the open ones. */
+  /** Forgets the edits of closed chats and starts loading those of newly opened ones. */
   ensureFileDiffSync(openChatIds: ReadonlySet<string>, projectPath?: string | null): Promise<void>;
 
   getDiffStatesByChat(chatId: string): ChatDiffs | undefined;

@@ -55,8 +55,10 @@ test("keys decide change by change, unless somebody types or a dialog lies over 
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(3));
   for (const key of "add") press(key, screen.getByLabelText("elsewhere"));
   for (const key of "ad") press(key, screen.getByRole("dialog"));
+  press("Escape", screen.getByLabelText("elsewhere"));
   await drawn();
   expect(store().getDiffStateByMessage("chat", "reply")?._actionStack).toEqual([]);
+  expect(chatState()?.viewMode).not.toBe("chat");
 
   press("a");
   await waitFor(() => expect(disk["/app/a.ts"]).toBe("ONE\ntwo\nthree\nfour\nfive\n"));

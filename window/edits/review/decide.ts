@@ -73,12 +73,18 @@ const decideRest =
 
 const isAnyAccepted = (decisions: AcceptedMap) => Object.values(decisions).includes(true);
 
-/** Decides on one change of a file. The last decision finishes the file. */
+/**
+ * Decides on changes of a file as the user saw it in `seen`. Earlier decisions stay. The last decision finishes the
+ * file.
+ */
 export async function decideChange(
   chatId: string,
-  entry: ReviewSnapshotEntry,
-  decisions: AcceptedMap,
+  seen: ReviewSnapshotEntry,
+  wanted: AcceptedMap,
 ): Promise<void> {
+  const entry = entriesOf(chatId, seen.filePath).find(({ version }) => version === seen.version);
+  if (!entry) return;
+  const decisions = { ...entry.decisions, ...wanted };
   const completed = !undecidedChanges(diffOf(entry), decisions).length;
   if (completed && !isAnyAccepted(decisions)) return revertFile(chatId, entry.filePath);
   await decide(chatId, [{ entry, decisions, completed }]);

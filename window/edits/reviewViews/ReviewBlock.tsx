@@ -34,6 +34,8 @@ export function ReviewBlock(props: ReviewBlockProps) {
   /** decisions that are shown while the host still writes the file */
   const [wanted, setWanted] = useState<AcceptedMap>();
   const decisions = wanted ?? entry.decisions;
+  /** the latest decision, for which the next one waits */
+  const saving = useRef<Promise<void>>(Promise.resolve());
   const diff = diffOf(entry);
   const height = useMemo(() => {
     const { added, removed } = countDiffLineChanges(diff.parts);
@@ -58,15 +60,16 @@ export function ReviewBlock(props: ReviewBlockProps) {
     void act(chatId, filePath);
   };
   const decide = async (index: number, accept: boolean) => {
-    if (wanted) return;
     const next = { ...decisions, [index]: accept };
     keepFocus(
       undecidedChanges(diff, next).find((other) => other > index),
       accept ? "accept" : "revert",
     );
     setWanted(next);
-    await decideChange(chatId, entry, next);
-    setWanted(undefined);
+    const saved = saving.current.then(() => decideChange(chatId, entry, { [index]: accept }));
+    saving.current = saved;
+    await saved;
+    if (saving.current === saved) setWanted(undefined);
   };
 
   return (

@@ -9,7 +9,7 @@ import { areProposedTogether } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import { acceptAll, revertAll, undoLastAction } from "../review/decide";
 import { lastAction, namesOfReverts, opensAccepted } from "../review/lastAction";
-import { loadReview, useReview, watchStats } from "../review/reviewChangesStore";
+import { loadReview, reviewOf, useReview, watchStats } from "../review/reviewChangesStore";
 import { logReview } from "../review/snapshotHost";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
@@ -60,7 +60,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
       data-testid="review-changes"
       // The buttons' titles name the files.
       onMouseEnter={() => {
-        for (const id of [chatId, lastReplyOf(chatId)]) void loadReview(id);
+        for (const id of [chatId, lastReplyOf(chatId)]) if (!reviewOf(id).isLoaded) void loadReview(id);
       }}
       onMouseLeave={({ currentTarget }) => {
         if (currentTarget.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();

@@ -47,7 +47,8 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
             data-action={name}
             data-testid={`review-diff-${name}-${hunkIndex}`}
             aria-description={label}
-            onClick={act}
+            // The second click of a double click would decide on the next change.
+            onClick={({ detail: clicks }) => clicks < 2 && act()}
           >
             {text}
           </button>

@@ -90,10 +90,8 @@ test("a change is decided on the disk, a refused one is shown as open again, and
 
 test("a file whose last change is decided is finished, and open again after an undo", async () => {
   render(<Review />);
-  for (const change of [0, 1]) {
-    fireEvent.click(screen.getAllByTestId(`review-diff-accept-${change}`)[0]);
-    await waitFor(() => expect(reviewOf(chatId).entries[0].decisions[change]).toBe(true));
-  }
+  // The second decision doesn't wait until the first is written.
+  for (const change of [0, 1]) fireEvent.click(screen.getAllByTestId(`review-diff-accept-${change}`)[0]);
   await waitFor(() => expect(finished()).toEqual(["/a"]));
   await undoLastAction(chatId);
   expect(finished()).toEqual([]);

@@ -8,7 +8,7 @@ import { followStops, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { followSkills } from "../../extensions";
-import { keepFocus } from "../../kit";
+import { ignoreStrayClicks, keepFocus } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { followRoutines, listenForRuns } from "../../routines";
 import { useStudioProjectsStore } from "../../studio";
@@ -91,6 +91,7 @@ export const START_STEPS: readonly StartStep[] = [
   { begin: followRemovedChats, roles: MAIN, failure: "[initStores] Failed to follow deleted chats" },
   { begin: followSentDrafts, roles: MAIN, failure: "[initStores] Failed to follow drafts sent elsewhere" },
   { begin: keepFocus, roles: MAIN, failure: "[initStores] Failed to watch over the focus" },
+  { begin: ignoreStrayClicks, roles: MAIN, failure: "[initStores] Failed to watch over double clicks" },
   { begin: restCaret, roles: MAIN, failure: "[initStores] Failed to watch over the caret" },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
   {
