@@ -95,7 +95,12 @@ describe("with a stand-in for the engine", () => {
       await page.getByRole("button", { name: "Start engine" }).click();
       await expect.poll(engine).toMatchObject({ status: "ready" });
       await page.getByText(/engine is stopped|Starting .*engine/).waitFor({ state: "hidden" });
-      await say("On another day.");
+      // The engine has another port than when the message was sent.
+      bed.provider.nextRound("On another day.");
+      const sent = page.locator('[data-component="UserMessage"]').last();
+      await sent.hover();
+      await sent.getByRole("button", { name: "Resend message" }).click();
+      await page.getByText("On another day.").waitFor();
 
       const pid = await enginePid();
       await openPanel();

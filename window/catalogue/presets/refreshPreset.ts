@@ -55,14 +55,23 @@ export function mergePresetWithProvider(providers: Providers, preset: ModelPrese
 const refreshed = (
   providers: Providers,
   preset: ModelPreset,
-  fields: (model: ProviderModel) => Partial<ModelPreset>,
+  fields: (model: ProviderModel, provider: ModelProvider) => Partial<ModelPreset>,
 ): ModelPreset => {
-  const model = findPresetModel(providerOf(providers, preset), preset);
-  return model ? { ...preset, ...fields(model) } : preset;
+  const provider = providerOf(providers, preset);
+  const model = findPresetModel(provider, preset);
+  return provider && model ? { ...preset, ...fields(model, provider) } : preset;
 };
 
-export const refreshPresetCapabilities = (providers: Providers, preset: ModelPreset): ModelPreset =>
-  refreshed(providers, preset, capabilityFields);
+/**
+ * Updates what a request needs: the model's name, address and capabilities. A server can have moved since the model was
+ * chosen, and the local engine takes another port at every start.
+ */
+export const refreshPresetForRequest = (providers: Providers, preset: ModelPreset): ModelPreset =>
+  refreshed(providers, preset, (model, provider) => ({
+    ...capabilityFields(model),
+    model: model.name,
+    apiEndpoint: endpointOf(provider, model),
+  }));
 
 /** Updates a preset from its provider. If the model's id has changed, the model is found by its name. */
 export const refreshPresetFromCatalog = (providers: Providers, preset: ModelPreset): ModelPreset =>

@@ -46,6 +46,18 @@ it("gives each model its provider's key, and the hosted service never another's"
   expect(extras(hosted, true).modelPreset).not.toHaveProperty("apiKey");
 });
 
+it("asks a model under its present name, at its provider's present address", () => {
+  const moved = { ...own, apiEndpoint: "http://localhost:5001", isLocal: true };
+  const chosen = {
+    ...buildPreset({ ...own, apiEndpoint: "http://localhost:5000" }, model),
+    model: "local-id",
+  };
+  const { modelPreset } = buildRequestLLMExtras({ ...settings, providers: [moved] }, chosen, {
+    withApiKeys: false,
+  });
+  expect(modelPreset).toMatchObject({ model: "m", apiEndpoint: "http://localhost:5001" });
+});
+
 it("can leave every key out", () => {
   expect(JSON.stringify(extras(own, false))).not.toMatch(/own-key|helper-key|stored/);
 });

@@ -5,7 +5,7 @@ import type {
   ModelProvider,
   ProviderModel,
 } from "../../../../contract";
-import { buildPreset, refreshPresetCapabilities, resolveSamplingParams } from "../../../catalogue";
+import { buildPreset, refreshPresetForRequest, resolveSamplingParams } from "../../../catalogue";
 import { applyMediaRejections, type GlobalState, stripApiKey } from "../../../core";
 
 export type RequestExtras = Required<
@@ -32,7 +32,7 @@ export function buildRequestLLMExtras(
       ? providers.find(({ id }) => id === providerId)?.apiKey || ownKey || providerApiKeys[providerId]
       : undefined;
   const complete = (of: ModelPreset, apiKey: string | undefined): ModelPreset => ({
-    ...stripApiKey(refreshPresetCapabilities(providers, of)),
+    ...stripApiKey(refreshPresetForRequest(providers, of)),
     ...(apiKey && { apiKey }),
     enableWebSearch,
   });
