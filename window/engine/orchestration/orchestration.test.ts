@@ -455,6 +455,22 @@ describe("news of background tasks", () => {
     expect((branch()[0].messageData as UserMessageData).isHidden).toBe(true);
   });
 
+  it("are read after the message that the user sent in the meantime", async () => {
+    const requests = playModel(chat.transport, ["One."], ["Two."], ["I see."]);
+    await send();
+    notifications = [news("a", 1)];
+    const { useNotificationQueueStore } = await import("../../notices");
+    vi.spyOn(useNotificationQueueStore.getState(), "getPendingCount").mockReturnValue(1);
+    chat.transport.answer("chat:prepare-turn", async ({ sentByUser }: { sentByUser?: boolean }) => {
+      if (!sentByUser)
+        await orchestrationService.handleUserMessage({ sessionId: chat.chatId, userText: "Two" });
+      return chat.host.historyOf(chat.chatId);
+    });
+    await passTime(orchestrationService.autoResumeFromNotifications(chat.chatId));
+    expect(lastWords(requests[1])).toBe("Two");
+    expect(lastWords(requests[2])).toContain("<task-id>a<");
+  });
+
   it("wait quietly for the next turn when the wake is stopped before they are in the chat", async () => {
     const requests = playModel(chat.transport, ["Yes."]);
     await send();

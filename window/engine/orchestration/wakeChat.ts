@@ -26,6 +26,8 @@ export async function autoResumeFromNotifications(chatId: string): Promise<numbe
   const cwd = chatStore.getState().getSessionProject(chatId) ?? "";
   const admission = createChatTurnReservation({ chatId, token, cwd, prompt: text }, window.hostAPI);
   try {
+    // The user may have just sent a message, whose turn replaces the run that this one continues.
+    await admission.snapshot;
     await sendIntoChat(chatId, text, { isHidden: true, sentAs: [token], admission });
   } catch (error) {
     await admission.cancelIfUnclaimed();
