@@ -98,6 +98,23 @@ test("a dead server is told and takes no models away; a stopped one takes its ow
   expect(disconnectLocalServer("")).toMatchObject({ status: "no-endpoint" });
 });
 
+test("an address typed before its server runs stays, though the server from before still answers", async () => {
+  const { host, connect, local } = await open();
+  const before = await connect(1234);
+  before.answer([{ id: "a" }]);
+  await before.connection;
+  const typed = await connect(4321);
+  typed.answer();
+  await typed.connection;
+  host.answer("probe-local-models", () => ({ port: 1234, models: [] }));
+  const { showLocalServer } = await import("../start/showLocalServer");
+  const shown = showLocalServer();
+  await new Promise((resolve) => setTimeout(resolve));
+  typed.answer([{ id: "b" }]);
+  await shown;
+  expect(local()).toMatchObject({ apiEndpoint: "http://localhost:4321", models: [{ name: "b" }] });
+});
+
 test("known models keep what the user called them; the only one takes what the engine tells", async () => {
   const { mergeLocalModels } = await open();
   const model = (name: string, displayName = name): ProviderModel => ({

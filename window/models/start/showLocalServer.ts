@@ -12,11 +12,14 @@ export async function showLocalServer(): Promise<void> {
   const { providers, updateApiKeyValidationStatus, updateLocalServerConnectionState } =
     useGlobalStore.getState();
   const provider = findLocalEngineProvider(providers);
-  const isListed = (model: ProviderModel) =>
-    !isManualModel(model) && isSameLocalServer(model.apiEndpoint, provider?.apiEndpoint);
   if (!provider) return;
-  if (provider.models.some(isListed)) return listOwnServer(provider);
-  if (port) return void (await connectLocalServer(`http://localhost:${port}`));
+  const found = port ? `http://localhost:${port}` : undefined;
+  const isOf = (address?: string) => (model: ProviderModel) =>
+    !isManualModel(model) && isSameLocalServer(model.apiEndpoint, address);
+  // If the found server was connected before, the user has chosen another address since, which stays.
+  if (provider.models.some(isOf(provider.apiEndpoint)) || provider.models.some(isOf(found)))
+    return listOwnServer(provider);
+  if (found) return void (await connectLocalServer(found));
   // The stored state of the connection comes from an earlier run, so it's reset.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });
   updateLocalServerConnectionState(provider.id, { isFetching: false });
