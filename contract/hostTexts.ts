@@ -140,6 +140,7 @@ export const HOST_TEXTS = {
   modelInstallBusy: "Another model is being installed. Wait for it, or cancel it.",
   engineMissing: "The engine llama-server is missing. It's expected at {{path}}.",
   engineNotStarted: "{{model}} could not be started.",
+  littleMemory: "This computer has little memory for a model. Even {{model}} may be slow, or fail to start.",
   engineEndedEarly: "The engine ended while it loaded the model ({{how}}).",
   engineInUse: "These chats work with the local engine: {{chats}}",
   engineTaken: "{{model}} no longer runs: the local engine was started with {{next}}.",

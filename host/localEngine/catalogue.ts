@@ -1,4 +1,4 @@
-import type { LocalModelCandidate, LocalModelSelection } from "../../contract";
+import { hostText, type LocalModelCandidate, type LocalModelSelection } from "../../contract";
 
 export interface CatalogueModel {
   id: string;
@@ -64,7 +64,7 @@ export function selectModels(memoryBytes: number, presentBytes: Record<string, n
     candidates: CATALOGUE.map((model) => candidateOf(model, memoryBytes, presentBytes[model.id] ?? 0)),
     isBelowRequirements,
     ...(isBelowRequirements && {
-      warning: `This computer has little memory for a model. Even ${displayName} may be slow, or fail to start.`,
+      warning: hostText("littleMemory", { model: displayName }),
     }),
   };
 }

@@ -1,5 +1,5 @@
 import type { LocalEngineSnapshot, LocalModelCandidate } from "../../../../contract";
-import { type Translate, useTranslation } from "../../../i18n";
+import { localizeHostText, type Translate, useTranslation } from "../../../i18n";
 import { Button, MenuButton, MoreIcon } from "../../../kit";
 import { formatByteSize, inLine, shortfallOf } from "./amounts";
 import styles from "./LocalModelInstallPanel.module.css";
@@ -29,7 +29,7 @@ export function ChoiceView({ snapshot, onInstall }: ChoiceViewProps) {
   const shortfall = shortfallOf(best, disk?.freeBytes);
   return (
     <>
-      {isBelowRequirements && warning && <Caution>{warning}</Caution>}
+      {isBelowRequirements && warning && <Caution>{localizeHostText(warning)}</Caution>}
       {shortfall > 0 && (
         <Caution>
           {t("settings:models.localInstall.primaryWontFit", {
