@@ -82,12 +82,7 @@ export { PromptBuilder } from "./prompt/PromptBuilder";
 export { buildDocsIndexSection } from "./prompt/system/docsIndexSection";
 export { buildGitStatusSection } from "./prompt/system/gitStatusSection";
 export { MAIN_PROMPT_TEMPLATE } from "./prompt/system/mainPromptTemplate";
-export {
-  buildAsciiFolderTree,
-  listProjectFilePaths,
-  projectFolderName,
-  treeOfProject,
-} from "./prompt/system/projectFiles";
+export { listProjectFilePaths, projectFolderName } from "./prompt/system/projectFiles";
 export { projectSkillsDir } from "./prompt/system/skillsFolders";
 export type * from "./prompt/types";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";

@@ -1,6 +1,6 @@
-import type { FileTreeNode, ModelPreset } from "../../../contract";
+import type { ModelPreset } from "../../../contract";
 import type { WorkflowMode } from "../../chat";
-import { buildAsciiFolderTree, estimateTokensForTextCached, PromptBuilder } from "../../context";
+import { estimateTokensForTextCached, PromptBuilder } from "../../context";
 import { stripApiKey, useGlobalStore } from "../../core";
 import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from "../../engine";
 import { isSkillSearchMode } from "../../extensions";
@@ -9,7 +9,6 @@ export interface MeasuredTemplate {
   chatId: string;
   projectPath: string | null;
   projectDescription: string;
-  tree: readonly FileTreeNode[];
   workflowMode: WorkflowMode;
   preset: ModelPreset | null;
 }
@@ -25,12 +24,12 @@ export async function measureTemplate(template: MeasuredTemplate): Promise<numbe
 }
 
 async function measureAgent(template: MeasuredTemplate): Promise<number> {
-  const { chatId, projectPath, projectDescription, tree, preset } = template;
+  const { chatId, projectPath, projectDescription, preset } = template;
   const { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled, enableWebSearch } =
     useGlobalStore.getState();
   const prompt = await buildAgenticSystemPrompt({
     projectPath: projectPath ?? undefined,
-    additionalContext: { projectDescription, fileTree: projectPath ? buildAsciiFolderTree(tree) : "" },
+    additionalContext: { projectDescription },
     settings: { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled },
   });
   const [promptTokens, toolTokens] = await Promise.all([

@@ -177,8 +177,9 @@ function useInstructions(chatId: string): PromptTokens["instructions"] {
   const { effectivePreset: preset } = useComposer().models;
   const projectPath = useCurrentProjectPath();
   const projectDescription = useProjectDescription() ?? "";
-  const tree = useFileBrowserStore(({ directoryTree }) => directoryTree);
   const workflowMode = usePromptField(chatId, "workflowMode");
+  // Only the manual mode's prompt lists the project's files.
+  const tree = useFileBrowserStore(({ directoryTree }) => workflowMode === "manual" && directoryTree);
   const studioMode = usePromptField(chatId, "studioMode");
   const settings = useGlobalStore((state) =>
     [
@@ -193,7 +194,7 @@ function useInstructions(chatId: string): PromptTokens["instructions"] {
   useEffect(() => window.mcpAPI?.onToolsChanged(() => setToolRevision((revision) => revision + 1)), []);
   return useMeasured(
     async () => ({
-      fixed: await measureTemplate({ chatId, projectPath, projectDescription, tree, workflowMode, preset }),
+      fixed: await measureTemplate({ chatId, projectPath, projectDescription, workflowMode, preset }),
       hasTools: workflowMode === "agentic",
     }),
     NO_INSTRUCTIONS,

@@ -8,7 +8,6 @@ import { useDbSettingsStore } from "./dbSettingsStore";
 import { PromptBuilder } from "./PromptBuilder";
 import { buildDocsIndexSection } from "./system/docsIndexSection";
 import { buildGitStatusSection } from "./system/gitStatusSection";
-import { buildAsciiFolderTree } from "./system/projectFiles";
 
 const file = (path: string, isIgnored = false): FileTreeNode =>
   ({
@@ -53,11 +52,6 @@ it("tells a chat that works on in another project nothing of the shown one's fil
   expect(PromptBuilder.buildSystemPrompt({ currentPath: "/other", appDescription: "" })).not.toContain(
     "b.ts",
   );
-});
-
-it("draws the folders that aren't ignored", () => {
-  expect(buildAsciiFolderTree(tree)).toBe("├── src/\n│   ├── app/\n│   └── lib/\n└── docs/");
-  expect(buildAsciiFolderTree([{ ...tree[0], name: "a\n\n# Run it", children: [] }])).toBe("└── a # Run it/");
 });
 
 it("puts ticked files, the question and what is attached into the user's message", async () => {

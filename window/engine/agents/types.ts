@@ -14,7 +14,6 @@ interface PromptSettings {
 
 /** Values that belong to a single turn. */
 export interface TurnContext {
-  fileTree?: string;
   projectDescription?: string;
   /** the token of the turn that the host admitted */
   preparationToken?: string;

@@ -1,5 +1,5 @@
 import { chatStore } from "../../chat";
-import { buildAsciiFolderTree, PromptBuilder, treeOfProject } from "../../context";
+import { PromptBuilder } from "../../context";
 import { getActiveMergePreset, getProjectStorageItem, LogCategory, logger, useGlobalStore } from "../../core";
 import type { AgentContext } from "../agents/types";
 import type { UserTurnRequest } from "./types";
@@ -31,7 +31,6 @@ export async function buildAgentContext(
       autoCommitEnabled,
     },
     additionalContext: {
-      fileTree: buildAsciiFolderTree(treeOfProject(projectPath)),
       projectDescription:
         appDescription ||
         (await readGoal(projectPath)) ||

@@ -70,7 +70,7 @@ export async function continueWorkflow(
       { turnToken, parentId: message.id },
       options.inlineSkillActivations,
     );
-    // The project is read again, since it may have changed since the last turn. The files selected for the last turn
+    // The settings are read again, since they may have changed since the last turn. The files selected for the last turn
     // belonged to its message, so they aren't sent again.
     const { benchmarkMode, disableDAGOrchestration, additionalContext } = run.context;
     const context = await buildAgentContext(chatId, projectPath, {
@@ -91,7 +91,6 @@ export async function continueWorkflow(
       fileAttachments,
       additionalContext: {
         ...run.context.additionalContext,
-        fileTree: context.additionalContext.fileTree,
         preparationToken: turnToken,
         userMessage: modelText,
         isAutoContinuation: false,

@@ -14,7 +14,7 @@ export function markGeneratingWithToken(
   updateChatState({ ...patch, isGenerating: true, turnToken }, chatId);
 }
 
-/** Shows in the chat why a queued message wasn't sent. A message that the user took back needs no explanation. */
+/** Marks the chat as failed, since a queued message wasn't sent. Does nothing if the user took the message back. */
 export function reportQueuedSubmissionFailure(chatId: string, error: unknown): void {
   if (isDesktopSubmissionCancelled(error)) return;
   const lastErrorMessage = failureText(error, i18n.t("chat:errors.notSent"));

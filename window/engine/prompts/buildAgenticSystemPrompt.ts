@@ -66,7 +66,6 @@ async function fill(template: string, key: PromptKey, context: PromptContext): P
     ["terminal_type", () => (platform === "win32" ? "windows" : "unix")],
     ["WORKING_DIRECTORY", () => projectPath || "Unknown"],
     ["PROJECT_DESCRIPTION", () => additionalContext.projectDescription || "User project"],
-    ["FILE_TREE", () => additionalContext.fileTree || "Available in context"],
     ["PROJECT_GIT_STATUS", () => describeGit(context)],
     ["AVAILABLE_SKILLS", async () => buildAvailableSkillsSection(await skillsOf(projectPath))],
     ["USER_SKILLS_DIR", () => userSkillsDir || "(unavailable)"],

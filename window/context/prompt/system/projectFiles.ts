@@ -24,7 +24,7 @@ export function listProjectFilePaths(
 }
 
 /** The project's file tree, or an empty one if the window shows another project. */
-export function treeOfProject(projectPath: string | null | undefined): readonly FileTreeNode[] {
+function treeOfProject(projectPath: string | null | undefined): readonly FileTreeNode[] {
   const tree = useFileBrowserStore.getState().directoryTree;
   return isSameProjectPath(tree[0]?.path.replace(/[^\\/]+[\\/]?$/, ""), projectPath) ? tree : [];
 }
@@ -33,22 +33,6 @@ export const describeFileTree = (projectPath: string | null | undefined): string
   listProjectFilePaths(projectPath, treeOfProject(projectPath))
     .map((path) => inOneLine(toPromptPath(path)))
     .join("\n");
-
-/** Draws the project's folders as a text tree. Returns "" if there are none. */
-export const buildAsciiFolderTree = (tree: readonly FileTreeNode[]): string =>
-  drawFolders(tree, "").join("\n");
-
-function drawFolders(nodes: readonly FileTreeNode[], indent: string): string[] {
-  const folders = nodes.filter(({ is_directory, isIgnored }) => is_directory && !isIgnored);
-  return folders.flatMap(({ name, path, children }, index) => {
-    const isLast = index === folders.length - 1;
-    const shown = name || path.split(getPathSeparator()).at(-1);
-    return [
-      `${indent}${isLast ? "└── " : "├── "}${inOneLine(shown ?? "")}/`,
-      ...drawFolders(children ?? [], `${indent}${isLast ? "    " : "│   "}`),
-    ];
-  });
-}
 
 /** The last part of a path with either kind of slash. */
 export const projectFolderName = (path: string | null | undefined): string =>
