@@ -1,6 +1,6 @@
 /**
- * Browser tabs show pictures of pages that run in a headless browser. In a frame of the window, signing in would fail
- * on some sites.
+ * Browser tabs show pictures of pages that run in a headless browser. If a tab held the page itself in an iframe,
+ * signing in would fail on some sites.
  */
 
 import { join } from "node:path";

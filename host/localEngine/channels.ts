@@ -91,7 +91,7 @@ export function localEngineChannels({
       "local-llm:install": async (_page, modelId, isAgreed) => {
         const id = modelId ?? recommendedFor((await getProfile()).memoryBytes).id;
         if (engine.state().modelId !== id) await refuseWhileUsed(isAgreed);
-        // The user has agreed for the chats that work now, and not for those that begin during the download.
+        // The user agreed to interrupt the chats that work now, but not those that begin during the download.
         const agreed = new Set(working().map(({ chatId }) => chatId));
         return installs.install(id, true, () => working().every(({ chatId }) => agreed.has(chatId)));
       },

@@ -49,7 +49,7 @@ class CutText {
 /** Collects a command's output. Long output is written to a file, and only its beginning and end are returned. */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
-  /** returns the path for long output; the folder can be renamed while the command runs */
+  /** returns the path of the file for long output; it changes if its folder is renamed while the command runs */
   outputFile: () => string,
   onText: (text: string) => void,
   mostStored = MOST_STORED_BYTES,

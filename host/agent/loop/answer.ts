@@ -21,7 +21,7 @@ export class Answer {
   usage: ModelUsage = {};
   hasBegun = false;
   private blocks: ContentBlock[] = [];
-  /** what the provider needs back with this answer, such as signed reasoning */
+  /** what must be sent back to the provider with this answer, such as signed reasoning */
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
   private lastBegun: string | undefined;

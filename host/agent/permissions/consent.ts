@@ -65,8 +65,8 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // A refused call ends a routine's run, so it goes on to `ask`. But a path outside the project may just be a
-      // mistake.
+      // If no user is there, as in a routine's run, `ask` below ends the run. A path outside the project is denied
+      // here even then, since it may just be the model's mistake.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);

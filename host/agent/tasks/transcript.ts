@@ -35,7 +35,7 @@ export class Transcript {
     this.isCutOff = this.text !== undefined;
   }
 
-  /** Removes a tool call that the model garbled from the end of the last text, or of the last thoughts. */
+  /** Removes the end of the last text or thoughts, since it's a tool call that the model garbled. */
   private takeBack(end: string): void {
     const last = this.segments.at(-1);
     if (last?.type === "raw_text") last.content = withoutEnd(last.content, end);

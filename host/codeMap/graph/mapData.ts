@@ -25,7 +25,7 @@ export interface Area {
   /** the area's name until a model has named it */
   label: string;
   fileCount: number;
-  /** what a model is told to name the area: paths and main names, never the files' contents */
+  /** describes the area to the model that names it, by file paths and names of definitions, without other code */
   brief: string;
 }
 

@@ -69,7 +69,7 @@ const presetOf = (
   isVantreProvider: provider.isVantreProvider,
 });
 
-/** Whether a server answers at this address. A refusal counts as an answer. */
+/** Whether a server answers at this address, even if only with an error. */
 async function answers(endpoint: string): Promise<boolean> {
   try {
     const address = endpoint.includes("://") ? endpoint : `http://${endpoint}`;

@@ -6,7 +6,7 @@ import type {
 import { type ChatReasoning, gatherChatReasoning } from "./chatReasoning";
 import type { Reader } from "./reader";
 
-/** What a provider needs back with an answer in the next request, such as signed reasoning. */
+/** What must be sent back to the provider with an earlier answer, such as signed reasoning. */
 export interface ProviderState {
   /** the model that wrote the answer; no other model gets this state */
   owner: string;
