@@ -22,7 +22,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
 
-/** The state of a sent message. A message that is "done" needs no turn of its own. */
+/** The state of a sent message, as listed above. "done" means that it's in the chat. */
 export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface Kept extends Pick<UnsentMessage, "copyOf"> {
@@ -108,7 +108,7 @@ export class UnsentMessages {
     const left: UnsentMessage[] = [];
     let elsewhere: UnsentMessage | null = null;
     await this.change(chatId, async (messages) => {
-      // Oldest first, since a later draft can include an earlier message that came back into the composer.
+      // Oldest first, since a later draft replaces the earlier messages that are now part of its text.
       for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt))
         addBrowserCopy(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));
@@ -135,7 +135,7 @@ export class UnsentMessages {
     return Object.values(await this.read(chatId)).some(({ isSent }) => !isSent);
   }
 
-  /** Whether a sent message or another window's draft needs the chat. */
+  /** Whether an empty chat must be kept, since it has a sent message or another window's draft. */
   async isNeeded(chatId: string, windowId: string | undefined): Promise<boolean> {
     return (await this.notOwn(chatId, windowId)).length > 0;
   }
@@ -196,10 +196,11 @@ function put(
   if (draft) messages[id] = { draft, modifiedAt, copyOf, isSent, windowId, pageId };
 }
 
+/** Adds a message that a page stored in the browser, since the host hadn't confirmed it. */
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // The browser's copy doesn't name its page. The id is added when a page takes the draft over or writes it.
+  // The copy doesn't name its page. If the page isn't known here either, it counts as closed.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

@@ -5,7 +5,7 @@ import type { EarlyWindow } from "../windows/earlyWindow";
 
 export type WindowAddresses = ReturnType<typeof createWindowAddresses>;
 
-/** The secret addresses of the window's page. Only a browser that knows one can call the host. */
+/** The secret addresses of the page that all windows show. Only a browser that knows one can call the host. */
 export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow | null) {
   const { port } = server.address() as AddressInfo;
   const origin = `http://127.0.0.1:${port}`;
@@ -15,9 +15,9 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
   return {
     port,
     origin,
-    /** the secret path of the window's page and its socket */
+    /** the secret path of the page and its socket */
     base,
-    /** the full address of the window's page */
+    /** the full address of the page */
     whole: `${origin}${base}`,
     /** an address that works only once, since it's written into a file (`openPrivately.ts`) */
     forOnce(windowId: string): string {

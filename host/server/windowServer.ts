@@ -72,8 +72,8 @@ const NEVER_STORED = { "Cache-Control": "no-store" };
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
- * Serves the window's page and its socket, which can run commands and read API keys. So a request needs the secret
- * path, and mustn't come from another website.
+ * Serves the page that all windows show, and its socket, which can run commands and read API keys. So a request needs
+ * the secret path, and mustn't come from another website.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
   const { server, addresses, root, windows, content, gateway, hostKey } = options;

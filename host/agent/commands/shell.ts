@@ -35,7 +35,8 @@ done
 `;
 
 /**
- * Whether a signal may have ended the command. Then its shell must end too, or it could run the command's unread rest.
+ * Whether a signal may have ended the command. Then its shell must end too. If it hadn't read the whole command yet, it
+ * would run the rest as the next one.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

@@ -18,7 +18,7 @@ export class Conversation {
 
   constructor(
     readonly messages: ModelMessage[],
-    /** tokens of the tools' descriptions and notes, which are sent with every request */
+    /** tokens of the tools' descriptions and usage instructions, which are sent with every request */
     private overhead: number,
   ) {
     this.size = overhead + messages.reduce((sum, message) => sum + messageTokens(message), 0);

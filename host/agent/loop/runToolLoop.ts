@@ -225,7 +225,8 @@ export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 
 /**
- * Inserts the tools' notes after the instructions, always in the same place, so that the provider's cache stays valid.
+ * Inserts the tools' usage notes after the system messages, always in the same place, so that the provider's cache
+ * stays valid.
  */
 export function withNotes(messages: ModelMessage[], notes: string): ModelMessage[] {
   if (!notes) return messages;

@@ -4,7 +4,7 @@ import type { AgentRecord, AgentServices } from "./agents";
 import { lastSteps } from "./tasks";
 import type { AgentOutcome, AgentWork } from "./workAgent";
 
-/** Writes an agent's report to a file. Notifies the chat that started the agent, unless a call waits for it. */
+/** Writes an agent's report to a file. Unless a tool call waits for it, the chat that started the agent is notified. */
 export async function reportAgent(
   { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
   { status, text: said, ranOut, usage }: AgentOutcome,
@@ -25,7 +25,7 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // Windows must learn of the task's end first. While they know of a running task, they don't wake the chat.
+  // Windows hold notifications back while a task is running, so they must learn of its end first.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

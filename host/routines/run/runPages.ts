@@ -19,7 +19,7 @@ interface RunPagesNeeds {
   windows: Pick<Windows, "list" | "onPageGone">;
   projects: Pick<WindowProjects, "of" | "lend" | "hold">;
   browser: ExecutorBrowser;
-  /** the address of the window's page */
+  /** the address of the page that all windows show */
   address(): string;
   reportFailure(error: unknown): void;
 }
