@@ -1,7 +1,7 @@
 import { type HostFrame, unpackFrame, type WindowFrame } from "../../contract/wire";
 import type { Caller, FindHandler } from "../channels";
 
-/** Calls the handler for each frame that a window sends, in the order of arrival. Throws if the bytes aren't a frame. */
+/** Calls the handler for each frame that a window sends, in their order. Throws if the bytes aren't a frame. */
 export function createDispatch(
   find: FindHandler,
   answer: (to: Caller, frame: HostFrame) => void,
