@@ -14,6 +14,7 @@ export function handleComposerKeyDown(
   { chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">,
   menu: PermissionMenuState,
 ): void {
+  if (event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY) return;
   const isAgentic = promptInputStore.getState().getInput(chatId).workflowMode !== "manual";
   const take = (action: () => void) => {
     event.preventDefault();
@@ -37,7 +38,5 @@ export function handleComposerKeyDown(
     if (event.shiftKey && isAgentic) return take(menu.chooseNext);
     return menu.close();
   }
-  const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY;
-  if (event.key === "Enter" && !event.shiftKey && !isComposing)
-    take(() => void submitChatInput(chatId, editor.current));
+  if (event.key === "Enter" && !event.shiftKey) take(() => void submitChatInput(chatId, editor.current));
 }

@@ -15,7 +15,8 @@ export function useDropdownKeys(dropdown: DropdownKeys): void {
   current.current = dropdown;
   useEffect(() => {
     const takeKey = (event: KeyboardEvent) => {
-      if (event.isComposing) return;
+      // Shift+Enter starts a new line.
+      if (event.isComposing || (event.key === "Enter" && event.shiftKey)) return;
       const { rowCount, selectedIndex, onSelectionChange, onSelect, onClose } = current.current;
       const isChosen = selectedIndex >= 0 && selectedIndex < rowCount;
       if (event.key === "Escape") onClose();
