@@ -1,7 +1,7 @@
 import { raise } from "../../bridge";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, ClockIcon, StopIcon } from "../../kit";
+import { ArrowUpIcon, ClockIcon, StopIcon, singleClick } from "../../kit";
 import { REVEAL_SKIP_EVENT, useIsRevealing, useSessionIsGeneratingSelector } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
@@ -23,11 +23,12 @@ export function SendArea() {
   const isBusy = useIsRevealing() || isGenerating;
   const agents = useBackgroundAgentCount(chatId);
   const canSend = useCanSend(chatId) && hasText;
-  const send = () => void submitChatInput(chatId, editor.current);
-  const stop = () => {
+  // The buttons to send and to stop take each other's place.
+  const send = singleClick(() => void submitChatInput(chatId, editor.current));
+  const stop = singleClick(() => {
     raise(REVEAL_SKIP_EVENT);
     void abortSessionWorkflow(chatId);
-  };
+  });
 
   if (isBusy)
     return (
@@ -42,7 +43,6 @@ export function SendArea() {
         >
           <StopIcon size={12} fill="currentColor" />
         </ControlButton>
-        {/* The queue button replaces the send button, so that a second click there doesn't stop the reply. */}
         {workflowMode === "agentic" && (
           <ControlButton
             look="round"

@@ -1,35 +1,52 @@
 // @vitest-environment happy-dom
 import { act } from "react";
-import { createRoot } from "react-dom/client";
-import { expect, it, vi } from "vitest";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PermissionRequest } from "../../../contract";
 import { SubagentCallGroup } from "./SubagentCallGroup";
 import { useSubagentPermissionStore } from "./subagentPermissionStore";
 
-it("shows what an agent asks also while the group is folded", () => {
+const request = (requestId: string): PermissionRequest => ({
+  requestId,
+  chatId: "c",
+  projectPath: "/p",
+  subagentChatId: "first",
+  permissionInfo: { type: "question", question: "Which port?" },
+});
+
+let page: HTMLElement;
+let root: Root;
+beforeEach(() => {
   vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
-  const request: PermissionRequest = {
-    requestId: "r",
-    chatId: "c",
-    projectPath: "/p",
-    subagentChatId: "first",
-    permissionInfo: { type: "question", question: "Which port?" },
-  };
+  const ids = ["r", "s"];
   useSubagentPermissionStore.setState({
-    byRequestId: new Map([["r", request]]),
-    byAgentSession: new Map([["first", new Set(["r"])]]),
+    byRequestId: new Map(ids.map((id) => [id, request(id)])),
+    byAgentSession: new Map([["first", new Set(ids)]]),
   });
   const items = ["first", "second"].map((session_id) => ({
     toolCallId: session_id,
     payload: { name: "SpawnAgent", raw: { status: "running", session_id } },
   }));
-  const page = document.body.appendChild(document.createElement("div"));
-  const root = createRoot(page);
+  page = document.body.appendChild(document.createElement("div"));
+  root = createRoot(page);
   act(() => root.render(<SubagentCallGroup items={items} />));
+});
+afterEach(() => act(() => root.unmount()));
+
+it("shows what an agent asks also while the group is folded", () => {
   const timesAsked = () => page.querySelectorAll("[data-asks]").length;
   expect(timesAsked()).toBe(1);
   act(() => page.querySelector<HTMLElement>("[aria-expanded=true]")?.click());
   expect(page.querySelector("[data-testid=subagent-call]")).toBeNull();
   expect(timesAsked()).toBe(1);
-  act(() => root.unmount());
+});
+
+it("takes a double click for the answer to one request, not also to the next", () => {
+  for (const detail of [1, 2])
+    act(() => {
+      page
+        .querySelector("[data-variant=no]")
+        ?.dispatchEvent(new MouseEvent("click", { detail, bubbles: true }));
+    });
+  expect([...useSubagentPermissionStore.getState().byRequestId.keys()]).toEqual(["s"]);
 });

@@ -19,6 +19,7 @@ import {
   IconButton,
   PencilIcon,
   RefreshIcon,
+  singleClick,
   useCopied,
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
@@ -223,9 +224,9 @@ function MessageButtons({ chatId, messageId, mayReplace, onEdit, ...message }: M
             iconSize={14}
             label={t("chat:message.resendMessage")}
             tooltip={{ ...TOOLTIP, content: t("chat:message.resend") }}
-            onClick={() =>
-              void resendUserMessage(chatId, messageId, message, mayReplace, () => isGone.current)
-            }
+            onClick={singleClick(
+              () => void resendUserMessage(chatId, messageId, message, mayReplace, () => isGone.current),
+            )}
           />
         </>
       )}
