@@ -129,6 +129,12 @@ it("finds files by name and by path", async () => {
   ]);
 });
 
+it("finds a name with accents in either form", async () => {
+  const name = "Übersicht.md".normalize("NFD");
+  await writeFile(join(root, name), "");
+  expect(show(await searchNames({ root, text: "über" }))).toEqual([`${name}:0:${name}`]);
+});
+
 it("fails the search itself when its output can't be used", async () => {
   const text = { toString: 1 } as never;
   await expect(searchNames({ root, text, caseSensitive: true })).rejects.toThrow(TypeError);

@@ -6,14 +6,16 @@ import { searchInOrder } from "./searchInOrder";
 /** Finds files whose name or path contains the text. Line 0 stands for the whole file. */
 export async function searchNames({ root, text, caseSensitive }: SearchQuery): Promise<SearchHit[]> {
   const form = (path: string) => (caseSensitive ? path : path.toLowerCase());
-  const wanted = form(text);
+  // A name with accents can be stored in either form, and macOS often uses the one that nobody types.
+  const spellings = [...new Set([form(text.normalize("NFC")), form(text.normalize("NFD"))])];
+  const matches = (path: string) => spellings.some((wanted) => form(path).includes(wanted));
   return searchInOrder(root, ["--files"], MOST_SEARCH_HITS.names, (output, add) => {
     const paths = output.split("\0");
     const rest = paths.pop() ?? "";
     for (const path of paths) {
-      if (!form(path).includes(wanted)) continue;
+      if (!matches(path)) continue;
       const name = path.slice(path.lastIndexOf(sep) + 1);
-      const content = form(name).includes(wanted) ? name : path;
+      const content = matches(name) ? name : path;
       if (!add({ file: join(root, path), line: 0, content })) return null;
     }
     return rest;

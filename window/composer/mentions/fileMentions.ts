@@ -49,21 +49,24 @@ export async function findFileMentions(
   query: string,
 ): Promise<FileMentionContext[]> {
   const wanted = query.toLowerCase();
+  // A name with accents can be stored in either form, and macOS often uses the one that nobody types.
+  const spellings = [...new Set([wanted.normalize("NFC"), wanted.normalize("NFD")])];
   const pause = createPacer();
   const ranking = createRanking<FileTreeNode>();
   let found = 0;
   for (const node of entriesOf(tree)) {
     const rest = pause();
     if (rest) await rest;
-    ranking.add(node, wanted ? scoreNode(wanted, node, projectPath) : 1);
+    ranking.add(node, wanted ? scoreNode(spellings, node, projectPath) : 1);
     // Without a query, the first entries are the best.
     if (!wanted && ++found === MAX_MATCHES) break;
   }
   return ranking.entries().map((node) => toContext(node, projectPath));
 }
 
-function scoreNode(query: string, node: FileTreeNode, projectPath: string): number {
+function scoreNode(spellings: readonly string[], node: FileTreeNode, projectPath: string): number {
   const path = node.path.toLowerCase();
   const name = (node.name || pathBaseName(node.path)).toLowerCase();
-  return scoreMention(query, name, path.slice(projectPath.length + 1), [path]);
+  const place = path.slice(projectPath.length + 1);
+  return Math.max(...spellings.map((query) => scoreMention(query, name, place, [path])));
 }

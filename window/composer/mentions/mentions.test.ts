@@ -42,6 +42,12 @@ it("offers the closest names first, and nothing that the project ignores", async
   expect(await names("")).toHaveLength(7);
 });
 
+it.each(["NFC", "NFD"])("finds a name with accents that is stored as %s", async (form) => {
+  const file = node(`/p/${"Übersicht.md".normalize(form)}`);
+  for (const typed of ["NFC", "NFD"])
+    expect(await findFileMentions([file], "/p", "über".normalize(typed))).toHaveLength(1);
+});
+
 it("keeps the files of a mentioned folder", async () => {
   const [folder] = await findFileMentions(tree, "/p", "src");
   expect(toMentionedFile(folder, tree)).toMatchObject({

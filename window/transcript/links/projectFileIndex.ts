@@ -13,6 +13,10 @@ interface ProjectFileIndex {
   unread: ReadonlySet<string>;
 }
 
+/** Finds a name with accents in either form, since macOS often stores the one that nobody writes. */
+const find = <Found>(files: ReadonlyMap<string, Found>, name: string): Found | undefined =>
+  files.get(name) ?? files.get(name.normalize("NFD"));
+
 const normalize = (path: string) => path.replaceAll("\\", "/");
 
 function buildProjectFileIndex(tree: readonly FileTreeNode[]): ProjectFileIndex {
@@ -55,8 +59,8 @@ export function useProjectFile(named = "", isLink = false): readonly string[] {
     useShallow(({ directoryTree }) => {
       if (!path) return NONE;
       const { byPath, byBasename, unread } = indexOf(directoryTree);
-      const at = isLink || path.includes("/") ? paths.findIndex((each) => byPath.has(each)) : -1;
-      const known = at < 0 ? byBasename.get(path) : byPath.get(paths[at]);
+      const at = isLink || path.includes("/") ? paths.findIndex((each) => find(byPath, each)) : -1;
+      const known = at < 0 ? find(byBasename, path) : find(byPath, paths[at]);
       if (!known) return NONE;
       const likelier = at < 0 ? paths : paths.slice(0, at);
       return [...likelier.filter((each) => liesIn(unread, each)), known.path];
