@@ -10,13 +10,18 @@ export const selectedFilesOf = (chatId: string): string[] =>
 export const useSelectedFiles = (chatId: string): string[] =>
   useChatStore((state) => state._stateBySession.get(chatId)?.selectedPaths ?? NONE);
 
-/** Selects the files that the message mentions, for a model without tools: it couldn't open them. */
-export function selectMentionedFiles(chatId: string, mentions: readonly FileMentionContext[]): void {
+export function selectFiles(chatId: string, files: readonly string[]): void {
   const { getSessionProject, setSelectedPathsForChat } = chatStore.getState();
-  const files = mentions.filter(({ kind }) => kind === "file").map(({ path }) => path);
   const paths = new Set([...selectedFilesOf(chatId), ...files]);
   if (files.length > 0) void setSelectedPathsForChat(getSessionProject(chatId), chatId, paths);
 }
+
+/** Selects the files that the message mentions, for a model without tools: it couldn't open them. */
+export const selectMentionedFiles = (chatId: string, mentions: readonly FileMentionContext[]): void =>
+  selectFiles(
+    chatId,
+    mentions.filter(({ kind }) => kind === "file").map(({ path }) => path),
+  );
 
 export function unselectFiles(chatId: string): void {
   const { getSessionProject, setSelectedPathsForChat } = chatStore.getState();

@@ -1,7 +1,8 @@
 import { promptInputStore } from "../../chat";
 import { i18n } from "../../i18n";
+import { isText } from "../../keyboard";
 import { dictationController } from "../../voice";
-import { changeComposer, showComposerError } from "../chatInput/composerStore";
+import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
 import { selectMentionedFiles, unselectFiles } from "../chatInput/selectedFiles";
 import { forgetPillContents } from "../intake/pillContents";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
@@ -27,7 +28,8 @@ export function clearComposerForSend({ chatId, projectPath, projectDescription, 
   forgetPillContents(chatId);
   const { discard, requestFocus } = promptInputStore.getState();
   discard(chatId);
-  requestFocus();
+  // A message can wait for an upload, and the user may be typing elsewhere by then.
+  if (getComposerState(chatId).isEditorFocused || !isText(document.activeElement)) requestFocus();
   if (input.workflowMode === "manual") selectMentionedFiles(chatId, input.fileMentionContexts);
   else unselectFiles(chatId);
   showComposerError(chatId, null);
