@@ -38,7 +38,11 @@ test("Escape, blanks and a mere visit leave the stored key alone", () => {
   type("   ");
   fireEvent.blur(field());
   type("BSA-3");
+  const closeSettings = vi.fn();
+  window.addEventListener("keydown", closeSettings);
   fireEvent.keyDown(field(), { key: "Escape" });
+  window.removeEventListener("keydown", closeSettings);
+  expect(closeSettings).not.toHaveBeenCalled();
   fireEvent.blur(field());
   expect(store).not.toHaveBeenCalled();
   type("BSA-4");

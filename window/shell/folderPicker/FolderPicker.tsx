@@ -120,7 +120,9 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
           <li key={path}>
             <button type="button" className={styles.folder} onClick={() => void go(path)}>
               <FolderIcon />
-              <span className={styles.name}>{name}</span>
+              <span className={styles.name} title={name}>
+                {name}
+              </span>
             </button>
           </li>
         ))}
@@ -134,7 +136,9 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
               onDoubleClick={() => onPick([...new Set([...(files?.several ? chosen : []), path])])}
             >
               {chosen.includes(path) ? <CheckIcon /> : <FileIcon />}
-              <span className={styles.name}>{name}</span>
+              <span className={styles.name} title={name}>
+                {name}
+              </span>
             </button>
           </li>
         ))}
