@@ -22,7 +22,7 @@ const OFFERED = `
   removeChatTurnOutcomeCommittedListener removeFileAssociationOpenListener removeFileEventListener
   removeListener removeOnData removeOnExit removeProgressListener removeProjectSummaryProgressListener
   removeStoreChangeListener requestPermission resetPanes resetToIdle
-  sendTranscript setExpandedFilesForKey setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
+  sendTranscript setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
   updateProjectSummary updateRetentionPolicy
 `;
 /** Functions that packages call. */

@@ -56,7 +56,7 @@ it("a double click answers one question only, and doesn't close what it has open
 
 it("leaves double clicks elsewhere and the keyboard alone", () => {
   const text = (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+    // biome-ignore lint/a11y/useKeyWithClickEvents: stands for any part of the page
     <p data-testid="place" onClick={() => done.push("text")} />
   );
   expect(clickThrough(text, text)).toEqual(["text", "text"]);

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { CopyIcon, FileIcon, type Icon, MinusIcon } from "../../kit";
+import { CopyIcon, copyText, FileIcon, type Icon, MinusIcon } from "../../kit";
 import { CodeBlockView } from "../codeView/CodeBlockView";
 import { diffBlockExtension } from "../codeView/languages";
 import { splitLines } from "../codeView/splitLines";
@@ -94,7 +94,7 @@ function Side({
           className={styles.copy}
           aria-label={t("common:buttons.copy")}
           disabled={!isExpanded}
-          onClick={() => void navigator.clipboard.writeText(text)}
+          onClick={() => void copyText(text).catch(() => {})}
         >
           <CopyIcon size={12} />
         </button>

@@ -16,7 +16,6 @@ export interface SideBySideDiffProps extends ChangeExplanations {
   setDiffRowRefs(rows: (HTMLElement | undefined)[]): void;
   onSetDecision(changeIndex: number, accepted: boolean): void;
   onUnsetDecision(changeIndex: number): void;
-  isReviewMode?: boolean;
   /** index of the change that keyboard shortcuts act on */
   selectedRow: number;
   /** the file's extension with its dot */
@@ -79,7 +78,6 @@ export function SideBySideDiff(props: SideBySideDiffProps) {
           rightDigits={rightDigits}
           extension={extension}
           isSelected={row.index === props.selectedRow}
-          isReviewMode={props.isReviewMode ?? false}
           onSetDecision={onSetDecision}
           onUnsetDecision={onUnsetDecision}
           onHighlighted={onHighlighted}

@@ -13,7 +13,6 @@ interface SideBySideDiffRowProps {
   rightDigits: number;
   extension: string;
   isSelected: boolean;
-  isReviewMode: boolean;
   onSetDecision(index: number, accept: boolean): void;
   onUnsetDecision(index: number): void;
   /** called when one side is coloured, which may have changed the row's height */
@@ -77,12 +76,7 @@ export const SideBySideDiffRow = memo(
             {leftData}
           </CodeBlockView>
         </div>
-        <Controls
-          row={row}
-          decide={decide}
-          isReviewMode={props.isReviewMode}
-          onUnset={props.onUnsetDecision}
-        />
+        <Controls row={row} decide={decide} onUnset={props.onUnsetDecision} />
         <div className={styles.right}>
           <CodeBlockView
             {...common}
@@ -101,11 +95,10 @@ export const SideBySideDiffRow = memo(
 interface ControlsProps {
   row: SideBySideRowData;
   decide(accept: boolean): void;
-  isReviewMode: boolean;
   onUnset(index: number): void;
 }
 
-function Controls({ row: { index, acceptance }, decide, isReviewMode, onUnset }: ControlsProps) {
+function Controls({ row: { index, acceptance }, decide, onUnset }: ControlsProps) {
   const { t } = useTranslation();
   if (index === undefined) return <div className={styles.controls} />;
   if (acceptance !== null)
@@ -123,15 +116,13 @@ function Controls({ row: { index, acceptance }, decide, isReviewMode, onUnset }:
         tooltip={{ keyShortcuts: ["D"] }}
         onClick={() => decide(false)}
       />
-      {!isReviewMode && (
-        <IconButton
-          icon={CheckIcon}
-          className={styles.accept}
-          label={t("common:diff.acceptChange2")}
-          tooltip={{ keyShortcuts: ["A"] }}
-          onClick={() => decide(true)}
-        />
-      )}
+      <IconButton
+        icon={CheckIcon}
+        className={styles.accept}
+        label={t("common:diff.acceptChange2")}
+        tooltip={{ keyShortcuts: ["A"] }}
+        onClick={() => decide(true)}
+      />
     </div>
   );
 }

@@ -84,12 +84,6 @@ export function StreamBlockComponent(props: StreamBlockProps) {
     return () => clearTimeout(timer);
   }, [forceExpand]);
 
-  const currentText =
-    props.fileSaveManager.computeExpectedFileSaveContents(block) ??
-    block.mergeResponse ??
-    originalContent ??
-    "";
-
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a click only selects the file for keyboard shortcuts
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
@@ -126,7 +120,9 @@ export function StreamBlockComponent(props: StreamBlockProps) {
               {pairs.length > 0 && <RawPairDeck pairs={pairs} filename={filename} />}
             </div>
           )}
-          {wasMergedShown && <MergedText block={block} text={currentText} isShown={activeTab === "merged"} />}
+          {wasMergedShown && (
+            <MergedText block={block} text={originalContent ?? ""} isShown={activeTab === "merged"} />
+          )}
           {activeTab === "diff" && originalContent !== undefined && (
             <>
               <div ref={diffArea} className={styles.tabContent}>

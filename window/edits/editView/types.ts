@@ -1,5 +1,5 @@
 import type { DiffPart } from "../diffParts/diffParts";
-import type { SaveAction } from "../saving/saveActions";
+import type { ChunkAction, FileAction } from "../fileDiffs/types";
 import type { SearchReplaceError } from "../searchReplace/types";
 
 /** One file of the view in which the user decides on file edits. */
@@ -13,16 +13,11 @@ export interface ReviewFileBlock {
   originalContent?: string;
   /** the text with every change applied */
   result?: string;
-  /** the current text if the save manager has none */
-  mergeResponse?: string;
   errors: readonly SearchReplaceError[];
   /** why the last decision couldn't be saved, or another message that the user has to see */
   problem?: string;
   diffPartsList?: readonly DiffPart[];
   isNewFile?: boolean;
-  /** the file no longer exists */
-  isGone?: boolean;
-  order?: number;
 }
 
 /** A reply's blocks that aren't files have these reserved names. */
@@ -31,8 +26,7 @@ export const isFileBlockName = (name: string | null | undefined): name is string
 
 /** Carries out the user's decisions. */
 export interface SaveManager {
-  applySaveAction(action: SaveAction): unknown;
+  decideChange(action: ChunkAction): unknown;
+  decideFile(action: FileAction): unknown;
   undoLastAction(): unknown;
-  /** the text that the file should have now, or null */
-  computeExpectedFileSaveContents(block: ReviewFileBlock): string | null;
 }

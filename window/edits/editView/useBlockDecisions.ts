@@ -2,7 +2,7 @@ import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
 import { LogCategory, logger } from "../../logger";
 import { type AcceptedMap, countChanges, type DiffPart } from "../diffParts/diffParts";
 import { diffTexts } from "../diffParts/diffTexts";
-import { FileActionType, LineActionType, type SaveAction, SaveActionKind } from "../saving/saveActions";
+import type { ChunkAction } from "../fileDiffs/types";
 import type { BlockTab } from "./blockTabs";
 import type { StreamBlockProps } from "./StreamBlockComponent";
 
@@ -67,8 +67,8 @@ export function useBlockDecisions(inputs: DecisionInputs) {
   );
 
   const saved = useRef<Promise<unknown>>(Promise.resolve());
-  const save = (action: SaveAction) => {
-    saved.current = Promise.resolve(fileSaveManager.applySaveAction(action)).catch(() => {});
+  const save = (saving: unknown) => {
+    saved.current = Promise.resolve(saving).catch(() => {});
   };
   /**
    * Finishes the file once its decisions are saved. If saving fails, the decisions are reset and the changes stay
@@ -83,11 +83,8 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     }, COLLAPSE_MS);
   };
 
-  const applyToChange = (type: (typeof LineActionType)[keyof typeof LineActionType], index: number) =>
-    save({
-      level: SaveActionKind.LINE_ACTION,
-      action: { type, filename, diffInteractiveIndex: index },
-    });
+  const applyToChange = (type: ChunkAction["type"], diffInteractiveIndex: number) =>
+    save(fileSaveManager.decideChange({ type, filename, diffInteractiveIndex }));
 
   return {
     parts,
@@ -102,7 +99,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
       if (isBusy.current || index < 0) return;
       setSelected(index);
       const next = { ...decisions, [index]: accept };
-      applyToChange(accept ? LineActionType.ACCEPT_LINE : LineActionType.REJECT_LINE, index);
+      applyToChange(accept ? "accept" : "reject", index);
       if (activeTab !== "diff") return;
       const following = pendingAfter(index, next) ?? pendingBefore(index, next);
       if (following === undefined) {
@@ -121,7 +118,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     unsetDecision: (index: number) => {
       const { [index]: _, ...others } = decisions;
       clearTimeout(finish.current);
-      applyToChange(LineActionType.UNDO_LINE, index);
+      applyToChange("undo", index);
       setDecisions(others);
       select(index);
     },
@@ -129,10 +126,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
       event.stopPropagation();
       const rest = Array.from({ length: count }, (_, index) => [index, decisions[index] ?? true]);
       setDecisions(Object.fromEntries(rest));
-      save({
-        level: SaveActionKind.FILE_ACTION,
-        action: { type: FileActionType.ACCEPT_FILE_REMAINING, filename },
-      });
+      save(fileSaveManager.decideFile({ type: "acceptRemaining", filename }));
       void finishOnceSaved();
     },
   };

@@ -65,14 +65,14 @@ async function buildBlock(diff: FileDiff, projectPath: string | null, isHistoric
     });
     const text = result ?? onDisk + CONFLICT_NOTE;
     return {
-      block: { ...block, errors, diffPartsList: [], result: text, mergeResponse: text },
+      block: { ...block, errors, diffPartsList: [], result: text },
       isConflict: errors.length > 0,
     };
   }
   const text = parts ? mergeDiffParts(parts, decideAll(parts, true)) : onDisk;
   const errors = diffMergeResults?.searchReplaceErrors ?? [];
   return {
-    block: { ...block, errors, diffPartsList: parts ?? [], result: text, mergeResponse: text },
+    block: { ...block, errors, diffPartsList: parts ?? [], result: text },
     isConflict: false,
   };
 }

@@ -39,13 +39,7 @@ export function useExpandedFiles(chatId: string, messageId: string) {
     setChosen(next);
     writeExpandedFiles(chatId, messageId, next);
   };
-  return {
-    chosen,
-    startExpanded,
-    setExpandedFiles,
-    setExpandedFilesForKey: (key: string, isExpanded: boolean) =>
-      setExpandedFiles((expanded) => ({ ...expanded, [key]: isExpanded })),
-  };
+  return { chosen, startExpanded, setExpandedFiles };
 }
 
 /** An entry with only the path applies to all rows of that file that have no entry of their own. */

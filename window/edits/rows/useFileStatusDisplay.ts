@@ -27,12 +27,10 @@ export interface FileStatusDisplay {
   /** by file-diff key */
   expandedFiles: ExpandedFiles;
   setExpandedFiles(change: ExpandedFiles | ((expanded: ExpandedFiles) => ExpandedFiles)): void;
-  setExpandedFilesForKey(key: string, isExpanded: boolean): void;
   allChangesAccepted: boolean;
   allChangesUnset: boolean;
   showBulkActions: boolean;
   showBulkActionsNoErrors: boolean;
-  showFileEditInstructions: boolean;
   onAcceptFile(path: string): Promise<void>;
   onUnsetFile(path: string): Promise<void>;
   onAcceptAll(): Promise<void>;
@@ -119,7 +117,6 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
     allChangesUnset: areAllDone("no_user_changes"),
     showBulkActions,
     showBulkActionsNoErrors: showBulkActions && done.length === diffs.length,
-    showFileEditInstructions: done.length < diffs.length,
     onAcceptFile: (path) => act(path, "accept"),
     onUnsetFile: (path) => act(path, "undo"),
     onAcceptAll: () => actOnAll("accept"),
@@ -148,7 +145,6 @@ async function stillApplies(diff: FileDiff, action: "accept" | "undo"): Promise<
   const chatDiffs = fileStateStore.getState().getDiffStatesByChat(chatId);
   const projectPath = chatStore.getState().getSessionProject(chatId);
   if (!chatDiffs || !projectPath) return true;
-  const { validateEditAction } = await import("../history");
-  const { status } = await validateEditAction({ diffId: diff.diffId, action }, diff, chatDiffs, projectPath);
-  return status !== "revalidation_failed" && status !== "file_deleted";
+  const { fitsFile } = await import("./fitsFile");
+  return fitsFile(diff, action, chatDiffs, projectPath);
 }
