@@ -9,14 +9,22 @@ export interface PendingFileChange {
   root: string;
 }
 
+const deletedIn = (changes: readonly PendingFileChange[]): ReadonlySet<string> =>
+  new Set(changes.flatMap(({ type, path }) => (type === "delete" ? path : [])));
+
+/** Looks up the path's folders. Comparing it with every deleted path would block the window after a large change. */
+function isBelowOne(path: string, folders: ReadonlySet<string>): boolean {
+  for (let end = path.lastIndexOf(pathSep); end > 0; end = path.lastIndexOf(pathSep, end - 1))
+    if (folders.has(path.slice(0, end))) return true;
+  return false;
+}
+
 /** Leaves out additions that a later change has undone, and deletions inside a deleted folder. */
 export function effectiveChanges(changes: readonly PendingFileChange[]): PendingFileChange[] {
   const lastOfPath = new Map(changes.map((change) => [change.path, change]));
-  const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
-  const isCovered = (path: string) =>
-    deleted.some((folder) => path.startsWith(folder.endsWith(pathSep) ? folder : folder + pathSep));
+  const deleted = deletedIn(changes);
   return changes.filter((change) =>
-    change.type === "delete" ? !isCovered(change.path) : lastOfPath.get(change.path) === change,
+    change.type === "delete" ? !isBelowOne(change.path, deleted) : lastOfPath.get(change.path) === change,
   );
 }
 
@@ -34,8 +42,6 @@ export function applyToTree(tree: FileTreeNode[], changes: readonly PendingFileC
 }
 
 export function withoutDeleted(paths: ReadonlySet<string>, changes: readonly PendingFileChange[]): string[] {
-  const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
-  return [...paths].filter(
-    (path) => !deleted.some((gone) => path === gone || path.startsWith(gone + pathSep)),
-  );
+  const deleted = deletedIn(changes);
+  return [...paths].filter((path) => !deleted.has(path) && !isBelowOne(path, deleted));
 }
