@@ -55,12 +55,21 @@ async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<Tab[] | null
   return [];
 }
 
-/** Returns the tabs whose web pages may close. A page that asks the user to stay is shown until they answer. */
+/**
+ * Returns the tabs whose web pages may close; a page that is docked beside a chat closes with the chat. A page that
+ * asks the user to stay is shown until they answer.
+ */
 async function leavePages(store: TabStore, tabs: readonly Tab[]): Promise<Tab[]> {
+  const { dockedBrowserTabs, handleSelectTab } = store.getState();
+  const mayClose = new Map<string, boolean>();
   const left: Tab[] = [];
   for (const tab of tabs) {
-    const view = tab.type === "browser" ? webviewRegistry.get(tab.id) : undefined;
-    if ((await view?.leave(() => store.getState().handleSelectTab(tab.id))) !== false) left.push(tab);
+    const pageId = dockedBrowserTabs[tab.id] ?? tab.id;
+    if (!mayClose.has(pageId)) {
+      const isLeft = await webviewRegistry.get(pageId)?.leave(() => handleSelectTab(tab.id));
+      mayClose.set(pageId, isLeft !== false);
+    }
+    if (mayClose.get(pageId)) left.push(tab);
   }
   return left;
 }
@@ -80,8 +89,8 @@ export async function closeTabs(store: TabStore, tabIds: readonly string[], ask:
   const kept = await settleFiles(unsaved, ask);
   const { handleCloseTab, handleSelectTab } = store.getState();
   if (kept) {
-    await stopWork(taken);
     const closing = [...(await leavePages(store, others)), ...unsaved.filter((tab) => !kept.includes(tab))];
+    await stopWork(closing);
     await Promise.all(closing.map(({ id }) => handleCloseTab(id)));
   }
   const [left] = kept ?? (taken.length === 1 ? taken : []);

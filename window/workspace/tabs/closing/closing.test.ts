@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
 import { chatStore, type TabStore } from "../../../chat";
+import { type WebView, webviewRegistry } from "../../../webViews";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 import { useCloseTabConfirmStore } from "./closeTabConfirmStore";
 import { type ClosingAnswer, type ClosingQuestion, closeGroup, closeTabs } from "./closeTabs";
@@ -29,6 +30,7 @@ const store = {
   getState: () => ({
     tabs,
     unsavedFiles: new Set(["/p/a", "/p/b"]),
+    dockedBrowserTabs: { idle: "page" },
     handleCloseTab: async (id: string) => void closed.push(id),
     handleSelectTab: () => {},
     getTabsInGroup: () => tabs.slice(2),
@@ -48,6 +50,14 @@ test("a chat at work closes only when the user agrees", async () => {
   expect([asked, closed]).toEqual([[{ kind: "activeWork", count: 1 }], []]);
   await closeTabs(store, ["idle"], answering());
   expect([asked, closed]).toEqual([[], ["idle"]]);
+});
+
+test("a chat stays open with its docked page if the page asks the user to stay", async () => {
+  const leave = vi.fn(async () => false);
+  webviewRegistry.register("page", { leave } as unknown as WebView);
+  await closeTabs(store, ["idle"], answering());
+  expect([leave.mock.calls.length, closed]).toEqual([1, []]);
+  webviewRegistry.unregister("page");
 });
 
 test("unsaved files are asked for, also after a chat's work was given up", async () => {
