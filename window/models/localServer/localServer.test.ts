@@ -98,15 +98,20 @@ test("a dead server is told and takes no models away; a stopped one takes its ow
   expect(disconnectLocalServer("")).toMatchObject({ status: "no-endpoint" });
 });
 
-test("an address typed before its server runs stays, though the server from before still answers", async () => {
+test.each([
+  ["though the server from before still answers", 1234],
+  ["at a port that isn't searched", null],
+])("an address that is typed before its server runs is connected once it does, %s", async (_, port) => {
   const { host, connect, local } = await open();
-  const before = await connect(1234);
-  before.answer([{ id: "a" }]);
-  await before.connection;
+  if (port) {
+    const before = await connect(port);
+    before.answer([{ id: "a" }]);
+    await before.connection;
+  }
   const typed = await connect(4321);
   typed.answer();
   await typed.connection;
-  host.answer("probe-local-models", () => ({ port: 1234, models: [] }));
+  host.answer("probe-local-models", () => ({ port, models: [] }));
   const { showLocalServer } = await import("../start/showLocalServer");
   const shown = showLocalServer();
   await new Promise((resolve) => setTimeout(resolve));

@@ -9,8 +9,12 @@ import { isSameLocalServer } from "../localServer/localEndpoints";
 /** Connects the model server on this machine, or reloads its models if it's already connected. */
 export async function showLocalServer(): Promise<void> {
   const { port } = await window.hostAPI.probeLocalModels();
-  const { providers, updateApiKeyValidationStatus, updateLocalServerConnectionState } =
-    useGlobalStore.getState();
+  const {
+    providers,
+    apiKeyValidationStatus,
+    updateApiKeyValidationStatus,
+    updateLocalServerConnectionState,
+  } = useGlobalStore.getState();
   const provider = findLocalEngineProvider(providers);
   if (!provider) return;
   const found = port ? `http://localhost:${port}` : undefined;
@@ -20,6 +24,8 @@ export async function showLocalServer(): Promise<void> {
   if (provider.models.some(isOf(provider.apiEndpoint)) || provider.models.some(isOf(found)))
     return listOwnServer(provider);
   if (found) return void (await connectLocalServer(found));
+  // The chosen server may be at a port that isn't searched.
+  if (apiKeyValidationStatus[provider.id]?.status === "invalid") return listOwnServer(provider);
   // The stored state of the connection comes from an earlier run, so it's reset.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });
   updateLocalServerConnectionState(provider.id, { isFetching: false });
