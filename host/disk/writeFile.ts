@@ -56,9 +56,10 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A replaced file would lose its other hard links, its owner, or on Windows its access rights. Windows has no
-    // `getuid`, so there every file is overwritten.
-    if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
+    // A replaced file would lose its other hard links, its owner or group, or on Windows its access rights. Windows has
+    // no `getuid`, so there every file is overwritten.
+    if (there.nlink > 1 || there.uid !== process.getuid?.() || there.gid !== process.getgid?.())
+      return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
     } catch (error) {

@@ -4,12 +4,17 @@ import { hostText } from "../../contract";
 
 /** Connections stay open for a minute, since a chat's next request to its model often comes soon. */
 const KEPT = { keepAlive: true, timeout: 60_000 };
-const agents = new Map<string, Promise<http.Agent>>();
+const agents = new Map<string, { agent: Promise<http.Agent>; usedAt: number }>();
 
 export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
   const key = `${url.protocol} ${proxy}`;
-  const agent = agents.get(key) ?? createAgent(proxy, url.protocol === "https:");
-  agents.set(key, agent);
+  const kept = agents.get(key);
+  const usedAt = Date.now();
+  // The computer may have slept since the last request. Then the open connections are dead, though their own timeout
+  // hasn't ended yet, and a request over one of them would never be answered.
+  const isFresh = kept && usedAt - kept.usedAt < KEPT.timeout;
+  const agent = isFresh ? kept.agent : createAgent(proxy, url.protocol === "https:");
+  agents.set(key, { agent, usedAt });
   return agent;
 }
 

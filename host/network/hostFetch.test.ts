@@ -174,3 +174,17 @@ it("sends a large request again if the server has just closed the kept connectio
   const response = await hostFetch(address, { method: "POST", body });
   expect([await response.text(), sockets.length]).toEqual([String(body.length), 2]);
 });
+
+it("opens a new connection once the computer has slept", async () => {
+  const { server, address } = await serve((_request, response) => response.end());
+  let connections = 0;
+  server.on("connection", () => connections++);
+  const ask = async () => (await hostFetch(address)).text();
+  await ask();
+  await ask();
+  expect(connections).toBe(1);
+  // Sleep stops timers, but not the clock.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3_600_000 });
+  await ask().finally(() => vi.useRealTimers());
+  expect(connections).toBe(2);
+});

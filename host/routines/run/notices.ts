@@ -10,7 +10,7 @@ import type { Windows } from "../../windows/windows";
 
 export type Notices = ReturnType<typeof createNotices>;
 
-export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageReady">) {
+export function createNotices(windows: Pick<Windows, "list" | "send" | "onListen">) {
   const kept: RoutineNotice[] = [];
   /** By routine id: why the routine couldn't run. The user is told each reason only once. */
   const obstacles = new Map<string, RoutineNotice["code"]>();
@@ -32,7 +32,7 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageRe
   function tellKept(): void {
     if (windows.list().length > 0) kept.splice(0).forEach(tell);
   }
-  windows.onPageReady(tellKept);
+  windows.onListen("routines:notify", tellKept);
 
   return {
     waiting: (routine: Routine) =>
