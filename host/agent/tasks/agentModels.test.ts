@@ -12,9 +12,10 @@ it("keeps the agents of a local chat on this machine, unless the user chose a mo
   expect(chooseAgentModel({ ...models, mode: "helper", main: { ...hosted } }).preset).toBe(hosted);
 });
 
-it("takes a chosen model from a provider that has a key", () => {
+it("takes a chosen model from a provider that has a key, and for a local chat none online", () => {
   const models = [{ id: "large", name: "large" }] as ProviderModel[];
   const providers = ["", "key"].map((apiKey) => ({ id: "p", name: "P", apiEndpoint: "", apiKey, models }));
   const { preset } = chooseAgentModel({ main: hosted, mode: "llm", providers }, "large");
   expect(preset).toMatchObject({ model: "large", apiKey: "key" });
+  expect(chooseAgentModel({ main: local, mode: "llm", providers }, "large").preset).toBe(local);
 });

@@ -31,6 +31,10 @@ export interface ChosenModel {
   fallbackReason?: string;
 }
 
+/** Whether an agent may run on this model. What a chat on a local model says stays on this machine. */
+const keepsPlace = (main: ModelPreset, agent: { apiEndpoint?: string }): boolean =>
+  !isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(agent.apiEndpoint);
+
 export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenModel {
   const { main, mode, helper, custom } = models;
   if (mode === "llm") {
@@ -38,12 +42,7 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
     if (preset) return { preset };
     return wanted ? { preset: main, fallbackReason: `There is no model "${wanted}".` } : { preset: main };
   }
-  if (
-    mode === "helper" &&
-    helper &&
-    isLocalEndpoint(main.apiEndpoint) &&
-    !isLocalEndpoint(helper.apiEndpoint)
-  )
+  if (mode === "helper" && helper && !keepsPlace(main, helper))
     return {
       preset: main,
       fallbackReason: "The helper model doesn't run on this machine, as the chat does.",
@@ -53,8 +52,8 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
   return { preset: main, fallbackReason: `No ${mode === "custom" ? "agent" : "helper"} model is set.` };
 }
 
-const usableProviders = ({ providers }: AgentModels): AvailableProvider[] =>
-  providers.filter((provider) => provider.apiKey || provider.isLocal);
+const usableProviders = ({ main, providers }: AgentModels): AvailableProvider[] =>
+  providers.filter((provider) => (provider.apiKey || provider.isLocal) && keepsPlace(main, provider));
 
 /** The names of the models that the main model can choose from for an agent. */
 export const modelNames = (models: AgentModels): string[] =>
