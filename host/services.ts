@@ -33,7 +33,7 @@ export interface Services {
   dataDir: string;
   /** the documentation that comes with the program */
   docsDir: string;
-  /** the user's own skills and slash commands */
+  /** the folders of the user's own skills and slash commands */
   skillsDir: string;
   commandsDir: string;
   shippedSkillsDir: string;

@@ -9,7 +9,7 @@ import type { Vault } from "./settings/openVault";
 interface StartServices {
   settings: Settings;
   vault: Vault;
-  /** the user's own skills and slash commands */
+  /** the folders of the user's own skills and slash commands */
   skillsDir: string;
   commandsDir: string;
   docsDir: string;
@@ -17,7 +17,7 @@ interface StartServices {
   hasTarget: boolean;
 }
 
-/** The answers that a window's code needs before its first line runs. They are sent with the page. */
+/** What a window's code has to know before its first line runs, by channel. It's sent with the page. */
 export function readStart({
   settings,
   vault,

@@ -34,7 +34,7 @@ export interface MovedProjectsOptions {
   known: KnownProjects;
   links: LinkGuard;
   seal(project: Project): Seal;
-  /** called after a project was moved, so that the reviews of its files can follow */
+  /** called after a project was moved, to correct the files' paths in the user's reviews of changes */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
 }
@@ -55,7 +55,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
     "moved?": { "*": { from: "string", to: "string" } },
   });
-  /** by the copy's folder; stored, so that the next start can finish after a crash */
+  /** by the copy's folder; stored, so that the next start can finish the renaming after a crash */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
   /** by chat id: histories whose paths are corrected at their first use, since all at once would take long */
   const movedHistories = new Map(
@@ -150,8 +150,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // Projects are settled one after another. Two unmarked copies at once wouldn't find each other, and both would keep
-  // their ids.
+  // Projects are settled one after another. If two unmarked copies were settled at once, neither would notice the
+  // other, and both would keep the same chat ids.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 

@@ -130,7 +130,7 @@ export class OpenChats implements Chats {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
     await (await this.movedProjects)?.settle(project, chats);
-    // The folder may have been replaced by a backup, so the list is compared with the chats in it.
+    // The folder may have been replaced by a backup, so the list is compared with the chats in the folder.
     if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
 

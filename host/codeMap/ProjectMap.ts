@@ -213,8 +213,8 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window hides the failure of a map with names if the build is `resumable`, and that of any other map if it
-    // isn't.
+    // With this value of `resumable`, the window shows the failure. It hides the failure of a map with names if the
+    // build is resumable, and that of a map without names if it isn't.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

@@ -23,7 +23,8 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
-  // The baseline may still hold somebody else's change that they have undone since.
+  // The baseline is the file without the chat's changes. It may still hold a change that somebody else has undone
+  // since.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {

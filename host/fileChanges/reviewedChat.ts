@@ -6,10 +6,10 @@ import type { ChatSnapshots, Snapshot } from "./snapshots";
 
 export type CountedText = Pick<Content, "text" | "hash">;
 
-/** The review of a whole chat, or of its last reply. */
+/** The files that a chat or its last reply has changed, which the user can review. */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** Makes the windows forget their decisions on this file. They read its text again after `changed`. */
+  /** Makes the windows forget the user's decisions on this file. After `changed`, the windows read the file again. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;

@@ -5,7 +5,7 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
 
-/** What the review knows about one file that the chat has changed. */
+/** What is stored about one file that a chat has changed, so that the user can review the change. */
 export interface Snapshot {
   snapshotId: string;
   createdAt: number;
@@ -25,7 +25,7 @@ export interface Snapshot {
   lastSeen: string | null;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
-  /** hash of the chat's text while the file is back at its baseline, as after `git stash` */
+  /** hash of the text that the chat wrote, while the file has its old text again, as after `git stash` */
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert removes their work too */
   isMixed?: boolean;
@@ -39,7 +39,7 @@ export interface Snapshot {
     /** the revert belongs to an earlier reply, so only the whole chat's review can undo it */
     isEarlier?: true;
   };
-  /** the user's decisions on the changes from "baseline" to "proposed", already carried out in the file */
+  /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */
   decisions?: AcceptedMap;
   /** while the review writes the file: what the snapshot becomes once the file has this hash */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };

@@ -8,7 +8,7 @@ export interface ModelNotes {
   /** the last model server found on this machine that isn't one of the user's providers */
   localServer(): Promise<KnownServer | undefined>;
   setLocalServer(port: number): Promise<void>;
-  /** the account that ran the server on this port when it was last connected */
+  /** the id of the system's user who ran the server on this port when it was last connected */
   ownerOf(port: number): Promise<number | undefined>;
   setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */

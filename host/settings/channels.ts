@@ -36,7 +36,7 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
     },
     "store:delete": (_caller, key) => settings.delete(key),
     "store:getAll": () => settings.getAll(),
-    // There are no settings to move, since the host has always stored them.
+    // The host has always stored the settings, so there are none to fetch from a browser's `localStorage`.
     "store:getMigrationVersion": () => 1,
     "migration:getProgress": () => ({ overallPercent: 100, steps: [] }),
     "migration:retry": () => {},

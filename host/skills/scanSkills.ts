@@ -20,13 +20,13 @@ async function entriesOf(folders: SkillFolder[]) {
   return entries.flat();
 }
 
-/** Reads the skills once their folders are watched, so that no change is missed. */
+/** Reads the skills after their folders are watched, so that no change is missed. */
 export async function scanSkills(
   folders: SkillFolder[],
   threads: Pick<Threads, "run">,
   watched: Promise<void>,
 ): Promise<FoundSkill[]> {
-  // Starts the thread meanwhile, with a call that reads nothing.
+  // This call reads nothing. It only starts the thread, while the host is still waiting for `watched`.
   const started = entriesOf(folders).then(({ length }) =>
     length > 0 ? threads.run(skillTasks.readSkills, []) : [],
   );

@@ -88,7 +88,8 @@ async function nameProjectsById(dataDir: string): Promise<void> {
     const found = await lstat(path, { bigint: true }).catch(() => null);
     return found ? `${found.ino} ${found.birthtimeNs}` : "";
   };
-  // Of several projects in one folder, the last in the list counts, so replaced ones come first.
+  // If several projects have had the same folder, the last in the list counts. So those that another has replaced come
+  // first.
   const inOrder = former.sort((a, b) => Number(b.isReplaced ?? false) - Number(a.isReplaced ?? false));
   const projects = inOrder.map(async ({ key, path, id }) => ({
     id: key,

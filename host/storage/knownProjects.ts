@@ -85,7 +85,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A mark is checked before its project is known. So the seals of all marks have the same owner: the disk's root.
+  // A seal proves that this program wrote a mark. Other seals are made for one project, but a mark is checked before
+  // its project is known. So the disk's root takes the project's place.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {

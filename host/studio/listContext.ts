@@ -12,8 +12,8 @@ const HIDDEN = /^(\.|~\$)/;
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
- * Lists a project's documents, its chats' attachments, and the files that its chats made. Synchronous reads are faster,
- * and block nobody in this thread.
+ * Lists a project's documents, its chats' attachments, and the files that its chats made. This runs in a thread of its
+ * own, so it can use synchronous reads, which are faster.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {

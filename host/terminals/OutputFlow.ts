@@ -4,15 +4,18 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * Fast output is sent when this fraction (1 / `PIECES`) of the limit has gathered. Smaller pieces take longer in total,
- * and larger ones block the page.
+ * Fast output is sent whenever `ahead / PIECES` characters have gathered. Smaller pieces take longer in total, and
+ * larger ones block the page.
  */
 const PIECES = 4;
-/** How many characters a slow page may still have to draw before the terminal's program is paused. */
+/**
+ * The program in the terminal is paused when the page has more than `ahead` characters left to draw. This is the value
+ * of `ahead` for a slow page.
+ */
 const LEAST_AHEAD = 256 * 1024;
-/** A paused program continues below this share of the limit, so that the page always has something to draw. */
+/** A paused program continues when less than this share of `ahead` is left to draw, so that the page is never idle. */
 const RESUME_SHARE = 0.75;
-/** The limit for a fast page is what it draws in this time. So output stops soon after Ctrl+C. */
+/** For a fast page, `ahead` is what it draws in this time. So output stops soon after Ctrl+C. */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 

@@ -3,7 +3,7 @@ export interface Task<Work = unknown> {
   name: string;
   load(): Promise<Work>;
   limitMs: number;
-  /** Names libraries or data that load slowly. Tasks with the same name share a thread. */
+  /** Names libraries or data that load slowly. Tasks with the same text here share a thread. */
   loads?: string;
   /**
    * Runs the task in a separate process with limited memory. Quick tasks needn't wait there for slow ones.

@@ -15,7 +15,10 @@ interface Services {
     countOf(page: Caller): number;
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
-  /** leaves the studio if the folder isn't one of its projects, since the studio would close the folder */
+  /**
+   * switches from the studio layout to the usual one, unless the folder is a studio project; the studio closes all
+   * other folders
+   */
   leaveStudioFor(folder: string): Promise<void>;
 }
 

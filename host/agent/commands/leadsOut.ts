@@ -37,8 +37,8 @@ export async function leadsOut(
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     const named = call.words.slice(seen).filter((word) => word !== text);
-    // Git runs programs that a repository's settings name. Unless the whole line was allowed, it must stay in the
-    // project's folder.
+    // Git runs programs that a repository's settings name. So it may only run in the project's folder, unless the user
+    // has allowed the whole command line.
     if (
       /(^|\/)git$/.test(name) &&
       Number.isFinite(seen) &&

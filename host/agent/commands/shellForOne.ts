@@ -67,7 +67,7 @@ export function startShellForOne(bash: string, environment: Record<string, strin
         stdout: out.output,
         stderr: err.output,
         code,
-        // The script itself has ended these processes, and its mark says so.
+        // The script itself ends the processes that the command has left, and then writes the mark.
         endWhatIsLeft: () => err.marked,
         endAll: async () => {
           shell.stdin.end();

@@ -4,7 +4,10 @@ import type { Project } from "../../storage/knownProjects";
 
 /** Each chat's permission mode. A change applies at once, also to running agents. */
 export interface ChatModes {
-  /** Sets the mode that a request brings, or the stored mode if the user has lowered that meanwhile. */
+  /**
+   * Sets the mode that a request brings. If the chat's stored mode allows less, since the user has changed it
+   * meanwhile, the stored mode counts.
+   */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Loads a chat's stored mode, unless the chat's mode is already known. */
   know(project: Project, chatId: string): Promise<void>;

@@ -67,7 +67,7 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
       (allowed.get(serverId)?.includes(mcpPattern(serverName, toolName)) ?? false),
     async allow({ serverId, serverName, toolName }) {
       const pattern = mcpPattern(serverName, toolName);
-      // A tool that was switched off while the question was open stays off.
+      // A tool that was switched off while the user was asked for consent stays off.
       if (isOff(serverName, toolName) || allowed.get(serverId)?.includes(pattern)) return;
       allowed.set(serverId, [...(allowed.get(serverId) ?? []), pattern]);
       return changed();

@@ -11,7 +11,10 @@ import type { ChatModes } from "./chatModes";
 
 /** Answers the model's questions when the user's time is up, but never its requests for consent. */
 export interface QuestionClocks {
-  /** Sets a deadline if the chat's mode and the settings allow automatic answers. Keeps a deadline in the future. */
+  /**
+   * Sets a deadline if the chat's mode and the settings allow automatic answers. A deadline that hasn't passed yet is
+   * kept.
+   */
   start(
     request: PermissionRequest,
     mode: () => PermissionMode,

@@ -8,7 +8,10 @@ import {
 /** The models that the agents of a turn may run on. */
 export interface AgentModels {
   main: ModelPreset;
-  /** which model they use: the helper, the user's model for agents, or one that the turn's model chooses */
+  /**
+   * which model they use: the user's model for small tasks, the user's model for agents, or one that the turn's model
+   * chooses
+   */
   mode: "helper" | "custom" | "llm";
   helper?: ModelPreset | null;
   custom?: ModelPreset | null;

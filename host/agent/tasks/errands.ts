@@ -22,7 +22,8 @@ export interface Errands {
   /**
    * Counts a chat or agent that is about to start, and throws if there have been too many.
    *
-   * Call this in the tool's `prepare`, since a call that fails in `run` counts as progress of the model.
+   * Call this in the tool's `prepare`. A model whose calls all fail there is stopped after a while, but a call that
+   * fails in `run` counts as progress.
    */
   count(chatId: string, what: "chats" | "agents"): void;
   /** Makes `startedChat` a part of the errand of the chat that started it. */

@@ -1,6 +1,6 @@
 /**
  * A hidden page in an app's own browser process. If the app hangs, this page can't answer the window's pings. It also
- * tells the window about unused shortcuts and links out of the app.
+ * tells the window which shortcuts the app doesn't use, and which links lead out of the app.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();

@@ -11,7 +11,7 @@ const ANSWER_MS = 30_000;
 interface Question {
   page: Caller;
   settle(failure?: Error): void;
-  /** starts the time limit, which doesn't count while a turn of the chat is running */
+  /** starts the time limit for the answer; it's stopped while a turn of the chat is running */
   startClock(): void;
   stopClock(): void;
 }

@@ -22,7 +22,7 @@ const confined = (tool: Tool, workDir: string): Tool => ({
   async prepare(given, context) {
     const input = { ...given };
     for (const name of PATH_ARGUMENTS.filter((one) => typeof input[one] === "string")) {
-      // Commands print the paths of the container, where the folder is called /app.
+      // Commands print the paths of the container, where the checkout is called /app.
       if (!input[name].startsWith(workDir)) input[name] = input[name].replace(/^\/app(?=\/|$)/, ".");
       if (!(await staysInside(context.paths.resolve(input[name]), workDir))) throw new ToolError(OUTSIDE);
     }
@@ -49,7 +49,7 @@ const containerBash = (container: string, exports: string[]): Tool => ({
     async run() {
       const seconds = Math.min(Math.max(1, timeout), 3600);
       // `timeout` ends the command inside the container; ending Docker's client wouldn't. `giveBackScript` lets the
-      // file tools change the new files.
+      // file tools change files that the command has written.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       await wakeSandbox(container);

@@ -29,7 +29,7 @@ async function move(from: string, to: string): Promise<void> {
   }
 }
 
-/** Makes a folder for each session. It holds the checkout, the patch and the test results. */
+/** Makes a folder for each task that a model works on. It holds the checkout, the patch and the test results. */
 export async function openWorkspaces(root: string, reportDamage: (what: string) => void) {
   const file = join(root, "workspaces.json");
   const stored = (await readRecordFile(file, reportDamage)).baseDir;

@@ -109,7 +109,7 @@ export class WebPage {
       session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
       this.resize(),
     ])
-      // Sent earlier, this makes some browsers lose a tab that a link opened.
+      // If this command were sent earlier, some browsers would lose a tab that a link opened.
       .then(() => session.send("Emulation.setFocusEmulationEnabled", { enabled: true }))
       .catch(() => {});
   }

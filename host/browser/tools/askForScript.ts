@@ -45,7 +45,8 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
-      // This also lets the page go to sites where the user is signed in, so it takes an answer to this very question.
+      // `actFreely` also lets the page go to sites where the user is signed in. So it's only called if the user has
+      // answered this very question.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

@@ -3,7 +3,10 @@ import type { WebPage } from "../pages/webPage";
 
 /** A page that draws nothing for this long counts as resting. */
 const REST_MS = 200;
-/** The shortest time between two pictures of a page that moves by itself, so that the chats stay quick. */
+/**
+ * The shortest time between two pictures of a page that moves by itself. More pictures would slow down the chats, which
+ * use the same connection.
+ */
 const UNTOUCHED_PICTURE_MS = 33;
 const TOUCHED_MS = 1000;
 
@@ -16,8 +19,8 @@ export interface Pictures {
 }
 
 /**
- * Streams pictures of a page to a window, one at a time, since the chats use the same connection. On dense screens, a
- * sharper picture follows when the page rests.
+ * Streams pictures of a page to a window, one at a time. On dense screens, a sharper picture follows when the page
+ * rests.
  */
 export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uint8Array) => void): Pictures {
   const { session } = page;

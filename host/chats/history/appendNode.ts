@@ -33,7 +33,7 @@ export function appendNode(
 
 /**
  * Returns the id of a new message's parent. A question without a parent is placed beside the unanswered one before it.
- * As a root, it would hide the chat.
+ * As a new root of the tree, it would hide all earlier messages.
  */
 function placeOf(
   now: HistoryState,

@@ -33,7 +33,7 @@ export class ChatRecords {
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
-  /** chats whose rights were checked since the start */
+  /** chats whose rights (the permission mode and the user's grants) were checked since the start */
   private readonly checked = new Set<string>();
   /** chats removed since the start; one in which nothing was sent may come back when its tab is reopened */
   private readonly removed = new Map<string, { isUnsent: boolean }>();

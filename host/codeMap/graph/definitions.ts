@@ -16,7 +16,10 @@ function findCalls(root: string, facts: Facts): Link[] {
   return [...facts].flatMap(([source, file]) => linksOf(source, file).filter(({ definition }) => definition));
 }
 
-/** Describes what calls the definitions at these lines, and what they call. Returns "" if the map doesn't know. */
+/**
+ * Describes what calls the definitions at these lines, and what they call. Returns "" if the code map contains none of
+ * these calls.
+ */
 export async function describeCalls(root: string, store: string, lines: [path: string, line: number][]) {
   const { facts } = await readLinkedFacts(store);
   const calls = callsOf.get(facts) ?? findCalls(root, facts);

@@ -238,7 +238,10 @@ interface Found {
   treeChanged: boolean;
 }
 
-/** Reports a new entry with its content. `FileChange` can't mark ignored entries, so then the whole tree is sent. */
+/**
+ * Reports a new entry with its content. A `FileChange` can't say that an entry is ignored, so for an ignored entry the
+ * whole tree is sent.
+ */
 function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Found): void {
   if (isIgnored) {
     found.treeChanged = true;

@@ -72,7 +72,7 @@ function statusOf({ entry, record }: Connection): string {
  * The question to the user before a server is set up, enabled or removed. It counts as a dangerous command, since a
  * server runs at every start of Vantre.
  *
- * `foreign` holds the variables that a model or a project's folder wrote.
+ * `foreign` holds the variables that come from a model or from a project's files, and not from the user.
  */
 const askToRun = (
   config: McpServerConfig,

@@ -15,8 +15,8 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
 }
 
 /**
- * Corrects a trigger that a wrong clock has set too far ahead. A single skipped run is accepted, since it may have
- * happened already.
+ * Corrects a trigger that a wrong clock has set too far ahead. If that would skip only one run, the trigger stays as it
+ * is, since this run may have happened before the clock was corrected.
  */
 export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
@@ -40,7 +40,7 @@ export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], no
   const same = before.find((old) =>
     (["kind", "cron", "run_at", "tz"] as const).every((key) => old[key] === fields[key]),
   );
-  // Keeps the next time. Otherwise, renaming a routine would lose a run that is due.
+  // An unchanged trigger keeps its next time. Otherwise, renaming a routine would lose a run that is due.
   if (same) return { ...same, ...fields };
   const trigger = moveOn({ ...fields, enabled: 1, next_due_at: now }, now);
   if (trigger.enabled) return trigger;

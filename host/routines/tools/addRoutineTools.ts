@@ -4,7 +4,7 @@ import type { Routines } from "../openRoutines";
 import type { ActiveRun } from "../run/activeRun";
 import { lacked } from "../run/outcome";
 
-/** Tools that a run doesn't get, since nobody watches it. */
+/** Tools that a routine's run doesn't get, since nobody watches it. */
 const NOT_IN_RUNS = new Set([
   "StartNewChat",
   "OpenBrowserTab",

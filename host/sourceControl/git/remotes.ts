@@ -43,8 +43,8 @@ async function refuseConflicts(root: string): Promise<void> {
 }
 
 /**
- * Undoes an interrupted merge, whose changes could otherwise stay staged. An unfinished rebase is left to the user,
- * since the panel shows it.
+ * Undoes an interrupted merge, whose changes could otherwise stay staged. An unfinished rebase is left to the user, who
+ * sees it in the source control panel.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);

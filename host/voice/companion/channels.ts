@@ -50,7 +50,7 @@ export function companionChannels(services: VoiceServices) {
       );
       const opening =
         nudges.withdraw()?.suggestionText ?? (start.priorTranscript.length ? "" : start.greeting);
-      // The window ignores events of a conversation until it has got this answer.
+      // The window ignores a conversation's events until it has got the `conversationId` that is returned below.
       if (opening) setImmediate(() => talk.conversation.say(opening));
       return { ok: true, conversationId };
     },

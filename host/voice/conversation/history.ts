@@ -6,8 +6,8 @@ const MOST_CHARACTERS = 48_000;
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
 /**
- * Returns the newest turns that fit beside `fixed` other characters. The user's message is always first, as providers
- * demand.
+ * Returns the newest turns that fit beside `fixed` other characters. The first message is always the user's, as
+ * providers demand.
  */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
   // counts 2.5 characters for each token
