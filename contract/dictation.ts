@@ -130,3 +130,9 @@ export interface DictationEvents {
   "dictation:history-changed"(): void;
   "dictation:notice"(notice: DictationNotice): void;
 }
+
+const SPACELESS = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3001-\u303f\uff01-\uff65]`;
+const GAP = new RegExp(`(?<=${SPACELESS}) (?=${SPACELESS})`, "gu");
+
+/** Chinese and Japanese are written without spaces, but the parts of every transcript are joined with them. */
+export const closeGaps = (transcript: string): string => transcript.replace(GAP, "");

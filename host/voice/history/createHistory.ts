@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { type DictationNotice, hostText, SPEECH_SAMPLE_RATE } from "../../../contract";
+import { closeGaps, type DictationNotice, hostText, SPEECH_SAMPLE_RATE } from "../../../contract";
 import { createPause } from "../../async/createPause";
 import type { Caller, MessageHandlers, RequestHandlers } from "../../channels";
 import type { Windows } from "../../windows/windows";
@@ -66,7 +66,8 @@ export function createHistory(services: HistoryServices) {
     return isInTime;
   }
 
-  async function finish(store: HistoryStore, entry: Entry, transcript: string): Promise<void> {
+  async function finish(store: HistoryStore, entry: Entry, heard: string): Promise<void> {
+    const transcript = closeGaps(heard);
     // If the disk is full, the text is still typed.
     await store.update(entry, { status: transcript ? "done" : "silent", transcript }).catch(report);
     if (!close(entry.id, transcript) && transcript) notify(fromLastRun.has(entry.id) ? "recovered" : "late");

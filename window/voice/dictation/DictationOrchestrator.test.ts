@@ -94,6 +94,21 @@ it("writes behind the chat's text, and waits for a slow recogniser", async () =>
   expect(state()).toMatchObject({ ...IDLE, voiceFeedback: null });
 });
 
+it("puts spaces between words, but none into Chinese or Japanese", async () => {
+  for (const [before, transcript, after] of [
+    ["東京 大阪", "晴れです。 散歩に 行きましょう。", "東京 大阪晴れです。散歩に行きましょう。"],
+    ["使用", "React 和 Vue。", "使用 React 和 Vue。"],
+    ["안녕", "하세요 여러분", "안녕 하세요 여러분"],
+    ["Note:\n", "one", "Note:\none"],
+  ]) {
+    type("A", before);
+    await hold();
+    interim(transcript);
+    expect(text("A")).toBe(after);
+    dictation.releaseAndDiscardPending();
+  }
+});
+
 it("commits after the last chunk, also when the key goes up while the session opens", async () => {
   let open = () => {};
   answers["realtime-start-session"] = () =>

@@ -1,7 +1,11 @@
+import { closeGaps } from "../../../contract";
 import { promptInputStore } from "../../chat";
 
+/** Leaves `text` as the user typed it. */
 const appendWithSpace = (text: string, addition: string): string =>
-  text && !text.endsWith(" ") ? `${text} ${addition}` : text + addition;
+  /\S$/.test(text)
+    ? text.slice(0, -1) + closeGaps(`${text.slice(-1)} ${addition}`)
+    : text + closeGaps(addition);
 
 export type DictatedText = ReturnType<typeof createDictatedText>;
 
