@@ -52,7 +52,7 @@ function Service({ use }: { use: SpeechUse }) {
   const providers = useProviders().filter(
     ({ id, isPredefined }) => id === OPENAI_PROVIDER_ID || !isPredefined,
   );
-  const [result, setResult] = useState<{ error?: string } | "testing">();
+  const [result, setResult] = useState<{ isRunning?: boolean; error?: string }>();
   const chosen = choice.providerId ?? (choice.address === undefined ? "" : OWN_ADDRESS);
   const hasServer = chosen !== "" && chosen !== SYSTEM_VOICE;
   const isGone = hasServer && chosen !== OWN_ADDRESS && !providers.some(({ id }) => id === chosen);
@@ -68,7 +68,8 @@ function Service({ use }: { use: SpeechUse }) {
     write(window.storeAPI.set("speechConfig", config));
   }
   async function test(): Promise<void> {
-    setResult("testing");
+    const running = { isRunning: true };
+    setResult(running);
     let error: string | undefined;
     const onError = (failure: unknown) => {
       error = getHostErrorMessage(failure);
@@ -78,7 +79,8 @@ function Service({ use }: { use: SpeechUse }) {
       await window.hostAPI.speech
         .testListening()
         .then((answer) => answer.ok || onError(answer.error), onError);
-    setResult({ error });
+    // If another service was chosen meanwhile, the result doesn't belong to it.
+    setResult((now) => (now === running ? { error } : now));
   }
 
   return (
@@ -103,7 +105,7 @@ function Service({ use }: { use: SpeechUse }) {
           {use === "speak" && <option value={SYSTEM_VOICE}>{t(`${TEXTS}.systemVoice`)}</option>}
           <option value={OWN_ADDRESS}>{t(`${TEXTS}.ownAddress`)}</option>
         </Select>
-        <Button busy={result === "testing"} disabled={!service && !chosen} onClick={test}>
+        <Button busy={result?.isRunning} disabled={!service && !chosen} onClick={test}>
           {t(`${TEXTS}.test`)}
         </Button>
       </SettingRow>
@@ -158,7 +160,7 @@ function Service({ use }: { use: SpeechUse }) {
             })
           : t(chosen ? `${TEXTS}.incomplete` : `${TEXTS}.${use}.none`)}
       </SettingDescription>
-      {result && result !== "testing" && (
+      {result && !result.isRunning && (
         <InlineResultLine tone={result.error === undefined ? "success" : "error"}>
           {result.error ?? t(`${TEXTS}.${use}.works`)}
         </InlineResultLine>
@@ -194,7 +196,13 @@ function Field({ label, stored = "", onCommit, children, ...input }: FieldProps)
         value={draft ?? stored}
         onChange={(event) => setDraft(event.target.value)}
         onBlur={commit}
-        onKeyDown={(event) => isCommitEnterKey(event) && commit()}
+        onKeyDown={(event) => {
+          if (isCommitEnterKey(event)) commit();
+          if (event.key !== "Escape" || draft === undefined) return;
+          // Otherwise Escape would close the settings too.
+          event.stopPropagation();
+          setDraft(undefined);
+        }}
         {...input}
       />
       {children}
