@@ -163,7 +163,7 @@ function openGate(): void {
       pass(event, "first");
       isDisarmed = !event.defaultPrevented && disarm(event);
       // While an input method is active, Escape only discards its suggestion. It mustn't also close a dialog or stop a chat.
-      if (event.isComposing && event.key === "Escape") event.stopPropagation();
+      if (event.isComposing && event.key === "Escape") event.stopImmediatePropagation();
     },
     { capture: true },
   );

@@ -187,11 +187,11 @@ test("a key that something nearer has used does nothing else", () => {
 test("an Escape that only discards the suggestion of an input method reaches no view", () => {
   const heard: boolean[] = [];
   const hear = ({ isComposing }: KeyboardEvent) => void heard.push(isComposing);
-  window.addEventListener("keydown", hear);
+  window.addEventListener("keydown", hear, true);
   for (const isComposing of [true, false])
     document
       .querySelector("textarea")
       ?.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", isComposing, bubbles: true }));
-  window.removeEventListener("keydown", hear);
+  window.removeEventListener("keydown", hear, true);
   expect(heard).toEqual([false]);
 });
