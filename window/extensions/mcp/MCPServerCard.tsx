@@ -19,7 +19,7 @@ import {
   useCompactWidth,
 } from "../../kit";
 import { Confirm } from "../parts/Dialog";
-import { openRepairChat } from "../parts/leaveSettings";
+import { hasTabs, openRepairChat } from "../parts/leaveSettings";
 import { Card, Chevron, Dot } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { COMPACT_CARD, type ResponsiveAction, ResponsiveActions } from "../parts/ResponsiveActions";
@@ -113,7 +113,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       label: t("settings:mcp.serverCard.fixWithAi"),
       icon: SparkleIcon,
       tone: "accent",
-      hidden: status !== "error",
+      hidden: status !== "error" || !hasTabs(),
       onSelect: () => openRepairChat(`Fix MCP: ${name}`, buildMcpFixRequest(server)),
     },
     // Editing and removing are never disabled, because they are the way out if the server's start hangs.

@@ -1,4 +1,5 @@
 import { type RaisedEvent, raise } from "../../bridge";
+import { getProjectStoreState } from "../../core";
 
 export const closeSettings = (): void => raise("close-settings");
 
@@ -7,15 +8,19 @@ function leaveFor(...event: RaisedEvent): void {
   raise(...event);
 }
 
-export const openInEditor = (filePath: string) => leaveFor("vantre-show-monaco-editor", { filePath });
+/** Only a project has tabs. Without one, files and pages open in the system's programs. */
+export const hasTabs = () => Boolean(getProjectStoreState()?.currentProjectPath);
+
+export const openInEditor = (filePath: string) =>
+  hasTabs() ? leaveFor("vantre-show-monaco-editor", { filePath }) : openWithSystem(filePath);
 export const openInBrowserTab = (url: string, title: string) =>
-  leaveFor("vantre-open-browser-tab", { url, title });
+  hasTabs() ? leaveFor("vantre-open-browser-tab", { url, title }) : openExternal(url);
 /** Opens a chat with the prompt in its composer, so that the user can read it before sending. */
 export const openRepairChat = (title: string, prompt: string) =>
   leaveFor("chat:start-new", { title, prompt, autoSend: false, mode: "manual" });
 
 export const openExternal = (url: string) =>
   void window.hostAPI.ipc.invoke("browser:open-external", url).catch(() => {});
-export const openFolder = (path: string) => void window.hostAPI.openPath(path).catch(() => {});
+export const openWithSystem = (path: string) => void window.hostAPI.openPath(path).catch(() => {});
 
 export const escapeMarkdown = (text: string): string => text.replace(/[`*_~[\]()#>!|\\{}<]/g, "\\$&");

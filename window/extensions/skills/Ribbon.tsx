@@ -1,6 +1,6 @@
 import { useTranslation } from "../../i18n";
 import { Button, CheckIcon, CloseIcon, IconButton } from "../../kit";
-import { openFolder } from "../parts/leaveSettings";
+import { openWithSystem } from "../parts/leaveSettings";
 import { Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import styles from "./Ribbon.module.css";
@@ -42,7 +42,7 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
         <Button
           small
           title={t("settings:skills.preview.ribbon.showOnDisk")}
-          onClick={() => openFolder(`${folderOf(scope)}/${name}`)}
+          onClick={() => openWithSystem(`${folderOf(scope)}/${name}`)}
         >
           {t("settings:skills.preview.ribbon.openFolder")}
         </Button>

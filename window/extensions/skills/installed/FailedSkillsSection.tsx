@@ -14,7 +14,7 @@ import {
   TrashIcon,
 } from "../../../kit";
 import { Confirm } from "../../parts/Dialog";
-import { escapeMarkdown, openFolder, openRepairChat } from "../../parts/leaveSettings";
+import { escapeMarkdown, hasTabs, openRepairChat, openWithSystem } from "../../parts/leaveSettings";
 import { Card, Chevron, Heading, LinkButton, Mono } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { uninstallFailedSkill } from "../skillActions";
@@ -79,7 +79,7 @@ function FailedSkillDetails({ failed, dir, name }: { failed: FailedSkill; dir: s
       <Muted>{filePath}</Muted>
       <Note role="note">{localizeHostText(message)}</Note>
       <Row>
-        <Button small onClick={() => openFolder(dir)}>
+        <Button small onClick={() => openWithSystem(dir)}>
           <FolderIcon size={12} />
           {t("settings:skills.preview.ribbon.openFolder")}
         </Button>
@@ -87,14 +87,16 @@ function FailedSkillDetails({ failed, dir, name }: { failed: FailedSkill; dir: s
           <RefreshIcon size={12} />
           {t("settings:skills.failed.reload.ariaLabel")}
         </Button>
-        <Button
-          small
-          className={parts.ai}
-          onClick={() => openRepairChat(`Fix Skill: ${name}`, repairPrompt(failed))}
-        >
-          <SparkleIcon size={12} />
-          {t("settings:mcp.serverCard.fixWithAi")}
-        </Button>
+        {hasTabs() && (
+          <Button
+            small
+            className={parts.ai}
+            onClick={() => openRepairChat(`Fix Skill: ${name}`, repairPrompt(failed))}
+          >
+            <SparkleIcon size={12} />
+            {t("settings:mcp.serverCard.fixWithAi")}
+          </Button>
+        )}
         {scope !== "bundled" && (
           <Button
             small

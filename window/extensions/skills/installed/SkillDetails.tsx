@@ -4,7 +4,7 @@ import { Trans, useTranslation } from "../../../i18n";
 import { Badge, Button, FolderIcon, Loading, Muted, PencilIcon, Row, TrashIcon } from "../../../kit";
 import { Confirm, Dialog } from "../../parts/Dialog";
 import { SkillBodyMarkdown } from "../../parts/ForeignMarkdown";
-import { openFolder, openInEditor } from "../../parts/leaveSettings";
+import { openInEditor, openWithSystem } from "../../parts/leaveSettings";
 import { Group, Mono, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { forkBundledSkill, useSkillContent } from "../skillActions";
@@ -67,7 +67,7 @@ export function SkillDetails({ skill, onUninstall }: { skill: Skill; onUninstall
           small
           aria-label={t("settings:skillRow.openFolderFor", { name })}
           title={baseDir}
-          onClick={() => openFolder(baseDir)}
+          onClick={() => openWithSystem(baseDir)}
         >
           <FolderIcon size={12} />
           {t("settings:skills.preview.ribbon.openFolder")}
