@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { getDisplayName } from "../../catalogue";
 import { useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -9,6 +9,7 @@ import {
   ReadingArea,
   SparkleIcon,
   showHidden,
+  singleClick,
   TextInput,
   usePresence,
   useSettledKeys,
@@ -30,8 +31,8 @@ import {
  * A model wrote the message or the arguments, so the user must have seen all of it. A click before that only scrolls
  * on.
  */
-const onceRead = (answer: () => void) => (event: MouseEvent) =>
-  readsOnAt(event.currentTarget as Element) || answer();
+const onceRead = (answer: () => void) =>
+  singleClick(({ currentTarget }) => readsOnAt(currentTarget) || answer());
 
 /** Makes hidden characters visible, since a model may have chosen the title. */
 const ChatTitle = ({ title }: { title?: string }) =>
