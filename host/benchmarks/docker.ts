@@ -61,7 +61,7 @@ async function limits(): Promise<string[]> {
   return [
     ...["--memory", memory, "--memory-swap", memory, "--pids-limit", "1024"],
     ...["--ulimit", `fsize=${4 * GIB}`],
-    // A log could fill the disk, and the output is read while the container runs.
+    // A log could fill the disk. It isn't needed, since the output is read while the container runs.
     ...["--log-driver", "none"],
   ];
 }

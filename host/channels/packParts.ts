@@ -52,7 +52,7 @@ export function packParts(frame: HostFrame): Uint8Array[] {
   return [...before, rest];
 }
 
-/** Joins lines that lie side by side in memory, so that fewer parts are sent. */
+/** Joins byte arrays that lie side by side in memory, so that fewer parts are sent. */
 export function joinAdjacent(lines: Uint8Array[]): Uint8Array[] {
   const parts: Uint8Array[] = [];
   for (let next = 0; next < lines.length; ) {

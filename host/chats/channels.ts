@@ -101,7 +101,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     "chat:settle-project": async (_caller, given) => {
       const project = await known.open(given);
       const { id, folder } = project;
-      // On a read-only disk, the chats can't be corrected, but the project can still be opened and read.
+      // `settle` fails on a read-only disk, but the project can still be opened and read.
       await chats.settle(project).catch(() => {});
       const isFree = (name: string) => known.all().every((one) => one.id !== name);
       return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };

@@ -28,7 +28,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message is in its chat now, so it's no longer unsent. If this fails, `findDrafts` removes it later.
+      // The message is in its chat now, so it's no longer unsent. If `drop` fails, `findDrafts` removes it later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;

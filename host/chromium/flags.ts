@@ -25,7 +25,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     "--disable-backgrounding-occluded-windows",
     WITHOUT_NEEDLESS_WORK,
   ];
-  // As root, these browsers only start without their sandbox.
+  // As root, Chromium browsers only start without their sandbox.
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
   if (process.platform === "linux" && !hasSharedMemory()) flags.push("--disable-dev-shm-usage");
   return flags;

@@ -125,7 +125,7 @@ export function createFileChanges(options: Options): FileChanges {
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
-  /** by snapshot: the hash of the last change by others that the windows were told of */
+  /** by snapshot: the hash of the file when the windows were last told that others have changed it */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
@@ -389,7 +389,7 @@ export function createFileChanges(options: Options): FileChanges {
         const id = entry.name;
         const list = entry.isDirectory() && (await stat(listOf(folderOf(id))).catch(() => null));
         if (!list || Date.now() - list.mtimeMs < REST_MS || chats.has(id)) continue;
-        // Opening the review also accepts what the user has committed meanwhile, and drops old reverts.
+        // Opening the review also accepts what the user has committed meanwhile.
         await review(id, async (chat) => {
           await forgetSettled(chat);
           if (!chat.runningCommands && !chat.beingWritten.size) chats.delete(id);

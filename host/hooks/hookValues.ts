@@ -23,8 +23,8 @@ const KNOWN = new Set(
 );
 
 /**
- * Returns what replaces `{{name}}` in a hook's text, or undefined for an unknown name, which may belong to a Go
- * template.
+ * Returns what replaces `{{name}}` in a hook's text. Returns undefined for an unknown name, which then stays in the
+ * text, since other programs have such templates too.
  */
 export function placeholderValue(payload: HookPayload, name: string): string | undefined {
   const texts = fieldTexts(payload, name);

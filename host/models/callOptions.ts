@@ -27,7 +27,7 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
     providerOptions: {
       [OPTION_KEYS[protocol]]: {
         ...options,
-        // Keeps the AI SDK from adding `eager_input_streaming` to each tool, which other servers may refuse.
+        // Stops the AI SDK from adding `eager_input_streaming` to tools. Servers other than Anthropic's may refuse it.
         ...(protocol === "anthropic-messages" && !isServedByAnthropic(preset) && { toolStreaming: false }),
       },
     },

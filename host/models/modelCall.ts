@@ -2,19 +2,18 @@ import type { ApiCompatibility, ModelPreset, ProviderMessage, TransientRetry } f
 
 export interface ModelCall {
   preset: ModelPreset;
-  /** a run passes the same message objects in all its calls, so that `buildPrompt.ts` can cache results for them */
+  /** use the same objects for the same messages in later calls, since `buildPrompt.ts` caches its work by object */
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
-  /** true for a small task, which waits for chats on the same local server */
+  /** true for a small task, such as writing a title; it waits while a chat uses the same local server */
   givesWay?: boolean;
   /** if absent, the preset's own limit counts */
   maxOutputTokens?: number;
 }
 
-/** The content of a tool result is a text, or a list of text, image and file blocks. */
 export interface ModelMessage extends ProviderMessage {
-  /** the `providerState` of the answer's finish part; stored messages don't have it */
+  /** for an answer of the model: the `providerState` of its "finish" part (see `ModelPart`) */
   providerState?: unknown;
 }
 
@@ -64,7 +63,7 @@ export class ModelCallError extends Error {
       /** which quota is used up: a "passing" one is free again within a minute, a "spent" one isn't */
       quota?: "passing" | "spent";
       connectionLost?: boolean;
-      /** why another try may succeed, if no status shows it */
+      /** why another try may succeed, if `status` doesn't show it */
       passing?: TransientRetry["kind"];
       /** true if it's unknown whether another try would help */
       isUnclear?: boolean;
@@ -82,5 +81,5 @@ export const isModelGone = (error: unknown): boolean =>
         error.message,
       )));
 
-/** Throws a ModelCallError; an aborted call ends quietly. */
+/** Throws a ModelCallError if the call fails. An aborted call ends without an error. */
 export type CallModel = (call: ModelCall) => AsyncIterable<ModelPart>;

@@ -60,7 +60,7 @@ export interface RoutinesNeeds {
   tellUser(what: string): void;
 }
 
-/** Thrown errors have texts for the user. Changes resolve when they are on disk. */
+/** The errors that these functions throw are written for the user. */
 export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
@@ -84,7 +84,7 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // `tidyWorktrees` compares these paths with those of open projects, which contain no symbolic links.
+  // `tidyWorktrees` compares paths in this folder with those of open projects, which contain no symbolic links.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -92,8 +92,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * The model for a routine that names none. It's stored, so that a later choice can't send the project to another
-   * provider.
+   * The model for a routine that names none. It's stored with the routine. Otherwise the project would go to another
+   * provider as soon as the user chose another model for chats.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);
@@ -151,7 +151,7 @@ export async function openRoutines(
     tidying = tidying.then(() => worktrees.tidy(inUse, reportFailure)).catch(reportFailure);
   }
 
-  // A due routine may be waiting for this project or this window.
+  // A due routine may be waiting until a window shows a project.
   projects.onBind((windowId) => {
     lastBound = projects.of(windowId)?.folder ?? lastBound;
     scheduler?.wake();
@@ -164,7 +164,7 @@ export async function openRoutines(
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({
-    // When the user writes in the chat of an ended run, it becomes an ordinary chat.
+    // When the user writes in the chat of an ended run, the chat becomes an ordinary one.
     admitted({ project, chatId, userPrompt }) {
       if (userPrompt === undefined || runner.isChat(chatId)) return;
       const makeOwn = async () => {

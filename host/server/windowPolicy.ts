@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 
 /** The Content-Security-Policy of the window's pages. It allows no scripts but the program's own. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The hashes of the page's own scripts. One of these is the import map, which has the hashes of all others.
+  // The hashes of the scripts in the page itself. One of them is the import map, which has those of all script files.
   const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
     ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
   );

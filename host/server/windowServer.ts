@@ -36,7 +36,7 @@ export interface WindowServerOptions {
   };
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;
-  /** throws when the bytes aren't a frame */
+  /** handles a frame, which is one packed message of a page; throws if the bytes aren't a frame */
   receive(caller: Caller, frame: Uint8Array): void;
   /** stores an attachment in a chat's folder; returns its file name there, or why a picture can't be used */
   saveMedia(

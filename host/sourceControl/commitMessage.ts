@@ -29,7 +29,7 @@ interface Writer {
   limitMs: number;
 }
 
-/** Lets a model write a commit message for the changes that `git diff` shows with these arguments. */
+/** Lets a model write a commit message for the changes that `git diff` shows with the arguments `compared`. */
 export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
   const patch = new ShortDiff(DIFF_CHARS);
   const [stat, subjects] = await Promise.all([

@@ -15,7 +15,10 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/** Whether a command has committed, and not the user in the panel. Switching to another branch doesn't count. */
+/**
+ * Whether a command has made a commit. Commits that the user made in Source Control don't count, nor does switching to
+ * another branch.
+ */
 async function hasCommandCommitted(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
@@ -65,7 +68,10 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
     });
   }
 
-  /** Pushes if the turn has committed. `before` is the commit before the turn's first command, if there was one. */
+  /**
+   * Pushes if the turn has made a commit. `before` is the newest commit before the turn's first command, or undefined
+   * if the turn ran no command.
+   */
   const pushTurn = (
     turn: RunningTurn,
     { repository, hasCommitted }: { repository: Repository; hasCommitted: boolean },

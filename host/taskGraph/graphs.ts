@@ -51,7 +51,7 @@ export class Graphs {
       const plan = this.plans.get(other.parentSessionId);
       const testDir = plan?.tasks.get(other.taskId)?.testDir;
       const isOwn = other.parentSessionId === parentSessionId && other.taskId === taskId;
-      // While a task waits for the user, the user may change its tests.
+      // A task that waits for the user is left out, since the user may be changing its tests.
       if (testDir && !isOwn && !plan.briefOf(other.taskId)) folders.add(testDir);
     }
     return [...folders];

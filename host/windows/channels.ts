@@ -16,7 +16,7 @@ interface WindowServices {
 }
 
 export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {
-  /** Stores which project a window shows. Hidden pages are left out, or they would reopen as windows. */
+  /** Stores which project a window shows. Hidden pages are left out, or they would open as windows after a restart. */
   const bind = async (windowId: string, project: string | null) => {
     if (windows.isOpen(windowId)) await projects.bind(windowId, project);
   };

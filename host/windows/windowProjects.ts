@@ -20,7 +20,7 @@ export interface WindowProjects {
   onBind(listener: (windowId: string) => void): void;
   /** adds a project to `opened`, for a window that runs chats in this project without showing it */
   hold(folder: string): void;
-  /** the ids of the windows that have a project; after a start, those of the last run */
+  /** the ids of the windows that have a project; at the program's start, those of its last run */
   windows(): string[];
   /** forgets the projects of all windows, and makes the next window that opens show this one */
   startWith(folder: string): Promise<void>;

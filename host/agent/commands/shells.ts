@@ -110,7 +110,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting the guard or the shell blocks the event loop for a moment, so other work runs before each.
+      // `prepareGuard` and `start` each block the event loop for a moment, so other work runs before them.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

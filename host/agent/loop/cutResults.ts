@@ -14,11 +14,12 @@ interface Cut {
 /** Shorter texts stay whole, since the note about a cut would hardly be shorter. */
 const SHORT_TOKENS = 200;
 const READS_LINES = new Set(["Read", "ReadRange"]);
-/** the number that these tools put before each line of a file */
+/** the number that `Read` and `ReadRange` put before each line of a file */
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
- * Shortens results that the model hasn't read yet, until the conversation fits into `budget`. Each cut leaves a note.
+ * Shortens tool results that the model hasn't read yet, until the conversation fits into `budget`. Each cut leaves a
+ * note.
  */
 export async function cutResults(
   conversation: Conversation,
@@ -35,7 +36,7 @@ export async function cutResults(
     (conversation.tokens - budget) -
     // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
-  // News at the end of results is kept if there's room, since nothing else repeats it.
+  // The news at the end of a result (see `splitNews`) is kept if there's room, since it isn't repeated.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
   const keepsNews = told < room;
   if (keepsNews) room -= told;

@@ -123,7 +123,7 @@ const RULES: Rule[] = [
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
   },
   {
-    // A model that is cut off before it writes any text rarely finishes, so this counts for more.
+    // A model that is cut off before it writes any text rarely finishes, so such a round counts as 34 rounds.
     name: "cutInText",
     concerns: ({ answer, finishesAnswers }) =>
       finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 34),

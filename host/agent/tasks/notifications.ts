@@ -111,7 +111,7 @@ export async function openNotifications(
       const loud = waitingIn(chatId).filter(({ isQuiet }) => !isQuiet);
       if (loud.length === 0) return;
       for (const waiting of loud) waiting.isQuiet = true;
-      // Windows know only notifications that aren't quiet, so they must forget these.
+      // Windows only know of notifications that aren't quiet, so they must forget those that have become quiet.
       tellGone(chatId, loud);
       save().catch((error: Error) => reportDamage(error.message));
     },

@@ -50,7 +50,7 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   const page = Buffer.concat(chunks);
-  // A page in which this element is found can't be UTF-16, whatever the element says.
+  // If the `<meta>` element can be found like this, the page isn't in UTF-16, whatever the element says.
   const encoding =
     /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
     /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(

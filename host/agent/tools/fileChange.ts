@@ -33,7 +33,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // Asks before a file outside the project is read, since the later question would store its text in the chat.
+  // Asks before a file outside the project is read. The question about the change itself would already store the file's
+  // text in the chat.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;

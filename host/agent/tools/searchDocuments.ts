@@ -17,9 +17,9 @@ const NO_FILTER: FileFilter = { args: [], accepts: () => true };
 const ONLY_DOCUMENTS = [`--type-add=document:*.{${[...DOCUMENTS].join()}}`, "--type=document"];
 
 export interface DocumentSearch {
-  /** the arguments of ripgrep, without the places to search */
+  /** the arguments for ripgrep, without the files and folders to search */
   args: string[];
-  /** the places to search, written as for ripgrep */
+  /** the files and folders to search */
   labels: string[];
   filter?: FileFilter;
   most: number;

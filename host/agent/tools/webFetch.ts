@@ -14,7 +14,7 @@ export const createWebFetch = (threads: Threads): Tool => ({
   async prepare({ url }, { signal, askFirst }) {
     const address = readWebAddress(url);
     const { href, origin } = address;
-    // Asks before `leadsToThisMachine` looks up the host name, since the name's owner can see that.
+    // Asks before `leadsToThisMachine` looks up the host name, since the name's owner can see the look-up.
     if (!namesThisMachine(address))
       await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
     const isHere = await leadsToThisMachine(address);

@@ -31,7 +31,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
             `${label} exists already. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
           );
         }
-        // This check comes after the text was read. Otherwise a change in between would be overwritten unseen.
+        // Checked only now, so that a change during `readTextFile` is noticed too.
         if (before !== null && (await context.paths.hasChanged(path)))
           throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
         const done =

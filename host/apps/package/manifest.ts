@@ -22,7 +22,7 @@ export interface Manifest
   > {
   version: string;
   serve: { mode: "static"; dir: string } | { mode: "node"; entry: string } | { mode: "url"; url: string };
-  /** a path on the app's server */
+  /** the path at which the app's server offers its MCP tools */
   mcp?: string;
   /** the path of a picture in the app's folder */
   icon?: string;

@@ -55,7 +55,7 @@ export async function copySolution({ solution }: Exercise, from: string, to: str
 export const readSolution = async ({ solution }: Exercise, folder: string): Promise<string> =>
   (await Promise.all(solution.map((file) => readFile(join(folder, file), "utf8")))).join("\0");
 
-/** Copies the exercise and the model's solution, but not the sample solution, which code could import. */
+/** Copies the exercise and the model's solution. Omits the sample solution, since the model's code could import it. */
 export async function assembleForTests(exercise: Exercise, codes: string, to: string): Promise<void> {
   await cp(exercise.folder, to, { recursive: true });
   await rm(join(to, ".meta"), { recursive: true, force: true });

@@ -7,7 +7,7 @@ import { References } from "./references";
 const MOST_NEW = 30;
 const MOST_GONE = 5;
 const LONGEST_GONE = 100;
-/** A longer page isn't read after each action of the model, since that would take too long. */
+/** A page with more lines isn't read after each action of the model, since that would take too long. */
 const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
 /** How long a page may take to show what an action has changed. */

@@ -92,7 +92,7 @@ export class SideRecords {
     return true;
   }
 
-  /** Runs `copy`. What windows write to the copied folders waits, and then goes to the new ones. */
+  /** Runs `copy`, which copies folders. Records that are written meanwhile wait, and are stored in the new folders. */
   whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
     const copied = Promise.all(this.work.values()).then(copy);
     for (const [from, to] of folders) {

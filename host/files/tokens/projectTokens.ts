@@ -80,7 +80,7 @@ export class ProjectTokens {
       this.keep(path, { count: this.countFile(path), version }, changed);
   }
 
-  /** Stores a file's count, or removes it if `counted` is null. Then the sums of the folders above are corrected. */
+  /** Stores a file's count, or removes it if `counted` is null. Also corrects the sums of the folders above. */
   private keep(path: string, counted: Counted | null, changed: Counts): void {
     const difference = (counted?.count ?? 0) - (this.files.get(path)?.count ?? 0);
     if (counted) this.files.set(path, counted);

@@ -35,7 +35,8 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
     throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
   const { mcpServers, servers = {}, ...others } = isRecord(whole) ? whole : { mcpServers: null };
-  // Some READMEs show servers outside of these two lists. A file with only such servers is refused, not read as empty.
+  // Some READMEs show servers outside of `mcpServers` and `servers`. A file with only such servers is refused, since it
+  // would seem empty.
   const isElsewhere = !Object.keys(servers ?? {}).length && Object.values(others).some(isRecord);
   const named = mcpServers === undefined && !isElsewhere ? {} : mcpServers;
   if (!isRecord(named)) throw new Error(hostText("mcpFileNoServers", { path }));

@@ -24,7 +24,7 @@ export const hashOf = (stored: unknown): string =>
     .update(JSON.stringify(stored) ?? "")
     .digest("hex");
 
-/** Other programs' names for these fields. People copy entries from those programs. */
+/** Other programs' names for fields of an entry. People copy entries from those programs. */
 const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
   transport: "type",
   transportType: "type",

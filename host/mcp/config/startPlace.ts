@@ -22,7 +22,7 @@ const findProjectProgram = (words: string[], project: string) =>
   );
 
 /**
- * Chooses the folder in which a server's program starts, which is mostly the project's.
+ * Chooses the folder in which an MCP server's program starts, which is mostly the project's.
  *
  * The user's own servers start with every project, even one that was just cloned. There a launcher such as npx could
  * run the project's code, so launchers start in `neutralDir`.

@@ -13,7 +13,7 @@ interface Question {
 
 /** Requests JSON from a provider's server, such as its list of models. Throws a ModelCallError. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
-  // No HTTP header can hold such a character, so the text isn't a key.
+  // The key is sent in an HTTP header, which can't hold every character.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];
   if (stranger) throw new ModelCallError(hostText("keyCharacter", { character: stranger }), { status: 401 });
   try {

@@ -110,8 +110,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Deletes files that tools can make again, and returns whether the rest may be somebody's work. Git itself would
-   * delete all ignored files.
+   * Deletes files that tools can make again, and returns whether the rest may be somebody's work. This is checked here,
+   * since `git worktree remove` would delete all ignored files.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -183,7 +183,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       start: string | null,
     ) {
       const shortId = runId.slice(0, 8);
-      // A window that opens the worktree shows this folder's name, so it contains the project's.
+      // A window that opens the worktree shows this folder's name, so the name contains the project's.
       const path = join(folder, `${basename(project)}-${shortId}`);
       const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
@@ -213,8 +213,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
     },
 
     /**
-     * Removes old worktrees that hold nobody's work, and repairs Git's links after a project was moved. Worktrees in
-     * the folders of `inUse` stay.
+     * Removes old worktrees that hold nobody's work, and repairs Git's links after a project was moved. A worktree
+     * stays if it contains one of the folders that `inUse` returns.
      */
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;

@@ -22,8 +22,8 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * While the model doesn't answer, failed runs count towards pausing the routine only once in this time. Runs of an
- * hourly routine all count.
+ * While the model doesn't answer, only one failed run in this time counts towards pausing the routine. The time is
+ * shorter than an hour, so that every run of an hourly routine counts.
  */
 const OUTAGE_MS = 55 * 60_000;
 
@@ -101,8 +101,8 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   /**
-   * Starts a run. Its work waits for `alsoStored`, which stores the routine's next times. Otherwise a crash could make
-   * the run happen twice.
+   * Starts a run. Its work waits for `alsoStored`, which stores when the routine is due next. Otherwise a crash could
+   * make the run happen twice.
    */
   function start(
     stored: StoredRoutine,
@@ -163,7 +163,7 @@ export function createRunner(needs: RunnerNeeds) {
   return {
     find: (isIt: (record: RoutineRun) => boolean) => [...active.values()].find(({ record }) => isIt(record)),
     all: () => [...active.values()],
-    /** whether a run works in this chat, even if its page hasn't reported the chat yet */
+    /** whether a run works in this chat */
     isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
     /** Starts a routine at once, even a paused one. It works in `project` if it names no project itself. */

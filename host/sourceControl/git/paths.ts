@@ -13,8 +13,8 @@ export function checkPaths(paths: string[]): void {
 }
 
 /**
- * Makes git read a path literally, since "x[y].ts" would also match "xy.ts". Hooks would inherit the option
- * --literal-pathspecs, and their own patterns would fail.
+ * Makes git read a path literally, since "x[y].ts" would also match "xy.ts". The option --literal-pathspecs isn't used,
+ * since hooks would inherit it, and their own patterns would fail.
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 

@@ -16,8 +16,8 @@ interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
 }
 
 /**
- * Files in .git that exist during an operation. Rebase comes first, since it can also leave the files of other
- * operations.
+ * Files in .git that exist during an operation. Rebase comes first, since the files of other operations can exist
+ * during a rebase too.
  */
 const MARKS: [name: string, operation: GitOperation][] = [
   ["rebase-merge", "rebase"],

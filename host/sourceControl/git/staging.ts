@@ -32,7 +32,10 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
   return {};
 }
 
-/** Stashes the files. Git would stop halfway at a file that it can't restore, so all are checked first. */
+/**
+ * Stashes the files, which also restores them to the last commit. Git would stop halfway at a file that it can't
+ * restore, so all are checked first.
+ */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const before = await resolveName(root, "refs/stash");
@@ -49,7 +52,7 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
     all.some(({ path }) => path === former || path.startsWith(`${former}/`)),
   );
   if (taken) throw new GitFailure("GIT_FAILED", notRestored(taken));
-  // Puts the former paths of renamed files back into git's index, since git only stashes deletions of listed files.
+  // Puts the former paths of renamed files back into git's index. Without this, `git stash push` would stop halfway.
   await gitOnPaths(root, ["reset", "-q"], formerPaths);
   const stashed = [...new Set(changes.map(pathOf))];
   await gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]);

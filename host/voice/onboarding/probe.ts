@@ -83,7 +83,7 @@ export function startProbe(
 
   async function run(): Promise<void> {
     tell({ stage: "starting" });
-    // This step would read the public profile of the user's account, but there are no accounts.
+    // This step would read the public profile of the user's account, but Vantre has no accounts.
     report("web", "scrape", "skipped");
     const name = isAllowed ? await gitName() : undefined;
     await Promise.all([

@@ -39,7 +39,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
   }
 
   return {
-    /** the finished conversations, which are deleted together with the facts, since they contain them */
+    /** the finished conversations; `forget` deletes them too, since they contain the facts */
     talks,
     remove,
     all: () => facts,

@@ -12,11 +12,11 @@ export type HelperOrder =
 export type HelperNews =
   KeyNews | { type: "ready" | "not-allowed" | "idle" } | { type: "pasted"; isDone: boolean };
 
-/** How long the hook ignores the paste keys after a paste, since it also hears what this program presses. */
+/** How long the paste keys are ignored after a paste, since this program also hears the keys that it presses itself. */
 const OWN_KEYS_MS = 100;
 
 const tell = (news: HelperNews) => process.send?.(news);
-// `process.exit` would wait for the hook's thread.
+// `process.exit` would wait for the thread of the keyboard library.
 process.on("disconnect", () => process.kill(process.pid, "SIGKILL"));
 
 const { uIOhook, UiohookKey: Key } = await import("uiohook-napi");
