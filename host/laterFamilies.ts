@@ -27,7 +27,8 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      // Every window sends "swe-bench:listening" at its start. This only matters if benchmark runs are stored.
+      // Every window sends "swe-bench:listening" at its start. Without stored benchmark runs, it's ignored, so that it
+      // doesn't load this code.
       {
         requests: {},
         messages: ignore(

@@ -41,7 +41,7 @@ export interface ChatsOptions {
   profile: DataProfile;
   newChatMode(): PermissionMode;
   unsent?: UnsentMessages;
-  /** needed to check the stored rights of chats */
+  /** needed to check the permissions that are stored with chats */
   seals?: Seals;
   reportDamage(what: string): void;
   /** needed to notice moved and copied projects */

@@ -7,7 +7,10 @@ export interface Address {
   host: string;
   port: number;
   database?: string;
-  /** set for an encrypted connection; the certificate isn't checked, since the user can't say who has signed it */
+  /**
+   * set for an encrypted connection; the certificate isn't checked, since the user has no way to say whose signature to
+   * trust
+   */
   ssl?: { rejectUnauthorized: false };
 }
 

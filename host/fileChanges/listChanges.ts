@@ -66,7 +66,8 @@ const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
 async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   const { written, completed, decisions } = row;
   const file = await stampOf(row.filePath);
-  // Accepting or committing a change replaces the baseline, which changes the count too.
+  // The lines are counted against the baseline, the stored text without the changes under review. Accepting or
+  // committing a change replaces it.
   const baseline = row.baselineExisted
     ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
     : "none";

@@ -39,7 +39,7 @@ export class ProjectServers {
   private addedRoots: McpRoot[] = [];
   /** why the project's .mcp.json can't be read; empty if it can */
   fileFault = "";
-  /** whether a notice of entries that wait for approval is on screen */
+  /** whether the windows show a notice about servers that wait for the user's approval */
   private showsNews = false;
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;

@@ -62,7 +62,7 @@ export function createCallModel(
     );
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
-    /** whether the request contains these extras; all others count as contained */
+    /** whether the request contains these extras, which a server may refuse; all others count as contained */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
       usage: isChat,
@@ -147,7 +147,8 @@ export function createCallModel(
       const request = await prepare({ ...call, maxOutputTokens }, route, refused);
       try {
         const parts = await request.send();
-        // A refusal of "thoughts" concerns only this conversation, so it isn't remembered.
+        // "thoughts" stands for the encrypted reasoning in this conversation's earlier answers. So its refusal isn't
+        // remembered for other conversations.
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
         return { parts, found: route.protocol === expected ? undefined : route.protocol };

@@ -3,8 +3,8 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * Local model servers handle one request at a time. So chats go before small tasks, such as titles, which wait or start
- * again later.
+ * Local model servers handle one request at a time. So chats go before small tasks, such as writing a title, which wait
+ * or start again later.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();

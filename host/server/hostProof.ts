@@ -2,8 +2,8 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * Answers a challenge with the data folder's secret key, which proves that this is the folder's host. After a host has
- * ended, another program could take its port.
+ * Answers a challenge with the data folder's secret key, which proves that this is the folder's host. Otherwise,
+ * another program could take the port of a host that has ended, and be mistaken for it.
  */
 export type ProveHost = (challenge: string) => string;
 

@@ -11,7 +11,7 @@ export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
 }
 
 export interface OwnSkillFolders {
-  /** the user's own skills */
+  /** the folder of the user's own skills */
   skillsDir: string;
   shippedSkillsDir: string;
 }

@@ -4,13 +4,13 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * Fast output is sent whenever `ahead / PIECES` characters have gathered. Smaller pieces take longer in total, and
- * larger ones block the page.
+ * Fast output is sent in pieces. Each is this fraction (1 / `PIECES`) of what the page may still have to draw. Smaller
+ * pieces take longer in total, and larger ones block the page.
  */
 const PIECES = 4;
 /**
- * The program in the terminal is paused when the page has more than `ahead` characters left to draw. This is the value
- * of `ahead` for a slow page.
+ * The program in the terminal is paused when the page has more characters left to draw than the field `ahead` says.
+ * This is the value of `ahead` for a slow page.
  */
 const LEAST_AHEAD = 256 * 1024;
 /** A paused program continues when less than this share of `ahead` is left to draw, so that the page is never idle. */

@@ -19,7 +19,7 @@ export interface Surroundings {
   paths: Pick<ChatPaths, "placeOutside" | "isOpenToRead">;
 }
 
-/** Whether allowed calls could reach places outside the project; true if in doubt. */
+/** Whether the programs in an allowed command could reach places outside the project; true if in doubt. */
 export async function leadsOut(
   allowed: AllowedCall[],
   { project: { folder: projectDir }, paths }: Surroundings,

@@ -4,7 +4,7 @@ import { priceOf } from "../../models/priceOf";
 
 export interface UsageTotals {
   add(round: RoundUsage): void;
-  /** adds costs outside the rounds, such as for a summary */
+  /** adds only the cost of a request, such as one for a summary, and not its tokens */
   addCost(usage: ModelUsage, preset: ModelPreset): void;
   live(): { prompt_tokens: number; completion_tokens: number; current_prompt_tokens: number };
   final(finishReason: string | undefined): RequestUsage;

@@ -21,7 +21,10 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   const views = new Map<string, View>();
   /** The sizes that the user or an agent gave to tabs, kept when a tab gets a new view. */
   const viewports = new Map<string, Viewport>();
-  /** By tab: pages of a reloaded window. They stay open for the tab's next view, so that no typed text is lost. */
+  /**
+   * By tab: the web pages that a reloaded window showed. They stay open for the tab's next view, so that no typed text
+   * is lost.
+   */
   const leftPages = new Map<string, WebPage>();
   const handovers = createHandovers();
   let lastContentsId = 0;

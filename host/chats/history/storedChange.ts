@@ -11,7 +11,7 @@ export interface StoredChange {
   added?: ChatMessage[];
   /** the ids of all messages in their order; missing if the new ones are simply at the end */
   order?: string[];
-  /** the end of the new `activeBranchPath`, or null and then the whole path */
+  /** the end of the new `activeBranchPath`; if it begins with null, the whole path follows */
   shown?: (string | null)[];
 }
 
@@ -21,8 +21,8 @@ export interface StoredChange {
 const SHOWN_BEFORE = 4;
 
 /**
- * Returns the difference between two histories in its stored form. `change` is the same difference for windows, and
- * saves comparing the messages again.
+ * Returns the difference between two histories in its stored form. `change` is the same difference in the form that
+ * windows get. With it, most messages needn't be compared again.
  */
 export function toStoredChange(
   before: HistoryContent,

@@ -22,7 +22,7 @@ export async function discoverModels(endpoint: Checked<string>, apiKey = ""): Pr
     } catch (error) {
       const { message, details } = error as ModelCallError;
       failure = { error: message, status: details.status, url };
-      // If the server only doesn't know this path, the next one is tried.
+      // If the server just doesn't know this path, the next path is tried.
       if (details.status !== 404 && details.status !== 405 && message !== ANSWER_IS_PAGE)
         return {
           ok: false,

@@ -18,7 +18,7 @@ export interface ExecutorBrowser {
 
 /**
  * The invisible browser for the pages that run routines. Agents visit websites in another browser, since these pages
- * can use the user's keys.
+ * can use the user's API keys.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;

@@ -52,7 +52,10 @@ async function takeMergeBack(repository: Repository): Promise<void> {
   await afterStop(() => runGit("asked", repository.root, ["reset", "-q", "--merge"]));
 }
 
-/** Fetches and merges. `git pull` refuses diverged branches unless the user has set how to join them. */
+/**
+ * Fetches and merges. This isn't always done by `git pull`, which refuses diverged branches unless the user has set how
+ * to join them.
+ */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
   const asked = await readBranch(root);

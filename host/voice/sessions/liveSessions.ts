@@ -56,7 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The text comes after "realtime-commit-audio", a failure at once.
+    // The whole text is only sent after "realtime-commit-audio", but a failure is reported at once.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),
