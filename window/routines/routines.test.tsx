@@ -112,16 +112,18 @@ test("what was typed into the editor outlasts a look elsewhere, until it's cance
   expect(nameField().value).toBe("");
 });
 
-test("a late draft opens only if the user isn't writing in the editor", async () => {
+test("a late draft opens only if the user isn't writing in the editor, and its sentence stays", async () => {
   const onNew = vi.fn();
   const { setView } = useRoutinesStore.getState();
-  render(<DraftBox onNew={onNew} />);
+  const { unmount } = render(<DraftBox onNew={onNew} />);
   fireEvent.change(screen.getByRole("textbox"), { target: { value: "Summarize the news each morning" } });
   press("Draft with AI");
   setView({ kind: "editor" });
   await act(async () => {});
   expect(onNew).not.toHaveBeenCalled();
   setView({ kind: "list" });
+  unmount();
+  render(<DraftBox onNew={onNew} />);
   await act(async () => press("Draft with AI"));
   expect(onNew).toHaveBeenCalledOnce();
 });

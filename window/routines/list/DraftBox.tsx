@@ -14,20 +14,29 @@ const EXAMPLES = [
   "routines:list.draftExample3",
 ] as const;
 
+/** The typed sentence. It's kept outside the component, so that a look at a routine loses nothing. */
+let typed = "";
+
 /** Drafts a routine from one sentence, for the user to check. */
 export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
   const { t } = useTranslation();
   const inMode = useAppsTranslation();
-  const [text, setText] = useState("");
+  const [text, setText] = useState(typed);
   const [isDrafting, setDrafting] = useState(false);
 
+  function type(sentence: string) {
+    typed = sentence;
+    setText(sentence);
+  }
   async function draft() {
     if (isDrafting || !text.trim()) return;
     setDrafting(true);
     const drafted = await draftRoutineWithModel(text);
     setDrafting(false);
     // The user may be writing in the editor by now.
-    if (useRoutinesStore.getState().view.kind !== "editor") onNew(drafted);
+    if (useRoutinesStore.getState().view.kind === "editor") return;
+    type("");
+    onNew(drafted);
   }
 
   return (
@@ -43,7 +52,7 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
           aria-label={t("routines:list.draftDescription")}
           placeholder={inMode("routines:list.draftPlaceholder")}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => type(event.target.value)}
           onKeyDown={(event) => isCommitEnterKey(event) && draft()}
         />
         <Button
@@ -60,7 +69,7 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
       <Row>
         <Muted>{t("routines:list.try")}</Muted>
         {EXAMPLES.map((example) => (
-          <ChipButton key={example} onClick={() => setText(t(example))}>
+          <ChipButton key={example} onClick={() => type(t(example))}>
             {t(example)}
           </ChipButton>
         ))}
