@@ -42,13 +42,6 @@ export interface PromptInputStore {
   _inputsBySession: Map<string, PromptInput>;
   /** a change moves the focus to the composer */
   _focusRevision: number;
-  /** a change makes the composer reload its input */
-  _handoffRevision: number;
-  /** a change makes the composer send its message */
-  _submitRevision: number;
-  /** the chat whose composer sends the message; null for the active chat */
-  _submitTarget: string | null;
-  _submitTargetAt: number;
 
   getActiveSessionId(): string | null;
   setActiveSession(sessionId: string): void;
@@ -94,9 +87,7 @@ export interface PromptInputStore {
   storeInput(sessionId: string, projectPath: string): void;
   /** empties the composer and deletes the draft */
   discard(sessionId: string): void;
-  announceHandoff(): void;
   requestFocus(): void;
-  requestSubmit(sessionId?: string): void;
 }
 
 const WORKFLOW_MODES: readonly WorkflowMode[] = ["agentic", "manual"];
@@ -207,10 +198,6 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       _activeSessionId: null,
       _inputsBySession: new Map(),
       _focusRevision: 0,
-      _handoffRevision: 0,
-      _submitRevision: 0,
-      _submitTarget: null,
-      _submitTargetAt: 0,
 
       getActiveSessionId: () => get()._activeSessionId,
       setActiveSession: (sessionId) => chatStore.getState().setActiveSession(sessionId),
@@ -319,14 +306,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         store(sessionId);
       },
 
-      announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),
       requestFocus: () => set({ _focusRevision: get()._focusRevision + 1 }),
-      requestSubmit: (sessionId) =>
-        set({
-          _submitRevision: get()._submitRevision + 1,
-          _submitTarget: sessionId ?? null,
-          _submitTargetAt: sessionId ? Date.now() : 0,
-        }),
     };
   }),
 );

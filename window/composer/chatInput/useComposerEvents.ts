@@ -1,12 +1,10 @@
-import { type RefObject, useEffect, useRef } from "react";
-import { promptInputStore, usePromptInputStore } from "../../chat";
+import { useEffect } from "react";
+import { promptInputStore } from "../../chat";
 import { canAttachMediaKind } from "../../core";
 import { useWindowEvent } from "../../kit";
 import { compactChatHistory } from "../compact/compactChatHistory";
 import { handleAttachFileEvent } from "../intake/attachFile";
 import { readChatModels } from "../models/chatModels";
-import { hasContent } from "../send/submission";
-import { submitChatInput } from "../send/submitChatInput";
 import type { ComposerPlace } from "./composerContext";
 
 /** Handles window events for this composer. Every visible composer gets all of them. */
@@ -26,7 +24,6 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
   });
 
   useFocusRequests(chatId, editor);
-  useSubmitRequests(chatId, editor);
 }
 
 const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;
@@ -49,37 +46,4 @@ function useFocusRequests(chatId: string, editor: ComposerPlace["editor"]): void
       ),
     [chatId, editor],
   );
-}
-
-/** How long a request to send waits for the message, which may arrive later than the request. */
-const CONTENT_LIMIT_MS = 10_000;
-
-function useSubmitRequests(chatId: string, editor: RefObject<ComposerPlace["editor"]["current"]>): void {
-  const revision = usePromptInputStore((state) => state._submitRevision);
-  const handled = useRef(revision);
-  useEffect(() => {
-    if (revision === handled.current) return;
-    const { _submitTarget: target, _submitTargetAt: at, getInput } = promptInputStore.getState();
-    if (target ? target !== chatId : !isActiveChat(chatId)) return;
-    handled.current = revision;
-    if (!target) return void submitChatInput(chatId, editor.current);
-
-    const end = () => {
-      stop();
-      clearTimeout(timer);
-      promptInputStore.setState({ _submitTarget: null, _submitTargetAt: 0 });
-    };
-    const sendWhenThere = () => {
-      if (!hasContent(getInput(chatId))) return;
-      end();
-      void submitChatInput(chatId, editor.current);
-    };
-    const timer = setTimeout(end, Math.max(0, at + CONTENT_LIMIT_MS - Date.now()));
-    const stop = promptInputStore.subscribe(sendWhenThere);
-    sendWhenThere();
-    return () => {
-      stop();
-      clearTimeout(timer);
-    };
-  }, [revision, chatId, editor]);
 }

@@ -1,9 +1,9 @@
 import {
+  type AddChatOptions,
   getChatRegistryStore,
   getChatStorage,
   promptInputStore,
   type TabStore,
-  updateChatPermissionMode,
 } from "../../chat";
 import { useRoutinesStore } from "../../routines";
 import {
@@ -12,14 +12,16 @@ import {
   useStudioProjectsStore,
 } from "../store/studioProjectsStore";
 
+type MainModelPreset = AddChatOptions["mainModelPreset"];
+
 export async function runProjectAction(
   tabs: TabStore,
   action: StudioProjectAction,
-  mainModelPreset: NewChatOptions["mainModelPreset"],
+  mainModelPreset: MainModelPreset,
 ): Promise<void> {
   const { projectPath: path } = action;
   const { tabs: open, handleSelectTab, openSingletonTab } = tabs.getState();
-  if (action.kind === "newChat") return startChat(tabs, path, { mainModelPreset, ...action });
+  if (action.kind === "newChat") return startChat(tabs, path, mainModelPreset, action);
   if (action.kind === "openTab") return void openSingletonTab(action.type);
   if (action.kind === "openChat") {
     if (open.some(({ id }) => id === action.chatId))
@@ -37,43 +39,32 @@ export async function runProjectAction(
   openSingletonTab("routines");
 }
 
-async function startChat(tabs: TabStore, projectPath: string, options: NewChatOptions): Promise<void> {
-  const { studioMode, initialText, attachments, permissionMode, mainModelPreset, autoSend, onTextTaken } =
-    options;
-  const prompt = autoSend ? initialText : undefined;
-  const text = prompt ? undefined : initialText;
-  const input = promptInputStore.getState();
-
+async function startChat(
+  tabs: TabStore,
+  projectPath: string,
+  mainModelPreset: MainModelPreset,
+  { studioMode, prompt, onTextTaken }: NewChatOptions,
+): Promise<void> {
   /** Must run before a text is sent, because only chats in the composer's store get the studio's system prompts. */
   const prepare = (chatId: string) => {
-    if (text || attachments) {
-      input.setInput(chatId, { ...(text && { text }), ...(attachments && { attachments }) });
-      input.announceHandoff();
-    }
-    if (studioMode) input.presetStudioMode(chatId, studioMode, projectPath);
-    else input.clearStudioMode(chatId, projectPath);
+    const { presetStudioMode, clearStudioMode } = promptInputStore.getState();
+    if (studioMode) presetStudioMode(chatId, studioMode, projectPath);
+    else clearStudioMode(chatId, projectPath);
     tabs.getState().handleSelectTab(chatId, { moveToActivePane: true });
   };
 
   const storage = getChatStorage(projectPath);
-  let chatId = prompt
-    ? undefined
-    : tabs.getState().tabs.find(({ id, type }) => type === "chat" && storage.isEphemeral(id))?.id;
-  if (chatId) {
-    prepare(chatId);
-    if (permissionMode !== undefined)
-      await updateChatPermissionMode({ chatId, projectPath, mode: permissionMode });
-  } else {
-    chatId = await tabs.getState().handleAddChat({
+  const unused = tabs.getState().tabs.find(({ id, type }) => type === "chat" && storage.isEphemeral(id));
+  if (unused && !prompt) prepare(unused.id);
+  else {
+    const chatId = await tabs.getState().handleAddChat({
       prompt,
       mainModelPreset,
-      permissionMode,
       ungrouped: true,
       onTabCreated: prepare,
       onPromptKept: () => onTextTaken?.(true),
     });
     if (!chatId) onTextTaken?.(false);
   }
-  if (chatId && autoSend && !prompt) input.requestSubmit(chatId);
   await useStudioProjectsStore.getState().loadChats(projectPath);
 }

@@ -1,13 +1,6 @@
 import { create } from "zustand";
-import type { ChatMetadata, PermissionMode, StudioProject } from "../../../contract";
-import {
-  type AddChatOptions,
-  dropTabStore,
-  isSameProjectPath,
-  type PromptInput,
-  peekChatRegistryStore,
-  type StudioMode,
-} from "../../chat";
+import type { ChatMetadata, StudioProject } from "../../../contract";
+import { dropTabStore, isSameProjectPath, peekChatRegistryStore, type StudioMode } from "../../chat";
 import { getProjectStoreState, useIsStudioMode } from "../../core";
 import { closeFilesOf } from "../../workspace";
 
@@ -15,12 +8,9 @@ export type StudioPage = "none" | "projects" | "project" | "dispatch";
 
 export interface NewChatOptions {
   studioMode?: StudioMode;
-  initialText?: string;
-  permissionMode?: PermissionMode;
-  attachments?: PromptInput["attachments"];
-  mainModelPreset?: AddChatOptions["mainModelPreset"];
-  autoSend?: boolean;
-  /** called after a text was sent; `isTaken` is false if there is no new chat with it */
+  /** the chat's first message, which is sent at once */
+  prompt?: string;
+  /** called after the prompt was sent; `isTaken` is false if there is no new chat with it */
   onTextTaken?(isTaken: boolean): void;
 }
 

@@ -42,7 +42,7 @@ function sendInNewChat(id: string, path: string, studioMode: StudioMode): void {
     giveBack(id, [{ ...draftOf(draft), id: message }], path);
     tellFailure(i18n.t("chat:errors.notSent"));
   };
-  newChatIn(path, { studioMode, initialText: draft.text.trim(), autoSend: true, onTextTaken });
+  newChatIn(path, { studioMode, prompt: draft.text.trim(), onTextTaken });
 }
 
 export function ProjectComposer({ project, isLarge }: { project: StudioProject; isLarge: boolean }) {
