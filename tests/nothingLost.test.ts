@@ -65,10 +65,15 @@ it("keeps a reply as stopped when its tab is closed", async () => {
   await expect.poll(() => readFile(at(`.vantre/chats/${chat}/history.jsonl`), "utf8")).toContain("user_stop");
 });
 
-it("stops a reply with Escape, but not with the one that closes the settings over it", async () => {
+it("stops a reply with Escape, but not with one that is meant for an input method or the settings", async () => {
   provider.nextRound("Working on it.", { silence: true });
   await send("Begin");
   await page.getByText("Working on it.").waitFor();
+  await page.getByTestId("chat-input").click();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Input.imeSetComposition", { text: "に", selectionStart: 1, selectionEnd: 1 });
+  await page.keyboard.press("Escape");
+  await devtools.send("Input.imeSetComposition", { text: "", selectionStart: 0, selectionEnd: 0 });
   // By the second time a stop would have shown.
   for (const _time of [1, 2]) {
     await page.getByTestId("side-panel-button-settings").click();
