@@ -18,6 +18,7 @@ export interface ReviewSnapshotEntry {
   decisions: AcceptedMap;
   /** identifies the two texts that are compared; decisions hold only for these */
   version: string;
+  /** numbers of the changed lines that aren't decided yet */
   added: number;
   removed: number;
   completed: boolean;

@@ -5,7 +5,7 @@ import { ALL_FILES, showSaveFailedToast, useNotificationQueueStore } from "../..
 import { decideAll } from "../diffParts/diffParts";
 import { isRevert, lastAction } from "./lastAction";
 import { changeEntries, changeReview, fold, loadReview, reload, reviewOf } from "./reviewChangesStore";
-import { diffOf, undecidedChanges } from "./reviewDecisions";
+import { countUndecidedLines, diffOf, undecidedChanges } from "./reviewDecisions";
 import { snapshotHost } from "./snapshotHost";
 
 interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> {
@@ -37,10 +37,11 @@ async function write(chatId: string, wanted: readonly Decision[], isOfAll = fals
   const failed = answers.filter(({ written }) => !written);
   tellFailures(failed, isOfAll ? wanted.length : undefined);
   const written = wanted.filter((_, place) => answers[place].written);
-  changeEntries(
-    chatId,
-    new Map(written.map(({ entry, decisions, completed }) => [entry.filePath, { decisions, completed }])),
-  );
+  const changes = written.map(({ entry, decisions, completed }) => {
+    const change = { decisions, completed, ...countUndecidedLines(entry, decisions) };
+    return [entry.filePath, change] as const;
+  });
+  changeEntries(chatId, new Map(changes));
   return written;
 }
 

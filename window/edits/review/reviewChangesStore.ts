@@ -71,7 +71,7 @@ export const changeReview = (chatId: string, change: Partial<Review>): void =>
 
 export function changeEntries(
   chatId: string,
-  changes: ReadonlyMap<string, Pick<ReviewSnapshotEntry, "decisions" | "completed">>,
+  changes: ReadonlyMap<string, Partial<ReviewSnapshotEntry>>,
 ): void {
   const entries = reviewOf(chatId).entries.map((entry) => {
     const change = changes.get(entry.filePath);

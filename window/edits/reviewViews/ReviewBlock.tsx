@@ -1,8 +1,6 @@
-import { useMemo, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
 import { passFocusOn, useIsNearView } from "../../kit";
-import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
-import { countChanges } from "../diffParts/diffParts";
 import { decideChange, revertFile, undoFile } from "../review/decide";
 import { fold } from "../review/reviewChangesStore";
 import { diffOf, undecidedChanges } from "../review/reviewDecisions";
@@ -22,9 +20,9 @@ interface ReviewBlockProps {
 
 /** Files within this distance from the visible part of the list are drawn, in px. */
 const DIFF_OVERSCROLL = 4000;
-/** The estimated height of a change: its lines and some around it. */
+/** The estimated height of a file that isn't drawn: its changed lines and some around them. */
 const LINE_HEIGHT = 18;
-const LINES_AROUND = 6;
+const LINES_AROUND = 12;
 
 export function ReviewBlock(props: ReviewBlockProps) {
   const { chatId, entry, isFolded, onOpenFile } = props;
@@ -36,13 +34,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
   const decisions = wanted ?? entry.decisions;
   /** the latest decision, for which the next one waits */
   const saving = useRef<Promise<void>>(Promise.resolve());
-  const diff = diffOf(entry);
-  const height = useMemo(() => {
-    const { added, removed } = countDiffLineChanges(diff.parts);
-    return (added + removed + countChanges(diff.parts) * LINES_AROUND) * LINE_HEIGHT;
-  }, [diff]);
-  // An empty new file has no changes to decide on, so only `completed` shows whether the user has finished it.
-  const isDecided = countChanges(diff.parts) ? !undecidedChanges(diff, decisions).length : entry.completed;
+  const isDecided = wanted ? !undecidedChanges(diffOf(entry), wanted).length : entry.completed;
 
   /**
    * A decision removes the focused button. The focus then moves to the same button of `change`, or else to the file's
@@ -62,7 +54,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
   const decide = async (index: number, accept: boolean) => {
     const next = { ...decisions, [index]: accept };
     keepFocus(
-      undecidedChanges(diff, next).find((other) => other > index),
+      undecidedChanges(diffOf(entry), next).find((other) => other > index),
       accept ? "accept" : "revert",
     );
     setWanted(next);
@@ -95,7 +87,9 @@ export function ReviewBlock(props: ReviewBlockProps) {
           onOpenFile={onOpenFile}
         />
       )}
-      {!isNear && !isFolded && <div style={{ height }} />}
+      {!isNear && !isFolded && (
+        <div style={{ height: (entry.added + entry.removed + LINES_AROUND) * LINE_HEIGHT }} />
+      )}
     </div>
   );
 }

@@ -35,7 +35,7 @@ const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
 };
 
 export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
-  const { entry, decisions, isCollapsed, isDecided } = props;
+  const { entry, isCollapsed, isDecided } = props;
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
   const path = toSlashRelativePath(projectPath, entry.filePath);
@@ -71,7 +71,7 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
       {entry.currentContent === null && (
         <span className={styles.gone}>{t("fileBrowser:review.fileStatus.deleted")}</span>
       )}
-      <ReviewFileFigures entry={entry} decisions={decisions} isDecided={isDecided} />
+      <ReviewFileFigures added={entry.added} removed={entry.removed} isDecided={isDecided} />
       <FileActions {...props} />
     </div>
   );

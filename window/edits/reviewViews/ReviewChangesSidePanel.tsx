@@ -5,7 +5,6 @@ import { useTranslation } from "../../i18n";
 import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
 import { acceptAll, revertAll } from "../review/decide";
 import { useReview, watchReview } from "../review/reviewChangesStore";
-import { countUndecidedLines } from "../review/reviewDecisions";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { ReviewFileRow } from "./ReviewFileRow";
@@ -23,12 +22,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   const selectedPath = useReview(chatId, (review) => review.selectedPath);
   const entries = useReview(chatId, (review) => review.entries);
   const open = useMemo(() => entries.filter(({ completed }) => !completed), [entries]);
-  const lines = useMemo(
-    () => new Map(entries.map((entry) => [entry, countUndecidedLines(entry, entry.decisions)])),
-    [entries],
-  );
-  const sum = (figure: "added" | "removed") =>
-    open.reduce((total, entry) => total + (lines.get(entry)?.[figure] ?? 0), 0);
+  const sum = (figure: "added" | "removed") => open.reduce((total, entry) => total + entry[figure], 0);
   useReviewKeys(chatId);
   useEffect(() => watchReview(chatId), [chatId]);
   const names = entries.map(({ filePath }) => pathBaseName(filePath));
@@ -69,7 +63,6 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
             key={entry.filePath}
             chatId={chatId}
             entry={entry}
-            lines={lines.get(entry)}
             name={nameOf(entry.filePath)}
             isSelected={entry.filePath === selectedPath}
             onActed={focusSelected}

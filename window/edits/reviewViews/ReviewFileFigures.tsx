@@ -1,17 +1,13 @@
-import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { countUndecidedLines } from "../review/reviewDecisions";
+import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import styles from "./ReviewFileFigures.module.css";
 
-interface ReviewFileFiguresProps {
-  entry: ReviewSnapshotEntry;
-  decisions: AcceptedMap;
+interface ReviewFileFiguresProps extends LineChanges {
   isDecided: boolean;
 }
 
-export function ReviewFileFigures({ entry, decisions, isDecided }: ReviewFileFiguresProps) {
+export function ReviewFileFigures({ added, removed, isDecided }: ReviewFileFiguresProps) {
   const { t } = useTranslation();
-  const { added, removed } = countUndecidedLines(entry, decisions);
   return (
     <span className={styles.figures}>
       <span className={styles.dot} data-decided={isDecided || undefined} />

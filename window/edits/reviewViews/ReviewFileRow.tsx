@@ -2,7 +2,6 @@ import type { MouseEvent } from "react";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, type Icon, IconButton, UndoIcon } from "../../kit";
-import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { revertFile, undoFile } from "../review/decide";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { acceptAndGoOn, showFile } from "./showFile";
@@ -10,8 +9,6 @@ import { acceptAndGoOn, showFile } from "./showFile";
 interface ReviewFileRowProps {
   chatId: string;
   entry: ReviewSnapshotEntry;
-  /** counts of the changed lines that aren't decided yet */
-  lines?: LineChanges;
   name: string;
   isSelected: boolean;
   /** called when one of the row's buttons was used */
@@ -20,8 +17,7 @@ interface ReviewFileRowProps {
 
 export function ReviewFileRow(props: ReviewFileRowProps) {
   const { chatId, entry, name, isSelected, onActed } = props;
-  const { filePath, completed: isComplete } = entry;
-  const { added = 0, removed = 0 } = props.lines ?? {};
+  const { filePath, completed: isComplete, added, removed } = entry;
   const { t } = useTranslation();
 
   const action = (icon: Icon, label: string, act: (chatId: string, path: string) => unknown) => (
