@@ -187,6 +187,7 @@ export * from "./sideWorkModels";
 export * from "./skills";
 export type * from "./sourceControl";
 export * from "./speech";
+export * from "./stripThinkTags";
 export * from "./studio";
 export * from "./subagentSettings";
 export * from "./summaryFrame";

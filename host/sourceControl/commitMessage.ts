@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../contract";
+import { type ModelPreset, stripThinkTags } from "../../contract";
 import type { CallModel } from "../models/modelCall";
 import { GitFailure } from "../system/git/GitFailure";
 import { runGit } from "../system/git/runGit";
@@ -15,8 +15,7 @@ const TASK = `You write git commit messages. Answer with the message and nothing
 The first line says in at most 72 characters what the change does, in the manner of the earlier subjects. Add a short body after an empty line only when the first line can't say it all.`;
 
 const cleanMessage = (answer: string): string =>
-  answer
-    .replace(/<think>.*?<\/think>/s, "")
+  stripThinkTags(answer)
     .trim()
     .replace(/^```[^\n]*\n(.*?)\s*```$/s, "$1")
     .replace(/^(["'`])((?:(?!\1).)*)\1$/s, "$2")

@@ -35,7 +35,6 @@ export {
   isFoldBoundaryTool,
   type SegmentFolding,
 } from "./reply/segmentFolding";
-export { stripThinkTags } from "./reply/stripThinkTags";
 export { buildResponseContent, subagentAssistantId } from "./reply/subagentReply";
 export { toolCallIdOf } from "./reply/toolCallIds";
 export type { WorkflowEvents } from "./workflow/events";

@@ -91,7 +91,10 @@ const request = (text: string): ModelMessage => ({
 
 it("then summarises what is old, keeps what the user asked for word for word, and replaces earlier summaries", async () => {
   const rounds = (ids: string) => [...ids].flatMap((id) => round(id, "Edit", 9000));
-  const first = await shrink([start[0], request("Please mend it."), ...rounds("abcd")], "All was well.");
+  const first = await shrink(
+    [start[0], request("Please mend it."), ...rounds("abcd")],
+    "<think>Was it?</think>All was well.",
+  );
   expect(first.events).toEqual([
     { contextCompacting: true },
     { contextCompacting: false },

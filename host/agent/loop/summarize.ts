@@ -3,6 +3,7 @@ import {
   getUsableInputWindow,
   type ModelPreset,
   readSummaryFrame,
+  stripThinkTags,
   withoutSummaryTags,
 } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
@@ -125,7 +126,9 @@ async function askForSummary(
     answer = await askModel(question);
   }
   // An incomplete summary is useless, since its end would say what is left to do.
-  return [undefined, "length", "content-filter"].includes(answer.reason) ? "" : answer.text.trim();
+  return [undefined, "length", "content-filter"].includes(answer.reason)
+    ? ""
+    : stripThinkTags(answer.text).trim();
 }
 
 function listSteps(messages: ModelMessage[], steps: string[][]): string {

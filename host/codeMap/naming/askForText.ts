@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../../contract";
+import { type ModelPreset, stripThinkTags } from "../../../contract";
 import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
 import { priceOf } from "../../models/priceOf";
@@ -36,9 +36,9 @@ export async function askForText(
     if (part.type === "finish") cost = priceOf(part.usage, preset) ?? 0;
     if (part.type !== "text") continue;
     text += part.text;
-    onText?.(text);
+    onText?.(stripThinkTags(text));
   }
   timeout.throwIfAborted();
   signal.throwIfAborted();
-  return { text: text.trim(), cost };
+  return { text: stripThinkTags(text).trim(), cost };
 }

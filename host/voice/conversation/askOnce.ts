@@ -1,4 +1,10 @@
-import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } from "../../../contract";
+import {
+  type ConversationModels,
+  hostText,
+  isLocalEndpoint,
+  type ModelPreset,
+  stripThinkTags,
+} from "../../../contract";
 import type { CallModel } from "../../models/modelCall";
 
 /**
@@ -29,5 +35,5 @@ export async function askOnce(
   }))
     if (part.type === "text") text += part.text;
   signal.throwIfAborted();
-  return text.trim();
+  return stripThinkTags(text).trim();
 }

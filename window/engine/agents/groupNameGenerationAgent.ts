@@ -1,6 +1,6 @@
+import { stripThinkTags } from "../../../contract";
 import { cleanGeneratedTitle } from "../../chat";
 import { getHelperModel, PromptBuilder } from "../../context";
-import { stripThinkTags } from "../reply/stripThinkTags";
 import { askHelperModel } from "./askHelperModel";
 import type { AgentContext, AgentResult } from "./types";
 

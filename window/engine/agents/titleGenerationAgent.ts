@@ -1,7 +1,7 @@
+import { stripThinkTags } from "../../../contract";
 import { cleanGeneratedTitle, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
 import { getHelperModel, PromptBuilder } from "../../context";
 import { LogCategory, logger } from "../../core";
-import { stripThinkTags } from "../reply/stripThinkTags";
 import { failureText } from "../stream/readFailure";
 import { askHelperModel } from "./askHelperModel";
 import type { AgentContext, AgentResult } from "./types";

@@ -5,7 +5,6 @@ import { appendLiveOutput } from "../stream/codeEdits/liveOutput";
 import { openTurn } from "../testing/openTurn";
 import { applyToolOutputToMessage } from "./applyToolOutputToMessage";
 import { classifySegmentFolding } from "./segmentFolding";
-import { stripThinkTags } from "./stripThinkTags";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
@@ -13,16 +12,6 @@ afterEach(() => vi.useRealTimers());
 const text: ResponseContentItem = { type: "raw_text", content: "a" };
 const thought = { type: "reasoning_block", content: {} } as ResponseContentItem;
 const tool = (toolName: string) => ({ type: "tool_event", content: { toolName } }) as ResponseContentItem;
-
-it.each([
-  ["a <think>x</think> b", "a b"],
-  ["reasoning</THINK>answer", "answer"],
-  ["answer<think>unfinished", "answer"],
-  ["<think>x</think>a\n    b  c", "a\n    b  c"],
-  ["<think>x</think>It ends with `</think>`.", "It ends with `</think>`."],
-  ["1. ```html\n   <think>\n   ```\nwraps  `<think>`", "1. ```html\n   <think>\n   ```\nwraps  `<think>`"],
-  ["no  tags  ", "no  tags  "],
-])("takes the thoughts out of %j", (given, answer) => expect(stripThinkTags(given)).toBe(answer));
 
 it("folds everything before the final answer, except what the user should see", () => {
   const segments = [text, tool("Read"), text, tool("mcp__x__Edit"), text, thought];

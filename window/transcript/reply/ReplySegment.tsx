@@ -1,7 +1,6 @@
 import { useContext, useMemo } from "react";
-import type { ResponseContentItem } from "../../../contract";
+import { type ResponseContentItem, stripThinkTags } from "../../../contract";
 import { toDisplayText } from "../../edits";
-import { stripThinkTags } from "../../engine";
 import { MarkdownContent } from "../markdown/MarkdownContent";
 import { MarkdownTextSegment } from "../markdown/MarkdownTextSegment";
 import { ModelColorLine } from "../status/ModelColorLine";

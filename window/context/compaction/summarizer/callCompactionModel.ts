@@ -1,4 +1,4 @@
-import type { ModelPreset, ProviderMessage } from "../../../../contract";
+import { type ModelPreset, type ProviderMessage, stripThinkTags } from "../../../../contract";
 import { halveTokenBudget } from "../../../catalogue";
 import { startLLMRequest } from "../../client/request/startLLMRequest";
 import { jsonText } from "../../tools/jsonText";
@@ -85,8 +85,9 @@ async function askOnce(
   // A summary that was cut off would lose the information at its end.
   if (CUT_SHORT.has(finish_reason?.toLowerCase() ?? ""))
     throw new Error(`Compaction summary truncated by provider (finish_reason=${finish_reason})`);
-  if (!text?.trim()) throw new Error("Invalid or empty response from compaction model");
-  return text;
+  const summary = stripThinkTags(text);
+  if (!summary.trim()) throw new Error("Invalid or empty response from compaction model");
+  return summary;
 }
 
 function toError(error: unknown): Error {

@@ -26,7 +26,7 @@ it("tries a lost connection again, and halves the room for the answer", async ()
   const requests: (number | undefined)[] = [];
   answerModel(host, (_, { modelPreset, disableTools }) => {
     requests.push(disableTools ? modelPreset.max_completion_tokens : undefined);
-    return failures-- > 0 ? { error: "socket hang up" } : "Summary";
+    return failures-- > 0 ? { error: "socket hang up" } : "<think>Hm.</think>Summary";
   });
   const answer = ask();
   await vi.advanceTimersByTimeAsync(5900);
