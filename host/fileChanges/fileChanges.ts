@@ -192,7 +192,7 @@ export function createFileChanges(options: Options): FileChanges {
       if (isDecided === undefined) continue;
       row.lastSeen = hashOf(await readContent(row.filePath));
       row.completed = isDecided;
-      // Somebody changed the file between the decision and its undo, so reverting the reply must leave the file alone.
+      // If somebody changed the file between the decision and its undo, reverting the reply must leave the file alone.
       if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();

@@ -102,7 +102,7 @@ export class Graphs {
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
   const { failReason, skipReason } = task;
-  // A task that was started again may still have an old reason.
+  // A task that was started again may still have the reason of an earlier failure.
   const why = status === "failed" || status === "skipped" ? { failReason, skipReason } : {};
   return { id, title, description, dependencies, status, splitGeneration, testDir, testScript, ...why };
 }

@@ -50,7 +50,7 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   const page = Buffer.concat(chunks);
-  // If the `<meta>` element can be found like this, the page isn't in UTF-16, whatever the element says.
+  // If this search finds a `<meta>` element, the page can't be in UTF-16, even if the element says so.
   const encoding =
     /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
     /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(

@@ -17,8 +17,8 @@ const FEWEST_FILES = 3;
 /** An area with at most this many files isn't divided into its folders. */
 const SMALL_AREA = 12;
 /**
- * An area that lies inside two others isn't divided if it has at most this many files. A folder's own files are grouped
- * if there are more.
+ * From the third level on, an area with at most this many files isn't divided. If a folder has more files of its own,
+ * closely linked ones are grouped.
  */
 const MOST_FILES = 40;
 /** If an area has more folders than this, closely linked ones are grouped. */

@@ -26,7 +26,7 @@ export async function runRipgrep(
   begin: () => (output: string) => boolean,
 ): Promise<Ending> {
   const { rgPath } = await import("@vscode/ripgrep");
-  // `$` also finds the line ends of Windows. A search for "\r" itself isn't possible in this mode.
+  // With "--crlf", `$` also finds the line ends of Windows, but a search for "\r" itself isn't possible.
   const lineEnds = args.some((arg) => /\\r|\r/.test(arg)) ? [] : ["--crlf"];
   const attempt = (more: string[]) =>
     new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {

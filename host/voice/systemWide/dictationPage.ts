@@ -2,7 +2,7 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { createRestartLimit } from "./restartLimit";
 
 interface PageOptions {
-  /** The folder of the browser's profile. Pages may record without asking there, so no website is opened with it. */
+  /** The browser's profile folder. This browser lets every page record without asking, so it never opens websites. */
   profileDir: string;
   address(): string;
   /** resolves when the previous page has ended; two browsers can't use the profile at once */
