@@ -180,6 +180,20 @@ describe("in a window", () => {
     expect(await editor().innerText()).toBe("So it goes on");
   });
 
+  it("sends a message with the words that are still being transcribed", async () => {
+    await chooseService();
+    await open();
+    await page.keyboard.type("Now:");
+    await page.keyboard.down("ControlRight");
+    await microphone().and(page.locator('[aria-pressed="true"]')).waitFor();
+    await page.waitForTimeout(2500);
+    await page.keyboard.up("ControlRight");
+    await page.keyboard.press("Enter");
+    await expect
+      .poll(() => bed.provider.requests.at(-1)?.messages.at(-1)?.text)
+      .toMatch(/Now: Hello there\./);
+  });
+
   it("leads from the microphone button to a working service, and says what is missing on the way", async () => {
     await open();
     await microphone().click();

@@ -5,6 +5,7 @@ import { LogCategory, logger } from "../../core";
 import { SendRefusal } from "../../engine";
 import { slashCommandsLoaded } from "../../extensions";
 import { i18n } from "../../i18n";
+import { dictationController } from "../../voice";
 import { findMediaProblem } from "../attachments/findMediaProblem";
 import {
   changeComposer,
@@ -36,6 +37,12 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   if (getComposerState(chatId).isCommandRunning) return;
   if (promptInputStore.getState().getInput(chatId).text.startsWith("/"))
     await waitFor(chatId, slashCommandsLoaded());
+  // If the last dictated words are lost, the message stays in the composer.
+  if (
+    dictationController.getOwner() === chatId &&
+    !(await waitFor(chatId, dictationController.finish(chatId)))
+  )
+    return;
   if (isTakingIn(chatId)) {
     // Sending waits for files and mentioned content, since the model would otherwise miss them.
     const promise = i18n.t("chat:input.upload.sendsWhenReady");

@@ -218,6 +218,25 @@ it("gives the composer back from a service that doesn't answer, once asked", asy
   expect(text("A")).toBe("Note: so far");
 });
 
+it("finishes for a message that is sent while the user dictates, unless its last words get lost", async () => {
+  const finish = async (end: () => unknown) => {
+    await hold();
+    interim("so far");
+    const finished = dictation.finish("A");
+    await pass();
+    expect([state().isListening, state().ownerChatSessionId]).toEqual([false, "A"]);
+    await end();
+    return finished;
+  };
+  expect(await finish(() => final("so far and more"))).toBe(true);
+  expect(text("A")).toBe("Note: so far and more");
+  expect(await finish(() => dictation.toggle({ chatSessionId: "A" }))).toBe(false);
+  expect(await finish(() => tell("realtime-error", {}))).toBe(false);
+  expect(await finish(() => pass(30_000))).toBe(false);
+  answers["realtime-commit-audio"] = () => ({ pending: false });
+  expect(await finish(() => pass(500))).toBe(true);
+});
+
 const refusal = (name: string, message: string) => () => {
   permission = Promise.reject(Object.assign(new Error(message), { name }));
 };

@@ -42,6 +42,8 @@ export class DictationOrchestrator {
   private microphone: Microphone | undefined;
   private warmTimer: ReturnType<typeof setTimeout> | undefined;
   private removeListeners: (() => void) | undefined;
+  /** how often words were given up that the user had spoken */
+  private losses = 0;
 
   getOwner = (): string | null => useDictationStore.getState().ownerChatSessionId;
   isListening = (): boolean => this.hold !== undefined;
@@ -79,6 +81,21 @@ export class DictationOrchestrator {
     if (this.hold || chatSessionId !== this.getOwner()) return false;
     this.discardWordsFor(chatSessionId);
     return true;
+  }
+
+  /** Stops listening, and waits for the chat's last words. Returns false if they were lost or discarded. */
+  async finish(chatSessionId: string): Promise<boolean> {
+    const { losses } = this;
+    this.release();
+    if (this.getOwner() === chatSessionId)
+      await new Promise<void>((resolve) => {
+        const stop = useDictationStore.subscribe(({ ownerChatSessionId }) => {
+          if (ownerChatSessionId === chatSessionId) return;
+          stop();
+          resolve();
+        });
+      });
+    return losses === this.losses;
   }
 
   /** Drops all text that hasn't been written into the chat's composer yet. */
@@ -178,7 +195,10 @@ export class DictationOrchestrator {
     this.current = new LiveSession(segment ? { segment } : { text, write: text.addWriter() }, {
       live: (session) => session === this.current && setState({ isProcessing: false }),
       failed: (session, failure) => this.sessionFailed(session, failure),
-      noTranscript: (session) => this.conclude(session, false),
+      noTranscript: (session) => {
+        if (session.isPending) this.losses++;
+        this.conclude(session, false);
+      },
     });
     this.sessions.set(this.current.id, this.current);
   }
@@ -252,6 +272,7 @@ export class DictationOrchestrator {
   }
 
   private reset(): void {
+    this.losses++;
     clearTimeout(this.hold?.releaseTimer);
     this.hold = undefined;
     this.endSession(this.current);

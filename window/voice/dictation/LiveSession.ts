@@ -23,6 +23,8 @@ export class LiveSession {
   readonly id: string;
   readonly audio: AudioBufferManager;
   isOpen = false;
+  /** the host has speech that it hasn't transcribed yet */
+  isPending = false;
   private hasEnded = false;
   private isCommitted = false;
   private waitMs: number | undefined;
@@ -55,6 +57,7 @@ export class LiveSession {
     this.guard(async () => {
       const { pending } = await window.hostAPI.realtimeCommitAudio(this.id);
       // Recognition that starts only after the recording needs several seconds.
+      this.isPending = pending;
       if (pending) this.waitMs = undefined;
       this.keepWaiting();
     });
