@@ -3,12 +3,12 @@ import type { ModelPreset } from "../../../contract";
 import { bytesOfPcm, tone } from "../speech/pcm";
 import { Conversation } from "./Conversation";
 
-function talk(answered: Promise<void> = Promise.resolve()) {
+function talk(answered: Promise<void> = Promise.resolve(), answer = ["Yes."]) {
   const [heard, said]: string[][] = [[], []];
   const conversation = new Conversation({
     callModel: async function* () {
       await answered;
-      yield { type: "text", text: "Yes." };
+      for (const text of answer) yield { type: "text", text };
       yield { type: "finish" };
     } as never,
     speech: {
@@ -43,6 +43,12 @@ it("says what it has to say by itself only after the answer that is under way", 
   conversation.say("By the way.");
   answer();
   await expect.poll(() => said).toEqual(["Yes.", "By the way."]);
+});
+
+it("keeps to itself what the model thinks before it answers", async () => {
+  const { conversation, said } = talk(undefined, ["<thi", "nk>Hm. <b></thi", "nk>\n", "\nYes, ", "<b>."]);
+  conversation.submitText("Well?");
+  await expect.poll(() => said.join("")).toBe("Yes, <b>.");
 });
 
 it("takes a typed message while a recogniser hangs", async () => {

@@ -8,6 +8,7 @@ import { fitHistory, withoutWords } from "./history";
 import { createListener } from "./listener";
 import { createSpeaker } from "./speaker";
 import type { ConversationOptions, ConversationTool } from "./types";
+import { withoutThoughts } from "./withoutThoughts";
 
 const MOST_ROUNDS = 8;
 const OVERTAKEN_WORDS_MS = 2000;
@@ -290,7 +291,7 @@ export class Conversation {
     let providerState: unknown;
     const pause = createPause();
     try {
-      for await (const part of callModel({ preset, messages, tools, signal })) {
+      for await (const part of withoutThoughts(callModel({ preset, messages, tools, signal }))) {
         // Lets other work run. Otherwise, the first sentence of a fast answer would be spoken late.
         await pause();
         if (signal.aborted) break;
