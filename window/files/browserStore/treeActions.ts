@@ -111,7 +111,9 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
     addFileToTree: (projectPath, filePath, isDirectory) =>
       set(
         ({ directoryTree }) => ({
-          directoryTree: FileTreeOperations.addFileToTree(directoryTree, projectPath, filePath, isDirectory),
+          directoryTree: FileTreeOperations.changeTree(directoryTree, projectPath, [
+            { type: isDirectory ? "addDir" : "addFile", path: filePath },
+          ]),
         }),
         false,
         "fileBrowser/addFileToTree",

@@ -1,4 +1,4 @@
-import type { FileTreeNode } from "../../../contract";
+import type { FileChange, FileTreeNode } from "../../../contract";
 import { toRelativePath } from "../paths/relativePaths";
 import { pathSep } from "../service/fileSystemService";
 
@@ -19,29 +19,61 @@ export function findNodeByPath(path: string, tree: FileTreeNode[]): FileTreeNode
   return null;
 }
 
-/** Adds an entry and any missing folders above it. */
-export function addFileToTree(
+/** What happens to one entry: first it's removed, then it's added, and then the entries below it change. */
+interface Step {
+  isRemoved: boolean;
+  /** whether the added entry is a folder; undefined if it isn't added */
+  isFolder?: boolean;
+  below: Map<string, Step>;
+}
+
+const newStep = (): Step => ({ isRemoved: false, below: new Map() });
+
+/**
+ * Applies changes on disk, in their order. Missing folders above an added entry are added too. Each folder is copied
+ * only once, because thousands of files can change in the same folder.
+ */
+export function changeTree(
   tree: FileTreeNode[],
   projectPath: string,
-  filePath: string,
-  isDirectory: boolean,
+  changes: readonly FileChange[],
 ): FileTreeNode[] {
-  const segments = toRelativePath(filePath, projectPath, pathSep).split(pathSep).filter(Boolean);
+  const root = newStep();
+  for (const { type, path } of changes) {
+    let step = root;
+    for (const name of toRelativePath(path, projectPath, pathSep).split(pathSep).filter(Boolean)) {
+      const next = step.below.get(name) ?? newStep();
+      step.below.set(name, next);
+      step = next;
+    }
+    if (type === "delete") Object.assign(step, { isRemoved: true, isFolder: undefined, below: new Map() });
+    else if (type !== "change") step.isFolder = type === "addDir";
+  }
+  return changeEntries(tree, projectPath, root.below);
+}
 
-  const insert = (entries: FileTreeNode[], folder: string, depth: number): FileTreeNode[] => {
-    const name = segments[depth];
-    if (name === undefined) return entries;
-    const isLast = depth === segments.length - 1;
-    const path = folder + pathSep + name;
-    const place = entries.findIndex((entry) => entry.name === name);
-    const found = entries[place] as FileTreeNode | undefined;
-    const node: FileTreeNode = found
-      ? { ...found, is_directory: isLast ? isDirectory : found.is_directory }
-      : { name, path, children: [], is_directory: !isLast || isDirectory };
-    node.children = node.is_directory ? insert(found?.children ?? [], path, depth + 1) : [];
-    return found ? entries.with(place, node) : [...entries, node];
-  };
-  return insert(tree, projectPath, 0);
+function changeEntries(
+  entries: FileTreeNode[],
+  folder: string,
+  steps: ReadonlyMap<string, Step>,
+): FileTreeNode[] {
+  const left = new Map(steps);
+  const changed = entries.flatMap((entry) => {
+    const step = left.get(entry.name);
+    left.delete(entry.name);
+    return step ? changeEntry(step, entry.name, entry.path, entry) : entry;
+  });
+  for (const [name, step] of left) changed.push(...changeEntry(step, name, folder + pathSep + name));
+  return changed;
+}
+
+/** Returns the entry as it is after the step, or nothing if it's gone. */
+function changeEntry(step: Step, name: string, path: string, found?: FileTreeNode): FileTreeNode[] {
+  const before = step.isRemoved ? undefined : found;
+  const is_directory = step.isFolder ?? before?.is_directory ?? true;
+  const children = is_directory ? changeEntries(before?.children ?? [], path, step.below) : [];
+  const isThere = before || step.isFolder !== undefined || children.length > 0;
+  return isThere ? [{ name, path, ...before, is_directory, children }] : [];
 }
 
 /** Removes an entry and everything below it. */

@@ -1,5 +1,5 @@
-import type { FileChange, FileTreeNode } from "../../../contract";
-import { FileTreeOperations, pathBaseName, pathSep } from "../../files";
+import type { FileChange } from "../../../contract";
+import { pathBaseName, pathSep } from "../../files";
 
 /** A change on disk that the tree doesn't show yet. */
 export interface PendingFileChange {
@@ -19,26 +19,18 @@ function isBelowOne(path: string, folders: ReadonlySet<string>): boolean {
   return false;
 }
 
-/** Leaves out additions that a later change has undone, and deletions inside a deleted folder. */
+/**
+ * Leaves out additions that a later change has undone, deletions inside a deleted folder, and the files in which macOS
+ * keeps the look of a folder.
+ */
 export function effectiveChanges(changes: readonly PendingFileChange[]): PendingFileChange[] {
   const lastOfPath = new Map(changes.map((change) => [change.path, change]));
   const deleted = deletedIn(changes);
   return changes.filter((change) =>
-    change.type === "delete" ? !isBelowOne(change.path, deleted) : lastOfPath.get(change.path) === change,
+    change.type === "delete"
+      ? !isBelowOne(change.path, deleted)
+      : lastOfPath.get(change.path) === change && pathBaseName(change.path) !== ".DS_Store",
   );
-}
-
-const isShown = ({ type, path }: PendingFileChange) =>
-  type === "delete" || pathBaseName(path) !== ".DS_Store";
-
-export function applyToTree(tree: FileTreeNode[], changes: readonly PendingFileChange[]): FileTreeNode[] {
-  let changed = tree;
-  for (const { type, path, root } of changes.filter(isShown))
-    changed =
-      type === "delete"
-        ? FileTreeOperations.removeFileFromTree(changed, path)
-        : FileTreeOperations.addFileToTree(changed, root, path, type === "addDir");
-  return changed;
 }
 
 export function withoutDeleted(paths: ReadonlySet<string>, changes: readonly PendingFileChange[]): string[] {

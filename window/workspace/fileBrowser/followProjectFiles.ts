@@ -1,8 +1,14 @@
 import type { FileChange, FileTreeNode } from "../../../contract";
 import { chatStore } from "../../chat";
 import { getProjectStoreState, LogCategory, logger, tellProjectGone } from "../../core";
-import { isPathInside, pathSep, rebasePathSeparators, useFileBrowserStore } from "../../files";
-import { applyToTree, effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
+import {
+  FileTreeOperations,
+  isPathInside,
+  pathSep,
+  rebasePathSeparators,
+  useFileBrowserStore,
+} from "../../files";
+import { effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
 
 /** The tree shows a first change at once, and further ones together after this pause. */
 const BATCH_MS = 500;
@@ -46,10 +52,10 @@ function processPendingFileChanges(): void {
   const root = openProject();
   const changes = effectiveChanges(pending.filter((change) => change.root === root));
   pending = [];
-  if (changes.length === 0) return;
+  if (!root || changes.length === 0) return;
 
   const { directoryTree, selectedPaths, setDirectoryTree } = useFileBrowserStore.getState();
-  setDirectoryTree(applyToTree(directoryTree, changes));
+  setDirectoryTree(FileTreeOperations.changeTree(directoryTree, root, changes));
   const selection = withoutDeleted(selectedPaths, changes);
   if (selection.length < selectedPaths.size)
     void chatStore.getState().setSelectedPathsForActiveChat(selection, { persist: true });
