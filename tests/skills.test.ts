@@ -1,4 +1,4 @@
-import { chmod, lstat, mkdir, readdir, readFile, stat, symlink, writeFile } from "node:fs/promises";
+import { chmod, lstat, mkdir, readdir, readFile, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { PermissionMode, type SkillSource } from "../contract";
@@ -92,6 +92,9 @@ it("installs from a repository, is used, updated, removed and restored", async (
   expect(found.sha).not.toBe((await lock())?.installedRef);
   expect(await install(source)).toMatchObject({ ok: true });
   expect((await lock())?.installedRef).toBe(found.sha);
+  const edited = new Date(Date.now() + 5000);
+  await utimes(installed("tables", "SKILL.md"), edited, edited);
+  expect(await install(source)).toMatchObject({ needsConfirmation: true });
 
   const removed = (await request("skill:uninstall", { name: "tables" })) as { trashId: string };
   expect([await request("skill:get-all"), await lock()]).toEqual([[], undefined]);

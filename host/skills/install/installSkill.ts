@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, mkdtemp, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { SkillInstallAnswer, SkillInstallScope, SkillSource } from "../../../contract";
+import type { SkillInstallAnswer, SkillInstallScope, SkillLockEntry, SkillSource } from "../../../contract";
 import { rename } from "../../storage/rename";
 import { SkillError } from "../skillError";
 import { readSkillFile, SKILL_FILE } from "../skillFile";
@@ -16,9 +16,19 @@ export interface Install {
   scope: SkillInstallScope;
   /** the folder for skills of this scope */
   into: string;
-  /** replaces a skill of that name from another source */
+  /** replaces a skill of that name, even if it's from another source or the user has edited it */
   force?: boolean;
 }
+
+/** Disks store times differently, so a file may seem slightly newer than its installation. */
+const CLOCK_SLACK_MS = 1000;
+
+/** Whether the user has changed a skill's instructions since it was installed. */
+const isEdited = (folder: string, { installedAt = "" }: SkillLockEntry): Promise<boolean> =>
+  stat(join(folder, SKILL_FILE)).then(
+    ({ mtimeMs }) => mtimeMs > Date.parse(installedAt) + CLOCK_SLACK_MS,
+    () => false,
+  );
 
 /**
  * Installs a skill. The files are prepared next to the target and then renamed, so a failure leaves the old version.
@@ -47,7 +57,9 @@ export async function installSkill(
     const target = join(into, name);
     const isTaken = await exists(target);
     const lock = records.lockOf(target);
-    if (isTaken && !force && !(lock && sourceIdentity(lock.source) === sourceIdentity(source))) {
+    const isUpdate =
+      lock && sourceIdentity(lock.source) === sourceIdentity(source) && !(await isEdited(target, lock));
+    if (isTaken && !force && !isUpdate) {
       const existing = await readSkillFile(join(target, SKILL_FILE)).catch(() => undefined);
       const existingSource = lock?.source ?? { kind: "local", path: target };
       return {

@@ -1,4 +1,5 @@
 import type { MarketplaceSkill, SkillsLockfile } from "../../../../contract";
+import { i18n } from "../../../i18n";
 import { installFromSource, skillInstallErrorMessage } from "../skillActions";
 import { SKILL_UPDATE_CHECK_INTERVAL_MS, useSkillsStore } from "../skillsStore";
 import {
@@ -55,8 +56,12 @@ export async function updateAllSkills(): Promise<void> {
     get().installedSnapshots,
   )) {
     const answer = await installFromSource(source, scope);
-    if ("error" in answer)
-      set({ updateErrors: [...get().updateErrors, `${name}: ${skillInstallErrorMessage(answer, source)}`] });
+    if ("ok" in answer) continue;
+    const reason =
+      "error" in answer
+        ? skillInstallErrorMessage(answer, source)
+        : i18n.t("settings:skillsSettingsTab.editedHere");
+    set({ updateErrors: [...get().updateErrors, `${name}: ${reason}`] });
   }
   await checkForUpdates({ force: true });
   set({ updatingAll: false });
