@@ -85,7 +85,8 @@ export function ModelSelector({
         aria-label={`${t("chat:input.modelSelector.ariaLabel")}: ${name}`}
         data-companion-target="model-selector"
         className={`dropdown-container ${triggerStyles.trigger}`}
-        onClick={() => setOpen(!isOpen)}
+        // A double click opens the list and leaves it open.
+        onClick={({ detail }) => setOpen(detail > 1 || !isOpen)}
       >
         {tokenCircle}
         <span className={triggerStyles.name}>{name}</span>

@@ -60,7 +60,8 @@ export function ReasoningControl({ model, effort, condensed, onChoose }: Reasoni
         aria-haspopup="menu"
         aria-expanded={isOpen}
         className={triggerStyles.trigger}
-        onClick={() => setOpen(!isOpen)}
+        // A double click opens the list and leaves it open.
+        onClick={({ detail }) => setOpen(detail > 1 || !isOpen)}
       >
         {label}
         <ChevronDownIcon size={12} className={triggerStyles.chevron} />
