@@ -66,11 +66,10 @@ async function findListeners(session: Session): Promise<Map<number, string[]>> {
   const { result } = await session.send("Runtime.evaluate", { expression: "document.documentElement" });
   const byElement = new Map<number, string[]>();
   if (!result.objectId) return byElement;
-  const { listeners } = await session.send("DOMDebugger.getEventListeners", {
-    objectId: result.objectId,
-    depth: -1,
-    pierce: true,
-  });
+  const { listeners } = await session
+    .send("DOMDebugger.getEventListeners", { objectId: result.objectId, depth: -1, pierce: true })
+    // It fails if another page has just replaced this one, which is no reason to tell nothing of the new page.
+    .catch(() => ({ listeners: [] }));
   ignoreFailure(session.send("Runtime.releaseObject", { objectId: result.objectId }));
   for (const { backendNodeId, type } of listeners as Protocol.DOMDebugger.EventListener[])
     if (backendNodeId) byElement.set(backendNodeId, [...(byElement.get(backendNodeId) ?? []), type]);
