@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { create } from "zustand";
 import { BENCHMARKS_FOLDER } from "../../../contract";
 import { getHostErrorMessage } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
@@ -24,15 +25,23 @@ export type RunForm = typeof DEFAULT_FORM;
 /** Kept for the next run, which is usually similar. */
 let lastForm = DEFAULT_FORM;
 
+const NO_SETUP = {
+  setupState: "idle" as "idle" | "running" | "success" | "failed",
+  setupStepStatus: {} as Record<string, StepStatus | undefined>,
+  setupLog: "",
+  showSetupLogs: true,
+};
+type Setup = typeof NO_SETUP;
+
+/** By project. A set-up takes minutes, and goes on while the settings are closed. */
+const useSetups = create<Record<string, Setup | undefined>>(() => ({}));
+
 /** The form for a run, and the steps that prepare the machine for it. */
 export function useBenchmarkRunSetup(project: string) {
   const { names: modelOptions } = useOfferedModels();
   const [chosen, setChosen] = useState(lastForm);
   const [typed, setTyped] = useState<{ name: string; insteadOf: string }>();
-  const [setupState, setSetupState] = useState<"idle" | "running" | "success" | "failed">("idle");
-  const [setupStepStatus, setSetupStepStatus] = useState<Record<string, StepStatus | undefined>>({});
-  const [setupLog, setSetupLog] = useState("");
-  const [showSetupLogs, setShowSetupLogs] = useState(true);
+  const setup = useSetups((setups) => setups[project]) ?? NO_SETUP;
   const [isStarting, setIsStarting] = useState(false);
   const [startError, setStartError] = useState("");
   const [repoUrl, setRepoUrl] = useState(EXERCISES_ADDRESS);
@@ -60,17 +69,25 @@ export function useBenchmarkRunSetup(project: string) {
   if (typed && typed.insteadOf !== basis) setTyped(undefined);
   const testName = typed?.name ?? proposal;
 
+  const changeSetup = (changeIn: (setup: Setup) => Partial<Setup>) =>
+    useSetups.setState(({ [project]: before = NO_SETUP }) => ({
+      [project]: { ...before, ...changeIn(before) },
+    }));
+
   async function handleSetupRequirements(): Promise<void> {
-    const print = (text: string) => setSetupLog((log) => appendOutput(log, text));
+    const print = (text: string) =>
+      changeSetup(({ setupLog }) => ({ setupLog: appendOutput(setupLog, text) }));
     const say = (line: string) =>
-      setSetupLog((log) => `${log}${log && !log.endsWith("\n") ? "\n" : ""}${line}\n`);
-    setSetupState("running");
-    setSetupLog("");
-    setSetupStepStatus({});
-    setShowSetupLogs(true);
+      changeSetup(({ setupLog: log }) => ({
+        setupLog: `${log}${log && !log.endsWith("\n") ? "\n" : ""}${line}\n`,
+      }));
+    changeSetup(() => ({ ...NO_SETUP, setupState: "running" }));
     await Promise.allSettled(jobs.current.splice(0).map((id) => window.bgcmdAPI.kill(id)));
     for (const step of SETUP_STEPS) {
-      const mark = (status: StepStatus) => setSetupStepStatus((all) => ({ ...all, [step.id]: status }));
+      const mark = (status: StepStatus) =>
+        changeSetup(({ setupStepStatus }) => ({
+          setupStepStatus: { ...setupStepStatus, [step.id]: status },
+        }));
       mark("running");
       say(step.begins);
       try {
@@ -78,13 +95,12 @@ export function useBenchmarkRunSetup(project: string) {
       } catch (error) {
         mark("failed");
         say(`Setup failed during ${step.during}. ${getHostErrorMessage(error)}`);
-        return setSetupState("failed");
+        return changeSetup(() => ({ setupState: "failed" }));
       }
       mark("ok");
       say(step.ends);
     }
-    setSetupState("success");
-    setShowSetupLogs(false);
+    changeSetup(() => ({ setupState: "success", showSetupLogs: false }));
   }
 
   async function handleRunBenchmark(onRunStarted: (uid: string) => void): Promise<void> {
@@ -121,6 +137,7 @@ export function useBenchmarkRunSetup(project: string) {
   }
 
   // An earlier set-up is still valid if its image and exercises exist.
+  const { setupState } = setup;
   const isSetUp = setupState === "success" || (setupState === "idle" && requirements.requirementsPassed);
   return [
     {
@@ -129,11 +146,8 @@ export function useBenchmarkRunSetup(project: string) {
       repoUrl,
       testName,
       modelOptions,
-      setupState,
+      ...setup,
       isSetUp,
-      setupStepStatus,
-      setupLog,
-      showSetupLogs,
       isStarting,
       startError,
     },
@@ -145,7 +159,7 @@ export function useBenchmarkRunSetup(project: string) {
       setTestName: (name: string) => setTyped({ name, insteadOf: basis }),
       ...requirementActions,
       setRepoUrl,
-      setShowSetupLogs,
+      setShowSetupLogs: (showSetupLogs: boolean) => changeSetup(() => ({ showSetupLogs })),
       handleSetupRequirements: () => handleSetupRequirements().then(requirementActions.runCheck),
       handleRunBenchmark,
       canRunBenchmark: isSetUp && form.selectedLanguages.length > 0 && large !== "",
