@@ -44,6 +44,9 @@ const LAUNCHERS = new Set(["env", "nohup", "time", "command", "exec", "sudo", "t
 const SHELLS = new Set(["sh", "bash", "zsh", "python", "python3", "node", "perl", "ruby"]);
 const DOWNLOADERS = new Set(["curl", "wget"]);
 
+/** Options and branches with which `git push` overwrites or deletes, as in `--force-with-lease`, `+main` or `:main`. */
+const OVERWRITING = /^(-[a-zA-Z]*[df]|--(force|mirror|delete|prune)|[+:])/;
+
 function dangerOf(
   name: string,
   options: string[],
@@ -70,7 +73,7 @@ function dangerOf(
       const isForced = has("f", "--force");
       // `git checkout NAME` throws away the changes in a file of that name, also without `--`.
       const isThere = (target: string) => existsSync(resolve(folder, target));
-      if (action === "push" && (isForced || options.includes("--mirror")))
+      if (action === "push" && [...options, ...targets].some((word) => OVERWRITING.test(word)))
         return "Overwrites history on the server.";
       if (
         (action === "reset" && options.includes("--hard")) ||
