@@ -40,24 +40,19 @@ export function createRunLoop(shared: {
   beginAt: LocalTurns["begin"];
 }): RunLoop {
   const code = firstUse(() => import("./loop/runToolLoop"));
-  const run: RunLoop = async ({ standIn, ...loop }) =>
-    (code.now ?? (await code()))
-      .runToolLoop({
-        ...shared,
-        callModel: (call) => shared.callModel({ ...call, givesWay: loop.givesWay }),
-        ...loop,
-        tools: async () => {
-          const { actor, preset, signal, messages } = loop;
-          // The loop asks for its tools before each request to the model, so the requests can be counted here.
-          if (actor) shared.errands.countRequest(actor);
-          return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
-        },
-      })
-      .catch((error) => {
-        if (standIn && foundNoModel(error)) return run({ ...loop, preset: { ...standIn } });
-        throw error;
-      });
-  return async (loop) => {
+  const run: RunLoop = async (loop) =>
+    (code.now ?? (await code())).runToolLoop({
+      ...shared,
+      callModel: (call) => shared.callModel({ ...call, givesWay: loop.givesWay }),
+      ...loop,
+      tools: async () => {
+        const { actor, preset, signal, messages } = loop;
+        // The loop asks for its tools before each request to the model, so the requests can be counted here.
+        if (actor) shared.errands.countRequest(actor);
+        return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
+      },
+    });
+  const runNoted: RunLoop = async (loop) => {
     const { preset, worksFor } = loop;
     if (!worksFor) return run(loop);
     const working = { preset, ...worksFor };
@@ -68,6 +63,11 @@ export function createRunLoop(shared: {
       end();
     });
   };
+  return ({ standIn, ...loop }) =>
+    runNoted(loop).catch((error) => {
+      if (standIn && foundNoModel(error)) return runNoted({ ...loop, preset: { ...standIn } });
+      throw error;
+    });
 }
 
 /** Whether the provider no longer has the model, and no request was answered yet. */
