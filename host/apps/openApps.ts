@@ -75,7 +75,7 @@ export function openApps({
     for (const id of new Set([...before.keys(), ...followed.keys()])) {
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
-      // An unfinished edit of its manifest can hide an app for a while. Its routines are kept then.
+      // An app can be missing for a while because its manifest is being edited. Its routines are kept then.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }
@@ -144,7 +144,7 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /** Called when a page has left the app. The server only stops after some idle time. */
+    /** Called when a window no longer shows the app. The server only stops after some idle time. */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

@@ -6,7 +6,7 @@ const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 /** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/** Splits a local file's address into its path and what follows. A typed path may contain a bare "%". */
+/** Splits a local file's address into its path and the rest, such as "#top". */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;
@@ -14,6 +14,7 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
   try {
     return { path: decodeURIComponent(path), rest };
   } catch {
+    // A typed path may contain a bare "%", which can't be decoded.
     return { path, rest };
   }
 }

@@ -60,8 +60,8 @@ export async function headOf(filePath: string): Promise<string | null> {
 }
 
 /**
- * Counts changes that the user has committed as accepted. `areUsers` is false while Vantre commits automatically, since
- * such commits don't show what the user thinks.
+ * Accepts the changes that the user has committed. `areUsers` is false while Vantre commits automatically, since such
+ * commits don't show what the user thinks.
  */
 export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
   if (chat.runningCommands > 0) return;
@@ -70,7 +70,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   const latest = new Map<string, string | null>();
   for (const row of openRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
-    // A line break in a path would end the name that Git is given.
+    // Git is given one path on each line, so a path with a line break is skipped.
     if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;
     const root = await findRoot(row.filePath);
     if (!root) continue;
@@ -99,7 +99,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   if (isNews) chat.changed();
 }
 
-/** Counts one file's committed changes as accepted. Returns whether that changed the review. */
+/** Accepts one file's committed changes. Returns whether that changed the review. */
 async function takeUp(
   chat: ReviewedChat,
   row: Snapshot,
@@ -115,7 +115,7 @@ async function takeUp(
   const textOf = (bytes: Buffer | null) => (bytes ? reviewTextOf(bytes, "").text : "");
   const isCommitted = hash === row.written;
   if (isCommitted || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after))) {
-    // `readWritten` is only for text files, since no copy is kept of others.
+    // `readWritten` only works for text files, since no copy of other files is kept.
     await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
     row.isMixed = undefined;
     return true;

@@ -61,7 +61,7 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
   await carryOut(chat, row, write);
 }
 
-/** Updates the snapshots after a crash: an unfinished write was made either completely or not at all. */
+/** Corrects the snapshots after a crash. Each file was written either completely or not at all. */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   const cutOff = snapshots.rows.filter(({ underWay }) => underWay);

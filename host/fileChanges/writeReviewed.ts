@@ -73,8 +73,8 @@ async function readWith(
 }
 
 /**
- * Tells the whole chat's review what the user has decided in the last reply's review. Otherwise these writes would
- * count as somebody else's.
+ * Updates the whole chat's review after the user has decided on changes in the last reply's review. Otherwise the files
+ * that were written there would count as changed by somebody else.
  */
 export async function takeOver(
   chat: ReviewedChat,

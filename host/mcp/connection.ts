@@ -37,7 +37,7 @@ export class Connection {
   record: McpServer;
   /** the server's tools with their schemas, which `record` lacks since no window needs them */
   tools: ServerTool[] = [];
-  /** the configuration of the last attempt, with values in place of references such as `${KEY}` */
+  /** the configuration of the last attempt to connect, with values in place of references such as `${KEY}` */
   filled: FilledConfig;
   private session?: Reached;
   /** aborts the current attempt; later events of its session are ignored */
@@ -51,7 +51,7 @@ export class Connection {
   isLost = false;
   /** how much longer chats may wait for the server to connect; each successful call resets it */
   private patience = PATIENCE_MS;
-  /** counts the readings of the server's lists */
+  /** counts how often the server's lists, such as its tools, were read */
   private lastListing = 0;
   /** the number of the newest reading that has ended; an older one that ends later is ignored */
   private shownListing = 0;

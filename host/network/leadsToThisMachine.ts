@@ -38,7 +38,7 @@ export function isAddressHere(address: string): boolean {
  * name can see the DNS look-up.
  *
  * `false` isn't certain, since the next look-up can give another answer. A request that mustn't reach this machine also
- * needs the option `staysElsewhere`.
+ * needs the option `staysElsewhere` of `hostFetch`.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

@@ -36,7 +36,7 @@ interface AppBehavior {
 
 const APP_BEHAVIOR = "appBehavior";
 
-/** The expected shapes of some settings. With any other, windows or model calls would fail. */
+/** The expected shapes of some settings. With a value of another shape, windows or model calls would fail. */
 const SHAPES: Fields = {
   [`${APP_BEHAVIOR}?`]: { "startOnBoot?": "boolean", "minimizeToTray?": "boolean" },
   "customProviders?": [

@@ -55,13 +55,13 @@ export async function commitOwnFiles(
     )
       return;
     message = (await describe(compared).catch(() => undefined)) ?? message;
-    // Writing the message took a while, and the user may have lowered the chat's mode since.
+    // Writing the message took a while, and the user may have chosen a stricter permission mode since.
     await permit();
     // `--allow-empty` keeps git from reading the status, which could start programs of submodules.
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. As an "unasked" command, this works even after the user has stopped
+    // Takes the new files out of git's index again. With "unasked", this command runs even after the user has stopped
     // git.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };

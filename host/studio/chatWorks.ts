@@ -36,8 +36,8 @@ interface Work {
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies what the chats have made into the target project. No record lists these files, so every result that the chats
- * name is copied.
+ * Copies what the chats have made into the target project. No record lists these files, so a file is copied if an agent
+ * has written its name in the chats.
  */
 export async function copyWorks(
   chats: OpenChats,

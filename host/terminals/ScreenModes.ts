@@ -1,12 +1,12 @@
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the expression looks for control characters
 const SWITCH = /\x1b\[\?([\d;]{1,40})([hl])/g;
 const LONGEST_SWITCH = 44;
-/** The terminal modes to remember: arrow keys, the mouse, the second screen, and bracketed paste. */
+/** The terminal modes to remember: arrow keys, the mouse, the alternate screen, and bracketed paste. */
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which terminal modes are switched on. A reloaded page gets only the end of the output, where the switches
- * may be missing.
+ * Remembers which terminal modes are switched on. A reloaded window gets only the end of the terminal's output, where
+ * the switches may be missing.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();

@@ -91,7 +91,9 @@ function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined
   return last && { messageId: last.messageId };
 }
 
-/** The room for a prompt. A reserve for the answer that fills the whole context window is ignored. */
+/**
+ * The room for a prompt, without the reserve for the answer. A reserve that fills the whole context window is ignored.
+ */
 const usableWindow = (preset: ModelPreset): number =>
   getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
 
@@ -112,7 +114,7 @@ function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
 export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
   const told = toldWindow(refusal);
   const size = toldPromptSize(refusal) ?? 0;
-  // The window was right, so the prompt is larger than estimated.
+  // The preset had the right context window, so the prompt is larger than estimated.
   if (told === preset.max_tokens && size > usableWindow(preset)) return conversation.measured(size);
   const refused = Math.floor(conversation.tokens * 0.9);
   const window = Math.min(told ?? refused, refused, preset.max_tokens ?? refused);

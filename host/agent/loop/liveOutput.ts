@@ -7,7 +7,7 @@ export interface LiveOutput {
   stop(): void;
 }
 
-/** Collects a command's output, and passes its end on about ten times a second. */
+/** Collects a command's output, and passes the newest part on about ten times a second. */
 export function liveOutput(show: (text: string) => void): LiveOutput {
   let gathered = "";
   let timer: NodeJS.Timeout | undefined;

@@ -194,7 +194,7 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // Otherwise, the windows would take the end of these runs for the end of their replies.
+      // The windows get no more events, or they would take the interrupted replies for finished ones.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },

@@ -2,13 +2,17 @@ import type { ChatPaths } from "../paths/chatPaths";
 import { readTextFile } from "./fileText";
 
 /**
- * The texts of pages and scripts that the user has approved. While a file is unchanged, it may start without asking.
+ * The approved texts of pages and scripts. The agent may open or run such a file without asking while its text is
+ * unchanged.
  */
 const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 
 const IS_STARTED = /(^|[\\/])\.vantre[\\/]artifacts[\\/](\.temp[\\/].*\.(py|[cm]?js)|.*\.(html?|svg))$/i;
 
-/** Whether approving this change also allows starting the file, since the user has then seen its whole text. */
+/**
+ * Whether approving a change also lets the file start without asking. The user must have seen the whole text, so the
+ * file must be new, or its earlier text must have been approved.
+ */
 export const allowsStart = (paths: ChatPaths, path: string, before: string | null): boolean =>
   IS_STARTED.test(path) && (before === null || allowed.get(paths)?.get(path) === before);
 

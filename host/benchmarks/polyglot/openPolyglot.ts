@@ -49,11 +49,14 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   const pauseBecause = (run: Run) => async (error: Error) => {
     log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
     const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;
-    // On a full disk this can't be stored, but the next start pauses unfinished runs anyway.
+    // On a full disk the status can't be stored, but the host's next start pauses unfinished runs anyway.
     await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
 
-  /** Checks before the run costs money that a window shows the project and that the container's image exists. */
+  /**
+   * Throws if no window shows the project, or if the image for the containers is missing. Called before the run costs
+   * money.
+   */
   async function assertReady({ project, config }: Run): Promise<void> {
     if (!caseChats.pagesOf(project).length) throw new NoWindow();
     if (config.buildAndTest) await assertImage(BUILDER_IMAGE);
@@ -123,7 +126,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
 
   async function start(run: Run, startedAt = Date.now()): Promise<void> {
     const obstacle = await assertReady(run).catch((error: Error) => error);
-    // The run may have been stopped or deleted meanwhile.
+    // Throws if the run was deleted meanwhile.
     store.get(run.config.runUid);
     if (works.get(run)?.cancel.signal.aborted) throw new Error("The run is being stopped.");
     if (obstacle) return pauseBecause(run)(obstacle);

@@ -17,8 +17,8 @@ const BUILD_FAILURE =
   /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:|error: ld returned/;
 
 /**
- * What each language's tests print when they have passed. A solution that ends the program early also has the exit code
- * 0.
+ * What each language's tests print when they have passed. The exit code isn't enough: it's also 0 if the solution ends
+ * the program early.
  */
 const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,

@@ -59,7 +59,7 @@ async function fetchPages(): Promise<Instance[][]> {
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
     // The server cuts off very long fields. An instance that lost some of its tests would be too easy, so it's left
-    // out. Patches aren't used.
+    // out. A cut-off patch does no harm, since patches aren't used.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );

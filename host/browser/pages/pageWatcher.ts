@@ -41,7 +41,10 @@ export function chooseOption(select: HTMLSelectElement, index: number): void {
   for (const type of ["input", "change"]) select.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
-/** Runs in the page and reports what changes there. The returned function picks an entry of the open list. */
+/**
+ * Runs in the page and reports what changes there. Vantre's window only shows pictures of the page, so it draws lists
+ * and messages itself.
+ */
 function watcher(report: (report: PageReport) => void, choose: typeof chooseOption): (index: number) => void {
   const isTop = window === top;
   const told = new Map<string, string>();
@@ -79,7 +82,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // The caret stops blinking after ten idle seconds, since each blink sends a new picture to the window.
+  // The caret stops blinking after ten idle seconds, since each blink sends a new picture to Vantre's window.
   let resting: Animation | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
   function wakeCaret(): void {
@@ -100,8 +103,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // Tells the window why a form's field is invalid. `invalid` events only count after a click, since scripts cause them
-  // too.
+  // Tells Vantre's window why a form's field is invalid. `invalid` events only count after a click, since the page's
+  // scripts cause them too.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {
@@ -138,7 +141,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
   }
   for (const type of ["input", "focusout", "mousedown"]) addEventListener(type, endComplaint, true);
 
-  // A field's suggestions from its `datalist`. This script handles the keys, and the window only draws the list.
+  // A field's suggestions from its `datalist`. This script handles the keys, and Vantre's window only draws the list.
   let suggested: HTMLOptionElement[] = [];
   let suggestedFor: HTMLInputElement | undefined;
   let active = -1;
@@ -211,7 +214,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // The window draws the list of a `select`, since the browser's own is missing from the page's picture.
+  // Vantre's window draws the list of a `select`, since the browser's own is missing from the page's picture.
   let open: HTMLSelectElement | undefined;
   function openList(event: Event): void {
     const [select] = event.composedPath();
@@ -233,6 +236,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     if ([" ", "Enter", "F4"].includes(event.key) || (event.altKey && event.key === "ArrowDown"))
       openList(event);
   });
+  // Chooses an entry of the list that is open.
   return (index) => {
     if (suggested.length > 0) takeSuggestion(index);
     else if (open) choose(open, index);

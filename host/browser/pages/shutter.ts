@@ -1,10 +1,10 @@
 import { endsInTime } from "../../async/endsInTime";
 
-/** How long a picture waits for earlier pictures and clicks. On a hanging page they would never finish. */
+/** How long a screenshot waits for earlier screenshots and clicks. On a hanging page they would never finish. */
 const LONGEST_WAIT_MS = 1000;
 
 /**
- * Keeps a page's pictures and clicks apart. The browser changes the page's size for a picture, so a click would land in
+ * Keeps a page's screenshots and clicks apart. The browser resizes the page for a screenshot, so a click would land in
  * the wrong place.
  */
 export class Shutter {
@@ -27,7 +27,7 @@ export class Shutter {
     return taken;
   }
 
-  /** Sends pointer input when no picture is being taken. Resolves before the page has answered. */
+  /** Sends pointer input when no screenshot is being taken. Resolves before the page has answered. */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));
     this.pointing = sent.then(({ answer }) => answer).catch(() => {});

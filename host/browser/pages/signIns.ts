@@ -26,7 +26,10 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   }
 
   return {
-    /** Whether the user may be signed in at `url`. Call this before an agent's page gets cookies there. */
+    /**
+     * Whether the user may be signed in at `url`. Call this before an agent's page loads it, since cookies from that
+     * visit would count as the user's.
+     */
     knowUser,
     /** Whether `url` lies on another site than `opened`, and the user may be signed in there. */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>

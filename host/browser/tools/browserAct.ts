@@ -49,7 +49,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       .filter(Boolean)
       .join(" ");
     const act = async (page: WebPage) => {
-      // Looked up again, since the page may have changed while the user was asked.
+      // Looked up again, since the page may have changed while the user was asked for consent.
       const [element, target] = [find(page, ref), find(page, to)];
       const changes = noteChanges(page);
       const news = await perform(action, {
@@ -79,7 +79,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
     );
     return askForScript(tabs, context, current, {
-      // The user reads this in the question. Symbols and the page's own words need no translation.
+      // The question for the user's consent shows this text untranslated, so it holds symbols and the page's own words.
       preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });

@@ -173,7 +173,7 @@ export class View {
     this.fit();
   }
 
-  /** Sets the page's size, and streams its pictures while it's shown. */
+  /** Sets the page's size, and streams pictures of the page while the tab is shown. */
   fit(): void {
     const { page, layout } = this;
     this.pictures?.stop();

@@ -6,7 +6,7 @@ import type { HistoryState } from "./historyState";
 
 export const HISTORY_FILE = "history.jsonl";
 
-/** Unused histories stay in memory until all together take about this much. */
+/** When all histories in memory take more than this, unused ones are dropped. */
 const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;

@@ -48,7 +48,7 @@ export class RecordIndex {
     return content;
   }
 
-  /** Each entry begins with a line break, since a crash may have cut off the last one. */
+  /** Each entry begins with a line break, since a crash may have cut off the previous entry. */
   add(...entries: Entry[]): Promise<void> {
     const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
     return this.inOrder(() => appendFile(this.path, text, { mode: 0o600 }));

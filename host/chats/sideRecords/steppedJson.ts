@@ -16,7 +16,7 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  // Lists and small values are written as plain JSON, and a formatter may have changed the file.
+  // Lists, small values and files that a formatter has changed are read at once.
   if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];

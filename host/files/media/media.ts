@@ -86,7 +86,7 @@ const baseName = (name: string) => name.split(/[/\\]/).at(-1) || "file";
 
 const ENDINGS = { "image/png": /\.png$/i, "image/jpeg": /\.jpe?g$/i };
 
-/** The name for a picture of this type. The pieces of a cut picture are numbered. */
+/** The name for a picture of this type. A very tall picture is stored as several pieces, which are numbered. */
 function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): string {
   const [ending] = name.match(ENDINGS[type]) ?? [type === "image/png" ? ".png" : ".jpg"];
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;

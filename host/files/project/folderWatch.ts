@@ -2,8 +2,8 @@ import { watch } from "node:fs";
 import { basename, dirname, join } from "node:path";
 
 /**
- * Called with a folder and the name of the entry that changed in it. Null means that anything may have changed: in the
- * folder, or in the whole project.
+ * Called with a folder and the name of the entry that changed in it. Without a name, anything in the folder may have
+ * changed. Without a folder, anything in the project may have changed.
  */
 export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 

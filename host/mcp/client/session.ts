@@ -13,7 +13,10 @@ const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
-/** If a server reports changed lists this soon after they were read, the reading itself may have caused that. */
+/**
+ * If a server reports changed tools or prompts this soon after they were listed, the listing itself may have caused the
+ * report.
+ */
 const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
@@ -93,7 +96,7 @@ export async function openSession(
   ).then(() => Promise.reject(limit.aborted ? new Error(hostText("mcpSilent")) : signal?.reason));
   try {
     signal?.throwIfAborted();
-    // The library's own limit is longer, so that `giveUp` comes first, whose message says more.
+    // The library's own limit is longer, so that the user gets the clearer message of `giveUp`.
     await Promise.race([client.connect(transport, { timeout: 2 * START_MS }), giveUp]);
   } catch (error) {
     giveUp.catch(() => {});

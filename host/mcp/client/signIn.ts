@@ -23,7 +23,7 @@ interface Kept {
   tokens?: OAuthTokens;
 }
 
-/** Opens a local server. The browser calls it with the sign-in's code once the user has agreed. */
+/** Opens a local server. The browser calls it with a code once the user has signed in. */
 async function listenForCode(port: number, state: string, signal: AbortSignal) {
   const server = createServer();
   const listen = (on: number) => once(server.listen(on, "127.0.0.1"), "listening");
@@ -78,7 +78,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   const keep = async (change: Partial<Kept>) => {
     const all = { ...(await kept()), ...change };
     port = all.port;
-    // Each secret is also stored as a value of its own, since the log hides all values in the vault.
+    // The log hides the vault's values, but not parts of them. So each secret is also stored as a value of its own.
     const { access_token: access = "", refresh_token: refresh = "" } = all.tokens ?? {};
     return vault.write({
       record: JSON.stringify(all),

@@ -67,8 +67,8 @@ const statusOf = (error: unknown) =>
   error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
 
 /**
- * Returns a short error for a refusal with a status. The response itself is often a whole page, so only `errorDetail`
- * holds it.
+ * Returns a short error if the server refused a request with an HTTP status. The response itself is often a whole page,
+ * so only `errorDetail` holds it.
  */
 export function refusalOf(error: unknown): { error: string; errorDetail: string } | undefined {
   const status = statusOf(error);

@@ -19,8 +19,8 @@ const POLL_MS = 50;
  */
 const REST_MS = 1500;
 /**
- * How long to wait for a turn that handles a chat's notifications. A page can hold notifications back for up to a
- * minute.
+ * How long to wait for a turn that handles a chat's notifications. The window that runs the chat can hold them back for
+ * up to a minute.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
@@ -98,7 +98,7 @@ export function createChatWork(
   };
 }
 
-/** Describes what a call would do, or returns the question that it asks the user. */
+/** Describes what a tool call would do. For a question to the user, returns the question. */
 function wishOf(info: PermissionInfo): string {
   switch (info.type) {
     case "question":

@@ -59,7 +59,10 @@ export const describeForConsent = (action: string, { fields, triggers }: Checked
     `Prompt: ${fields.instructions}`,
   ].join("\n");
 
-/** With `isElsewhere`, the project's path and the run's note are left out, since the chat may not read that project. */
+/**
+ * `isElsewhere`: the routine works in a project that the chat may not read. The project's path and the last run's note
+ * are then left out.
+ */
 export function describeForList(
   stored: RoutineWithTriggers,
   last: RoutineRun | undefined,

@@ -8,7 +8,7 @@ export const LONGEST_COMMIT_MESSAGE = 5000;
 
 const latestByHand = new Map<string, string | null>();
 
-/** Whether this is the commit that the user last made in the panel. */
+/** Whether this is the commit that the user last made in Vantre's source control panel. */
 export const isCommittedByHand = (root: string, sha: string): boolean => latestByHand.get(root) === sha;
 
 export async function commit(

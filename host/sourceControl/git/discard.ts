@@ -15,7 +15,7 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   // The index has no text of a file in conflict, or of one that was only added with `add -N`.
   const hasStagedText = ({ kind, indexStatus }: Change) => kind === "tracked" && indexStatus !== ".";
   const inHead = changes.filter(({ isInHead }) => isInHead);
-  // Files in conflict are unstaged first, since `restore` refuses those that the other side has deleted.
+  // Files in conflict are unstaged first, since `restore` refuses those that the merged branch has deleted.
   const toUnstage = changes.filter(
     (change) => change.kind === "unmerged" || (!change.isInHead && !hasStagedText(change)),
   );
@@ -28,7 +28,10 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   await gitOnPaths(root, ["restore", "--worktree"], fromIndex);
 }
 
-/** Restores `tracked` files and deletes `untracked` ones, except those that git now lists as the other kind. */
+/**
+ * Restores `tracked` files and deletes `untracked` ones. A file that has changed from one kind to the other meanwhile
+ * is left alone.
+ */
 export async function discard(
   root: string,
   tracked: string[],

@@ -24,7 +24,7 @@ export function createSpeaker(
   let taken = 0;
   let playsUntil = 0;
   let failure: Error | undefined;
-  /** resolves when the last sentence begins to play; only then is the audio of the next one made */
+  /** resolves when the previous sentence begins to play; only then is the next one turned into audio */
   let begun: Promise<unknown> = Promise.resolve();
   let played: Promise<void> = Promise.resolve();
 

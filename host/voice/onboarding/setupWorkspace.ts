@@ -36,7 +36,7 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 
 /**
  * Makes a new folder for the project that the user described. The folder stays empty, so that `unopened.ts` can remove
- * it.
+ * it if it's never opened.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,

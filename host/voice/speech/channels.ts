@@ -29,7 +29,7 @@ export function speechChannels({ speech, windows }: { speech: Speech; windows: W
         () => ({ ok: true }),
         (error: Error) => ({ ok: false, error: error.message }),
       ),
-    // Errors are returned. The event "tts:error" doesn't name its request, so it could end a later one.
+    // Returns errors instead of sending the event "tts:error", which names no request and could end a later one.
     "tts:speak": async (page, { text, voice, instructions, speed }) => {
       cancel(page);
       const request = new AbortController();
