@@ -15,7 +15,7 @@ export function accountChannels() {
     "auth:signOut": () => NOBODY,
     "auth:switchAccount": () => NOBODY,
     "auth:removeAccount": () => NOBODY,
-    // The choice isn't stored: every start works without an account.
+    // Nothing is stored, since Vantre always works without an account.
     "auth:setSignInSkipped": () => "active" as const,
     "auth:login": () => {
       throw new Error("OAUTH_NOT_CONFIGURED");

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 
-/** A profile with its own chats in every project. This host only uses the default one. */
+/** A profile with its own chats in every project. The host only uses the default one. */
 export type DataProfile = "default" | "guest";
 
 export interface ChatFolder {

@@ -11,7 +11,7 @@ import type { MapView } from "./MapView";
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 
-/** Where the user has moved nodes: first by the shown area ("" at the top), then by node. */
+/** Where the user has moved nodes: first by the shown area ("" for the top level), then by node. */
 export type Positions = Record<string, Record<string, { x: number; y: number }> | undefined>;
 
 interface Asked {

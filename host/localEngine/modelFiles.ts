@@ -26,7 +26,8 @@ export function openModelFiles(dataDir: string) {
     const known = inCatalogue(modelId);
     // On USB sticks, macOS puts a hidden "._" file beside each file.
     const files = (await namesIn(directory)).filter((name) => /^[^.].*\.gguf$/i.test(name));
-    // The engine takes the first file of a model. Files named mmproj are additions for reading pictures.
+    // If a model is split into several files, the engine needs the path of the first. Files named mmproj are additions
+    // for reading pictures.
     const file =
       files.find((name) => name === known?.primaryFile) ?? files.find((name) => !/^mmproj/i.test(name));
     if (!file) return [];

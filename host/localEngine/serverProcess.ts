@@ -46,8 +46,8 @@ export async function serverFlags(program: string, model: string, port: number, 
       "1",
       "--jinja",
     ],
-    // Without this flag, any web page could read the engine's answers. Older versions don't know the flag and would
-    // refuse to start.
+    // Without `--cors-origins`, any web page could read the engine's answers. Older versions don't know the flag and
+    // would refuse to start.
     ...(help.includes("--cors-origins") ? ["--cors-origins", "localhost"] : []),
   ];
 }

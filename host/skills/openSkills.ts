@@ -60,7 +60,7 @@ function followFolders(
   return {
     read() {
       found ??= scanSkills(folders, threads, watch.set(folders.map(({ path }) => path)))
-        // A folder that can't be read must not make every request to a model fail.
+        // The skills are listed before every request to a model, which mustn't fail because of an unreadable folder.
         .catch((error: Error) => {
           reportDamage(hostText("skillsNotRead", { reason: error.message }));
           return [];

@@ -54,7 +54,7 @@ let resting: NodeJS.Timeout | undefined;
 function startGuard(): Socket | undefined {
   // Windows ends the host's programs together with the host.
   if (isWindows) return undefined;
-  // Node's pipes are sockets. Without `--norc`, bash would take itself for a remote shell and run .bashrc.
+  // Node's pipes are sockets, so bash would take itself for a remote shell and run .bashrc. `--norc` prevents that.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {
     detached: true,
     stdio: ["pipe", "ignore", "ignore"],

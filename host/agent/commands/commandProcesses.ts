@@ -7,7 +7,7 @@ const LAST_WAIT_MS = 1000;
 const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
-/** Tells which processes belong to a command: all of its process group and, on Linux, of its shell's session. */
+/** Tells which processes belong to a command: those in its process group and, on Linux, in its shell's session. */
 export interface CommandProcesses {
   group: number;
   /** the shell that runs the command; its id is also the session's */
@@ -21,14 +21,15 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // Without a newer process, nothing is left of the command. One newer process may just wait for the next command.
+  // After a command, the shell starts a process that waits for the next one. If no other process is newer than the
+  // command, nothing is left of it.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
       const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
       const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
       const [parent, itsGroup, session] = ids.map(Number);
-      // A child of the shell outside the group isn't the command's, but waits for the next command.
+      // A child of the shell outside the group is the process that waits for the next command.
       const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
       // An ended process stays listed until its parent has read its exit code, which can take seconds.
       return isOwn && state !== "Z" && state !== "X" ? [id] : [];

@@ -10,8 +10,8 @@ const FAR_BELOW = 0.7;
 const BELOW = 0.95;
 
 /**
- * Whether the server has silently cut a long prompt. Then `counted` is too low, and nearly the size of a context
- * window.
+ * Whether the server has silently cut a long prompt. Then `counted`, the server's number of prompt tokens, is too low
+ * and nearly the size of a context window.
  */
 export function isPromptCut(
   counted: number | undefined,

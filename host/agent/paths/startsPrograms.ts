@@ -59,8 +59,8 @@ export async function startsPrograms(
 }
 
 /**
- * Whether a file lies in a bare repository, or could turn its folder into one. Git runs programs that its settings
- * name.
+ * Whether a file lies in a bare repository, or could turn its folder into one. Git runs programs that a repository's
+ * settings name.
  */
 function isInBareRepository(place: string): boolean {
   if (basename(place).toUpperCase() === "HEAD") return true;

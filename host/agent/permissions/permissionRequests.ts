@@ -15,13 +15,16 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
-/** If a run ends because its page is gone or the host quits, its question stays open for the next page. */
+/**
+ * If a turn ends because its window was closed or reloaded, or because the host quits, the user can still answer its
+ * question later.
+ */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;
-/** How often an agent's question is sent again, for windows that were opened or reloaded since. */
+/** How often a subagent's question is sent again, for windows that were opened or reloaded since. */
 const ASK_AGAIN_MS = 5000;
 
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
@@ -44,7 +47,7 @@ type Asked = Pick<NewRequest, "permissionInfo" | "toolCall" | "mode">;
 /**
  * Puts questions to the user: whether a call may run, or what the model wants to know.
  *
- * Each chat has at most one open question. It outlives a reload or restart, unless an agent asked it.
+ * Each chat has at most one open question. It outlives a reload or restart, unless a subagent asked it.
  */
 export interface PermissionRequests {
   /** Returns null if the call has been allowed meanwhile. Rejects if the signal aborts before the answer. */
@@ -65,7 +68,7 @@ export interface PermissionRequests {
   /** returns and removes a question that is left from an ended turn, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
   clearStored(chatId: string): void;
-  /** denies the chat's open question, and with `agentsToo` also those of its agents */
+  /** denies the chat's open question, and with `agentsToo` also those of its subagents */
   denyAll(chatId: string, agentsToo: boolean): void;
 }
 
@@ -155,7 +158,7 @@ export async function openPermissionRequests(
     const answer = await raise(request, signal);
     if (!answer?.approved) return answer;
     await request.keep(answer);
-    // The answer may settle other open questions too, since agents often ask the same.
+    // The answer may settle other open questions too, since subagents often ask the same.
     if (answer.saveToChat)
       for (const [id, { isAllowed }] of open) if (await isAllowed()) open.get(id)?.settle(null);
     return answer;
@@ -185,7 +188,7 @@ export async function openPermissionRequests(
       open.set(request.requestId, entry);
       startClock(entry, mode);
       const tell = () => windows.broadcast("llm:permission-request", request);
-      // An agent's question isn't stored, since the agent ends with the host.
+      // A subagent's question isn't stored, since the subagent ends with the host.
       if (request.subagentChatId) entry.repeat = setInterval(tell, ASK_AGAIN_MS).unref();
       else {
         stored.set(request.chatId, request);

@@ -3,7 +3,7 @@ import { StringDecoder } from "node:string_decoder";
 import { encodingOf } from "../../disk/encodingOf";
 import { openToRead } from "../../disk/readFile";
 
-/** How much of a file one call shows. */
+/** How much of a file the model gets with one tool call. */
 export const MOST_LINES = 2000;
 export const MOST_CHARACTERS = 50_000;
 const CHUNK_BYTES = 256 * 1024;

@@ -2,7 +2,7 @@ import type { ContentBlock, PermissionInfo } from "../../../contract";
 import type { Actor } from "../actor";
 import type { AgentModels } from "../tasks/agentModels";
 
-/** A tool that the model can call. Everything special about a tool is defined here, and not in the loop. */
+/** A tool that the model can call. */
 export interface Tool {
   name: string;
   description: string;

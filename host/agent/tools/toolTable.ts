@@ -35,7 +35,7 @@ export interface ToolTable {
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
-/** Agents work alone, so they get no tools to ask the user or to manage chats, agents and routines. */
+/** A chat's subagents work alone, so they get no tools to ask the user or to manage chats, agents and routines. */
 const NOT_FOR_AGENTS = new Set([
   "AskUserQuestion",
   "SpawnAgent",

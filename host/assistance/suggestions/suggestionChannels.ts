@@ -48,7 +48,8 @@ export function suggestionChannels({
   };
 
   /**
-   * Lets the model for small tasks write suggestions. Returns null if a local model would keep the user's chat waiting.
+   * Lets the model for small tasks write suggestions. Returns null if a local model is in use, since the user's chat
+   * would have to wait for it.
    */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);

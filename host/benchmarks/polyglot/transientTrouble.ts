@@ -1,2 +1,2 @@
-/** A failure that may not happen again if the case is started anew, such as a lost connection. */
+/** A failure, such as a lost connection, that may not happen again if the exercise is started anew. */
 export class TransientTrouble extends Error {}

@@ -5,7 +5,7 @@ import { staysInside } from "../../disk/followLinks";
 import { rename } from "../../storage/rename";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
-/** The benchmark authors' scripts for an instance's tests. They only run in the instance's container. */
+/** The benchmark authors' scripts that test an instance, which is one task of the benchmark. */
 export interface Harness {
   commit: string;
   runScript: string;

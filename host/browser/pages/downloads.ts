@@ -10,7 +10,7 @@ export interface Download {
   path?: string;
 }
 
-/** Leaves room for an added number, and for the folder's path on Windows. */
+/** Leaves room for a number such as " (2)", and for the folder's path on Windows. */
 const LONGEST_NAME_BYTES = 180;
 
 /** Cleans a file name that a page suggested, so that the file can't leave its folder or be hidden. */

@@ -5,7 +5,7 @@ import { ignoreFailure } from "./ignoreFailure";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
 export class Navigation {
-  /** The page's address, also after a failed load. For local files it's "vantre-file:…", not the content server's. */
+  /** The page's address, also after a failed load. The address of a local file begins with "vantre-file:". */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;

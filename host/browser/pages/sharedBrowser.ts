@@ -102,7 +102,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
       else if (!(await chromium.isOurs(targetId))) {
         if (link && pages.has(link.page.targetId))
           link.page.addPopup(keep(new WebPage(session, targetId, shared)), link.isBehind);
-        // Without a tab, nobody could see or close the page.
+        // No tab will show this page, so nobody could see or close it.
         else ignoreFailure(chromium.send("Target.closeTarget", { targetId }));
       }
       if (waitingForDebugger) ignoreFailure(session.send("Runtime.runIfWaitingForDebugger"));

@@ -20,7 +20,7 @@ const WINDOW_ANSWERS_MS = 10_000;
 /** Whether the pages that a chat opens may do everything from the start, such as saving downloads. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
-/** Finds the page for a chat's browser tools. It has no tab if no window shows the chat. */
+/** Finds the page for a chat's browser tools. The page has no tab if no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
   /** By chat id: the chat's pop-ups and pages without a tab, newest last. The browser tools use the newest. */

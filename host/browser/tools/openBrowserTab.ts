@@ -73,7 +73,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * Returns the consent needed to open a file. The user is only asked about files with scripts, which could use their
+ * Returns the consent needed to open a file. The user is only asked if the file has scripts, which could use the user's
  * sign-ins.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
@@ -97,7 +97,7 @@ async function askForAddress(
   { browser, isAvailable }: BrowserTabs,
   { askFirst }: ToolContext,
 ): Promise<PermissionInfo | undefined> {
-  // Looking up the server's name below is visible to others, so chats that confirm everything ask first.
+  // Others can see the DNS look-up below. So the user is asked first if they want to confirm everything in this chat.
   if (!namesThisMachine(new URL(url))) await askFirst(justLook(url));
   const { origin } = new URL(url);
   const ask = (what: HostText, acts?: true): PermissionInfo => ({

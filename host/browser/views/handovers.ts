@@ -1,6 +1,6 @@
 import type { WebPage } from "../pages/webPage";
 
-/** An offered page is closed when no tab has taken it, and no agent has used it, for this long. */
+/** A page that waits for its tab is closed when no tab has taken it, and no agent has used it, for this long. */
 const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;

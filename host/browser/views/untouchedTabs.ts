@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** Limits the file, which also keeps tabs that were closed. */
+/** The most tabs that the file keeps. Closed tabs stay in it too, so it would grow without a limit. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;

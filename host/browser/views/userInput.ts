@@ -18,7 +18,8 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "mouseWheel": {
       const place = { x: (input.x * size.width) / scale, y: (input.y * size.height) / scale };
       const { answer } = await page.shutter.point(() => sendPointer(page, { ...input, ...place }));
-      // A touch becomes a click only when the page answers, and later input must come after the click.
+      // A page shown as on a phone gets touches instead of mouse events. A touch becomes a click only when the page has
+      // answered, and later input must wait for this click.
       if (page.isHandheld && input.type === "mouseReleased") await endsInTime(answer, HUNG_MS);
       return void page.expectAnswer(answer);
     }

@@ -105,7 +105,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
       if (!place) continue;
       const { path: target, definition } = place;
       // An import of a package names no file, so each file whose definitions are used counts as imported. Within one
-      // package, only mentions need this link, since calls have one of their own.
+      // package, files are linked by their calls already, so only mentions count as imports.
       if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
         importedFiles.add(target);
       if (use.kind === "mentions") continue;

@@ -6,7 +6,7 @@ import { searchInOrder } from "./searchInOrder";
 /** Finds files whose name or path contains the text. Line 0 stands for the whole file. */
 export async function searchNames({ root, text, caseSensitive }: SearchQuery): Promise<SearchHit[]> {
   const form = (path: string) => (caseSensitive ? path : path.toLowerCase());
-  // A name with accents can be stored in either form, and macOS often uses the one that nobody types.
+  // An accented letter can be stored as one character or as two. Keyboards give one, and macOS often stores two.
   const spellings = [...new Set([form(text.normalize("NFC")), form(text.normalize("NFD"))])];
   const matches = (path: string) => spellings.some((wanted) => form(path).includes(wanted));
   return searchInOrder(root, ["--files"], MOST_SEARCH_HITS.names, (output, add) => {

@@ -35,8 +35,8 @@ interface Entry extends UnsavedText {
  * Stores the unsaved texts of files. Each window has its own copy of a file's text, so that two windows don't overwrite
  * each other's.
  *
- * A copy is a line of JSON (`Head`), the text, and perhaps `older`: another text that the user may still want. `file`
- * is a path within the project.
+ * A copy is a line of JSON (`Head`), the text, and perhaps `older`: another text that the user may still want. The
+ * parameter `file` is always a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
@@ -188,7 +188,7 @@ function parse(bytes: Buffer): UnsavedText {
   return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
 }
 
-/** Applies changes that earlier versions stored after the text, one a line. A crash may have cut off the last. */
+/** Applies changes that earlier versions of Vantre stored after the text. A crash may have cut off the last line. */
 function addFormerChanges(text: UnsavedText, lines: string): void {
   for (const line of lines.split("\n").slice(0, -1)) {
     const { changes, modifiedAt } = JSON.parse(line);

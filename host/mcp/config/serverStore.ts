@@ -23,7 +23,7 @@ interface Stored {
 
 export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
 
-/** The configured servers of all scopes, with the user's approvals, switches and secrets. */
+/** The configured MCP servers of all scopes, with the user's approvals, switches and secrets. */
 export async function openServerStore(dataDir: string, vault: Vault, reportDamage: (what: string) => void) {
   const path = join(dataDir, "mcp-servers.json");
   const stored: Stored = {

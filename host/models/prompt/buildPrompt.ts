@@ -94,7 +94,7 @@ function turnThinkingOff(message: LanguageModelV3Message): void {
 
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
-/** Marks what the provider should cache. Anthropic accepts only four marks, and the window may set one of them. */
+/** Marks what the provider should cache. Anthropic accepts only four marks, and the messages may have one already. */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");
   const ends = [prompt.findIndex(({ role }) => role === "system"), answer - 1, prompt.length - 1];

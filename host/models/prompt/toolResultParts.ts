@@ -14,7 +14,7 @@ const LONGEST_CAPTION = 300;
 
 type Shown = LanguageModelV3TextPart | LanguageModelV3FilePart;
 
-/** Returns a result, followed by its files if the protocol allows only text in results. */
+/** Returns a tool's result, followed by its files if the protocol allows only text in results. */
 export async function toolResultParts(
   { tool_use_id: toolCallId, content, is_error: isError }: ToolResult,
   reader: Reader,

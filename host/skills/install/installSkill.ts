@@ -16,7 +16,7 @@ export interface Install {
   scope: SkillInstallScope;
   /** the folder for skills of this scope */
   into: string;
-  /** replaces a skill of that name, even if it's from another source or the user has edited it */
+  /** replaces an installed skill of the same name, even if it's from another source or the user has edited it */
   force?: boolean;
 }
 

@@ -6,8 +6,8 @@ import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
 /**
- * Some disks give two changes within this span the same time. So git's answer is only kept if its files are older than
- * that.
+ * Some disks give two changes within this span the same timestamp. So git's answer is only kept if git's files are
+ * older than that.
  */
 const TIME_GRAIN_MS = 2000;
 /** How long git's answer is kept at most. Changes in the user's git settings go unnoticed for that long. */

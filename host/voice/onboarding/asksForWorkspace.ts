@@ -4,9 +4,9 @@ const ASKS = [
   /\blet['’]?s (?:just )?(?:get started|jump in|dive in)\b/i,
   /\bjust open it\b/i,
 ];
-/** Questions, such as what a workspace is. They need an answer first, and not a workspace. */
+/** Questions, such as what a workspace is. The user wants an answer then, and not a workspace. */
 const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か。?)\s*$/i;
-/** Words of refusal in the program's languages. If one is meant otherwise, the user is just asked again. */
+/** Words of refusal in the program's languages. If the user meant no refusal, they are only asked once more. */
 const REFUSES =
   /(?<!\p{L})(?:no|not|never|don['’]?t|later|wait|nein|nicht|kein\p{L}*|später|warte|nunca|ahora no|espera|non|pas|jamais|attends|mai|aspetta)(?!\p{L})|いいえ|ない|まだ|やめ|待/iu;
 

@@ -68,7 +68,7 @@ export function createOnboarding(
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
   let stage: Stage = "asking";
-  /** The user's last words. If the model has no tools, the program offers a workspace for them. */
+  /** The user's last words. If the model has no tools, the program takes them for what the user wants to work on. */
   let lastWords = "";
   /** ids of the requests that the program sends to the window for a model without tools */
   const [offerId, setupId] = [randomUUID(), randomUUID()];
@@ -293,7 +293,8 @@ export function createOnboarding(
       if (isReadyNote(note)) stage = "ready";
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
         stage = stage === "settingUp" ? "failed" : "refused";
-      // Findings wait for the model's next answer, since at once they would sound like a second greeting.
+      // What the background research found waits for the model's next answer. Said at once, it would sound like a second
+      // greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
     toolResult(callId: string, output: unknown): void {

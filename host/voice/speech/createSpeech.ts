@@ -39,8 +39,8 @@ const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPrese
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // Remembers which account runs the chosen local server. `check` below refuses another account, which could otherwise
-  // hear the user.
+  // Remembers which user account of this machine runs the chosen local server. `check` below refuses a server that
+  // another account has started in its place, since that account could hear the user.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)
@@ -86,7 +86,7 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
     },
     async synthesise(text, wanted, signal, manner) {
       const server = await serverFor("speak");
-      // The voice in the settings comes first. "jess" is the companion's default voice, which no server knows.
+      // The voice in the settings comes first. "jess" is Vantre's default, which no server knows.
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server
         ? askForAudio(server, { text, voice, ...manner }, signal)

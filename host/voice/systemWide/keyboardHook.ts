@@ -25,7 +25,10 @@ function missingDisplay({
   return DISPLAY ? undefined : "noDisplay";
 }
 
-/** Listens for the shortcut in all programs. A separate process does this, and is restarted if it crashes. */
+/**
+ * Notices the keyboard shortcut, whichever program the user is in. A separate process listens for it, and is restarted
+ * if it crashes.
+ */
 export function startKeyboardHook(shortcut: string, listener: HookListener) {
   const answers = new EventEmitter();
   const mayRestart = createRestartLimit();
