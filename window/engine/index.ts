@@ -18,6 +18,7 @@ export { deliverUserMessage } from "./outside/deliverUserMessage";
 export { executeMainPrompt } from "./outside/executeMainPrompt";
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
 export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
+export { forgetCompanionName } from "./prompts/companionName";
 export { expandPrompt, type InvokedCommand, readPrompt } from "./prompts/expandPrompt";
 export { buildProjectInstructionsSection } from "./prompts/projectInstructions";
 export { SendRefusal } from "./prompts/stageSkills";

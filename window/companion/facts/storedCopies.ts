@@ -1,5 +1,6 @@
 import { FORGOTTEN_AT, type FocusFacts, isRecord, type OnboardingFacts } from "../../../contract";
 import { appStorage, getProjectStorageItem, PROJECT_STORAGE_PREFIX, setProjectStorageItem } from "../../core";
+import { forgetCompanionName } from "../../engine";
 import { useCompanionSessionStore } from "../session/sessionStore";
 
 const KEY = "onboarding_facts_v1";
@@ -57,5 +58,6 @@ export function followForgetting(): void {
     removeCopies();
     catchUp().catch(() => {});
     useCompanionSessionStore.setState({ messages: [] });
+    forgetCompanionName();
   });
 }
