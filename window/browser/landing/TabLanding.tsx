@@ -1,4 +1,4 @@
-import { activateSessionInStores, type Tab, useTabStore } from "../../chat";
+import { activateSessionInStores, chatStore, type Tab, useTabStore, wasSentInto } from "../../chat";
 import { deliverUserMessage } from "../../engine";
 import { useTranslation } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
@@ -23,9 +23,12 @@ export function TabLanding({ tab, error, chatId, onRetry }: TabLandingProps) {
   const send = (promptText: string) => {
     if (!chatId) return;
     activateSessionInStores(chatId);
-    deliverUserMessage(chatId, promptText).catch(() =>
-      useNotificationQueueStore.getState().showTransientError(t("chat:errors.notSent")),
-    );
+    const id = crypto.randomUUID();
+    deliverUserMessage(chatId, promptText, id).catch(() => {
+      // Once the message is in the chat, the chat itself shows what went wrong.
+      if (!wasSentInto(chatStore.getState()._messagesBySession.get(chatId) ?? [], id))
+        useNotificationQueueStore.getState().showTransientError(t("chat:errors.notSent"));
+    });
   };
   const pills = chatId ? buildLandingPills({ error, failedUrl: tab.url ?? "", openUrls }, t) : [];
   return <BrowserLandingPage error={error} pills={pills} onRetry={onRetry} onPromptPillClick={send} />;

@@ -61,3 +61,14 @@ it("leaves an address alone that the user is typing while an earlier page fails"
   stateAfter({ type: "load-failed", url: "http://a.test/", code: -118, description: "timed out" });
   expect(page.store.getState().address).toBe("b.te");
 });
+
+it("names a file without a title after the file, also if it's missing", () => {
+  const { titles, stateAfter } = openTab();
+  const [there, gone] = ["vantre-file://local/notes/a%20b.txt", "vantre-file://local/notes/gone.txt"];
+  stateAfter(
+    { type: "did-navigate", url: there },
+    { type: "title", title: there },
+    { type: "load-failed", url: gone, code: -6, description: "ERR_FILE_NOT_FOUND" },
+  );
+  expect(titles).toEqual(["a b.txt", "gone.txt"]);
+});

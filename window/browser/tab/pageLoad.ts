@@ -1,6 +1,7 @@
 import { createStore } from "zustand";
 import { BLANK_PAGE, ERROR_PAGE, type WebViewEvent } from "../../../contract";
-import { LogCategory, logger } from "../../core";
+import { LogCategory, logger, pathOfFileUrl } from "../../core";
+import { pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
 
 type BrowserLoadState = "idle" | "loading" | "loaded" | "error";
@@ -39,6 +40,13 @@ export interface PageChanges {
 }
 
 export const isBlankPage = (url: string): boolean => !url || url === BLANK_PAGE || url.startsWith(ERROR_PAGE);
+
+/** The title of a page that has none. */
+function nameOf(url: string): string {
+  const file = pathOfFileUrl(url);
+  if (file) return pathBaseName(file);
+  return (URL.canParse(url) && new URL(url).host) || url.slice(0, 30);
+}
 
 /** After this time a page is shown even if it hasn't reported that it's loaded. */
 const FALLBACK_MS = 10_000;
@@ -125,7 +133,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
     if (addressOf === "page") set({ address: url });
     changes.onUrlChange(url);
     changes.onFaviconChange(undefined);
-    changes.onTitleChange((URL.canParse(url) && new URL(url).host) || url.slice(0, 30));
+    changes.onTitleChange(nameOf(url));
     logger.error(LogCategory.CHAT, "[BrowserTab] Load failed: {} (code: {})", error.description, error.code);
   }
 
@@ -155,7 +163,11 @@ export function createPageLoad(url: string, changes: PageChanges) {
       case "history":
         return set({ canGoBack: event.canGoBack, canGoForward: event.canGoForward });
       case "title":
-        return get().error ? undefined : changes.onTitleChange(event.title);
+        if (get().error) return;
+        // For files without a title, the browser reports the whole address.
+        return changes.onTitleChange(
+          /^(?:vantre-)?file:/.test(event.title) ? nameOf(get().currentUrl) : event.title,
+        );
       case "favicon":
         return changes.onFaviconChange(
           event.favicon?.match(/^(?:https?:|data:image\/)/i) ? event.favicon : undefined,

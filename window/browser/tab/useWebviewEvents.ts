@@ -1,7 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { peekTabCorrelationId, type Tab, takeTabCorrelationId, useTabActions } from "../../chat";
-import { pathOfFileUrl } from "../../core";
-import { pathBaseName } from "../../files";
 import type { RemoteWebView } from "../webView/RemoteWebView";
 import { useWebView } from "../webView/useWebView";
 import { createPageLoad } from "./pageLoad";
@@ -19,10 +17,7 @@ export function useWebviewEvents(
     return createPageLoad(url, {
       onUrlChange: (url) => update({ url }),
       onFaviconChange: (favicon) => update({ favicon }),
-      onTitleChange: (given) => {
-        // For files without a title, the browser reports the whole address. The tab shows the file's name instead.
-        const file = /^(?:vantre-)?file:/.test(given) && pathOfFileUrl(load.store.getState().currentUrl);
-        const title = file ? pathBaseName(file) : given;
+      onTitleChange: (title) => {
         update({ title });
         onTitleChange?.(title);
       },

@@ -28,7 +28,7 @@ export function ChatGrants({ projectPath, chatId }: { projectPath: string; chatI
   };
   const remove = async (grant: GrantedInChat["grants"][number]) => {
     await window.hostAPI.ipc.invoke("chat:removePermission", projectPath, chatId, grant.kind, grant.value);
-    setGranted((now) => ({ title, grants: now.grants.filter((other) => other !== grant) }));
+    setGranted((now) => ({ ...now, grants: now.grants.filter((other) => other !== grant) }));
   };
   return (
     <SettingContainer>

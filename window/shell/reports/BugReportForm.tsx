@@ -116,7 +116,7 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
             </Select>
           )}
           <DialogButtons>
-            <Button onClick={leave}>{t("common:buttons.cancel")}</Button>
+            <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
             <Button variant="primary" type="submit">
               {t(texts.submit)}
             </Button>
