@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from "react";
+import { create } from "zustand";
 import type {
   DockerStatus,
   ModelProvider,
@@ -46,6 +47,14 @@ function useChoices() {
   return { ...choices, modelOptions, selectedModel, reasoningType, levels, reasoningEffort, change };
 }
 
+/** Kept while the window is open: with many instances, starting them goes on after the settings are closed. */
+const useStarts = create(() => ({
+  isStartingSession: false,
+  preparingInstances: new Map<string, PreparationProgress>(),
+}));
+const setPreparing = (preparingInstances: Map<string, PreparationProgress>) =>
+  useStarts.setState({ preparingInstances });
+
 /** The state of the runner, which isn't stored. */
 export function useSweBenchRunner() {
   const [error, setError] = useState("");
@@ -53,8 +62,7 @@ export function useSweBenchRunner() {
   const [dockerStatus, setDockerStatus] = useState<DockerStatus>();
   const [activeSessions, setActiveSessions] = useState<SweBenchSessionInfo[]>([]);
   const [workspace, setWorkspace] = useState<SweBenchWorkspaceConfig & { stats?: SweBenchWorkspaceStats }>();
-  const [isStartingSession, setIsStarting] = useState(false);
-  const [preparingInstances, setPreparing] = useState(new Map<string, PreparationProgress>());
+  const starts = useStarts();
   const picker = useInstancePicker(setError);
   const choices = useChoices();
 
@@ -83,9 +91,10 @@ export function useSweBenchRunner() {
   useEffect(() => {
     void Promise.allSettled([checkDocker(), loadWorkspaceConfig(), refreshSessions()]);
     // Events of sessions that another window has started arrive here too, and are ignored.
-    return window.hostAPI.on("swe-bench:session-progress", (_event, { instanceId, step, progress }) =>
-      setPreparing((all) => (all.has(instanceId) ? new Map(all).set(instanceId, { step, progress }) : all)),
-    );
+    return window.hostAPI.on("swe-bench:session-progress", (_event, { instanceId, step, progress }) => {
+      const all = useStarts.getState().preparingInstances;
+      if (all.has(instanceId)) setPreparing(new Map(all).set(instanceId, { step, progress }));
+    });
   }, [checkDocker, loadWorkspaceConfig, refreshSessions]);
 
   const attempt = (what: string, work: () => Promise<unknown>) =>
@@ -119,20 +128,20 @@ export function useSweBenchRunner() {
 
   async function startSelectedSessions(): Promise<void> {
     const waiting = picker.instances.filter(({ instance_id }) => picker.selected.includes(instance_id));
-    setIsStarting(true);
+    useStarts.setState({ isStartingSession: true });
     setError("");
     await attempt("start sessions", async () => {
       while (waiting.length) await startBatch(waiting.splice(0, choices.parallelSessions));
       picker.setSelected([]);
     });
     await refreshSessions();
-    setIsStarting(false);
-    setPreparing(new Map());
+    useStarts.setState(useStarts.getInitialState());
   }
 
   const isDockerReady = dockerStatus?.available === true && dockerStatus.running;
   return {
     ...evaluations,
+    ...starts,
     picker,
     choices,
     error,
@@ -140,10 +149,11 @@ export function useSweBenchRunner() {
     isDockerReady,
     activeSessions,
     workspace,
-    isStartingSession,
-    preparingInstances,
     canRunBenchmark:
-      isDockerReady && picker.selected.length > 0 && choices.selectedModel !== "" && !isStartingSession,
+      isDockerReady &&
+      picker.selected.length > 0 &&
+      choices.selectedModel !== "" &&
+      !starts.isStartingSession,
     checkDocker,
     startSelectedSessions,
     endSession: (sessionId: string) =>
