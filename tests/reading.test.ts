@@ -43,7 +43,7 @@ it("opens the project's files from a reply and from a file, and says when one is
   await write("docs/README.md", "# Docs");
   await write(
     "docs/guide.md",
-    `# Guide\n\n[up](../README.md) [end](#the-end) ![shot](a.svg)\n\n${"Text\n\n".repeat(80)}## The end`,
+    `# Guide\n\n[up](../README.md) [end](#the-end) ![shot](a.svg)\n\n${"Text\n\n".repeat(4000)}## The end`,
   );
   await write("docs/a.svg", picture);
   await write("coverage/index.html", "<h1>Covered</h1>");

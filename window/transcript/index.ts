@@ -38,6 +38,7 @@ export * from "./format/durations";
 export { transcriptForEngine } from "./forRoomsBelow";
 export { findPart } from "./links/scrollToPart";
 export { ShownProjectContext } from "./links/textPlace";
+export { definitionsIn } from "./markdown/definitions";
 export { MarkdownContent } from "./markdown/MarkdownContent";
 export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";
 export { getMediaPreviewUrl } from "./media/mediaPreviewUrl";

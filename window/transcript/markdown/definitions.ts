@@ -56,6 +56,9 @@ export function toDefinitions(lines: readonly string[]): Definitions {
   return lines.length > 0 ? { links, notes: [...notes] } : NO_DEFINITIONS;
 }
 
+export const definitionsIn = (text: string): Definitions =>
+  toDefinitions(new DefinitionFinder().find(text, false));
+
 /** The definitions that a piece of text uses, as lines to put before it. */
 export function definitionsFor(piece: string, { links, notes }: Definitions): string {
   if (links.size + notes.length === 0) return "";

@@ -77,7 +77,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           className={`monaco-component ${styles.editor}`}
           hidden={!isOnScreen}
         />
-        {isPreview && file?.model && <MarkdownPreview path={path} text={textOf(file.model)} />}
+        {isPreview && file?.model && <MarkdownPreview key={path} path={path} text={textOf(file.model)} />}
         {file && isClosed && <ClosedFileNotice file={file} state={state} />}
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}
       </div>

@@ -1,19 +1,45 @@
-import { useLayoutEffect, useRef } from "react";
-import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import {
+  type MouseEvent,
+  startTransition,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
+import { definitionsIn, MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import styles from "./MarkdownPreview.module.css";
 import { onPartWanted, rememberScroll, restoreScroll } from "./previewScroll";
 
 /** For this long after a resize, scrolling isn't remembered, since the user didn't cause it. */
 const RESIZE_PAUSE_MS = 250;
 
+/** A long text is drawn in parts of this length, so that it doesn't block the window. */
+const PART_LENGTH = 20_000;
+
+/** How much of the text is drawn. Once that's the whole text, it stays so when the text changes. */
+function useDrawnLength({ length }: string) {
+  const [drawn, setDrawn] = useState(length > PART_LENGTH ? PART_LENGTH : Infinity);
+  useEffect(() => {
+    const next = drawn + PART_LENGTH;
+    startTransition(() => setDrawn(next < length ? next : Infinity));
+  }, [drawn, length]);
+  return [drawn, setDrawn] as const;
+}
+
 export function MarkdownPreview({ path, text }: { path: string; text: string }) {
+  const [drawn, setDrawn] = useDrawnLength(text);
+  const isWhole = drawn === Infinity;
+  const definitions = useMemo(() => definitionsIn(text), [text]);
   const page = useRef<HTMLDivElement>(null);
   const isRestoring = useRef(false);
   const resizedAt = useRef(0);
 
   useLayoutEffect(() => {
     const element = page.current;
-    if (!element) return;
+    // The remembered place may be in the part that isn't drawn yet.
+    if (!element || !isWhole) return;
     let end = () => {};
     const restore = () => {
       end();
@@ -36,19 +62,31 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
       end();
       observer.disconnect();
     };
-  }, [path]);
+  }, [path, isWhole]);
 
   const noteScroll = () => {
     const element = page.current;
     const isMoving = performance.now() - resizedAt.current < RESIZE_PAUSE_MS;
-    if (!element || isRestoring.current || isMoving || element.scrollHeight <= element.clientHeight) return;
+    if (
+      !element ||
+      !isWhole ||
+      isRestoring.current ||
+      isMoving ||
+      element.scrollHeight <= element.clientHeight
+    )
+      return;
     rememberScroll(path, element.scrollTop);
   };
 
+  // A link can lead to a part of the text that isn't drawn yet.
+  const drawTarget = ({ target }: MouseEvent<HTMLElement>) => {
+    if (!isWhole && (target as Element).closest('a[href="#"]')) flushSync(() => setDrawn(Infinity));
+  };
+
   return (
-    <div ref={page} className={styles.page} onScroll={noteScroll}>
+    <div ref={page} className={styles.page} onScroll={noteScroll} onClickCapture={drawTarget}>
       <MarkdownContent file={path}>
-        <MarkdownTextSegment text={text} finalized />
+        <MarkdownTextSegment text={text.slice(0, drawn)} definitions={definitions} finalized />
       </MarkdownContent>
     </div>
   );

@@ -42,6 +42,10 @@ const MAX_FRAMES = 90;
  */
 export function restoreScroll(element: HTMLElement, path: string, onDone: () => void): () => void {
   const position = positions.get(path) ?? 0;
+  if (element.scrollTop === position) {
+    onDone();
+    return () => {};
+  }
   let frame = 0;
   let frames = 0;
   let stableFrames = 0;
