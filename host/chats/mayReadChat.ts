@@ -9,6 +9,10 @@ import type { ChatFolder } from "./chatFolder";
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 
+/** The same for a chat that is running on the model `main`. */
+export const mayReadTurnsOf = (main: ModelPreset, reader: Pick<ModelPreset, "apiEndpoint">): boolean =>
+  isLocalEndpoint(reader.apiEndpoint) || !isLocalEndpoint(main.apiEndpoint);
+
 export async function isLocalChat(chat: ChatFolder): Promise<boolean> {
   const config: ChatModelConfig | null = await readFile(
     join(chat.path, "records", "model-config.json"),

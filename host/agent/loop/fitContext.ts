@@ -1,7 +1,6 @@
 import {
   defaultCompletionReserve,
   getUsableInputWindow,
-  isLocalEndpoint,
   type ModelPreset,
   type RunSummary,
   toldPromptSize,
@@ -9,6 +8,7 @@ import {
   WINDOW_TOO_SMALL,
   type WindowNeeds,
 } from "../../../contract";
+import { mayReadTurnsOf } from "../../chats/mayReadChat";
 import type { CallModel, ModelMessage } from "../../models/modelCall";
 import { RunFailure } from "./askModel";
 import { blocksOf, type Conversation, hasResults } from "./conversation";
@@ -128,4 +128,4 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
 
 /** Returns the model for summaries. A chat with a local model never uses an online helper. */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
-  helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;
+  helper && mayReadTurnsOf(main, helper) ? helper : main;

@@ -1,9 +1,5 @@
-import {
-  type AvailableProvider,
-  isLocalEndpoint,
-  type LLMRequestPayload,
-  type ModelPreset,
-} from "../../../contract";
+import type { AvailableProvider, LLMRequestPayload, ModelPreset } from "../../../contract";
+import { mayReadTurnsOf } from "../../chats/mayReadChat";
 
 /** The models that the agents of a turn may run on. */
 export interface AgentModels {
@@ -34,10 +30,6 @@ export interface ChosenModel {
   fallbackReason?: string;
 }
 
-/** Whether an agent may run on this model. What a chat on a local model says stays on this machine. */
-const keepsPlace = (main: ModelPreset, agent: { apiEndpoint?: string }): boolean =>
-  !isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(agent.apiEndpoint);
-
 export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenModel {
   const { main, mode, helper, custom } = models;
   if (mode === "llm") {
@@ -45,7 +37,7 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
     if (preset) return { preset };
     return wanted ? { preset: main, fallbackReason: `There is no model "${wanted}".` } : { preset: main };
   }
-  if (mode === "helper" && helper && !keepsPlace(main, helper))
+  if (mode === "helper" && helper && !mayReadTurnsOf(main, helper))
     return {
       preset: main,
       fallbackReason: "The helper model doesn't run on this machine, as the chat does.",
@@ -56,7 +48,7 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
 }
 
 const usableProviders = ({ main, providers }: AgentModels): AvailableProvider[] =>
-  providers.filter((provider) => (provider.apiKey || provider.isLocal) && keepsPlace(main, provider));
+  providers.filter((provider) => (provider.apiKey || provider.isLocal) && mayReadTurnsOf(main, provider));
 
 /** The names of the models that the main model can choose from for an agent. */
 export const modelNames = (models: AgentModels): string[] =>
