@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { FileTreeNode } from "../../../contract";
 import { FileTreeOperations } from "../../files";
-import { effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
+import { type PendingFileChange, withoutDeleted } from "./fileChanges";
 
 const change = (text: string): PendingFileChange => {
   const [type, path] = text.split(" ");
@@ -18,14 +18,17 @@ test.each([
   ["a file in a folder that isn't told", ["addFile /p/src/a"], ["/p/src", "/p/src/a"]],
   ["a folder that came back empty", ["addFile /p/old/a", "delete /p/old", "addDir /p/old"], ["/p/old"]],
   ["a deletion in an unknown folder", ["delete /p/src/a"], []],
-  ["the system's own files", ["addFile /p/.DS_Store"], []],
+  [
+    "a file that came and went in a new folder",
+    ["delete /p/a", "addDir /p/a", "addFile /p/a/b", "delete /p/a/b"],
+    ["/p/a"],
+  ],
 ])("the tree after %s", (_case, changes, paths) => {
-  const tree = FileTreeOperations.changeTree([], "/p", effectiveChanges(changes.map(change)));
+  const tree = FileTreeOperations.changeTree([], "/p", changes.map(change));
   expect(pathsOf(tree)).toEqual(paths);
 });
 
-test("a deleted folder goes once, and takes what was selected in it along", () => {
-  const changes = effectiveChanges(["delete /p/src/a", "delete /p/src", "delete /p/src/b"].map(change));
-  expect(changes.map(({ path }) => path)).toEqual(["/p/src"]);
-  expect(withoutDeleted(new Set(["/p/src/a", "/p/src", "/p/src-old"]), changes)).toEqual(["/p/src-old"]);
+test("a deleted folder takes what was selected in it along", () => {
+  const selected = new Set(["/p/src/a", "/p/src", "/p/src-old"]);
+  expect(withoutDeleted(selected, [change("delete /p/src")])).toEqual(["/p/src-old"]);
 });

@@ -8,7 +8,7 @@ import {
   rebasePathSeparators,
   useFileBrowserStore,
 } from "../../files";
-import { effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
+import { type PendingFileChange, withoutDeleted } from "./fileChanges";
 
 /** The tree shows a first change at once, and further ones together after this pause. */
 const BATCH_MS = 500;
@@ -50,7 +50,7 @@ function processPendingFileChanges(): void {
     if (pending.length > 0) processPendingFileChanges();
   }, BATCH_MS);
   const root = openProject();
-  const changes = effectiveChanges(pending.filter((change) => change.root === root));
+  const changes = pending.filter((change) => change.root === root);
   pending = [];
   if (!root || changes.length === 0) return;
 
