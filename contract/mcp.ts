@@ -14,6 +14,14 @@ export interface McpServerConfig {
   displayName?: string;
 }
 
+/** Other programs' names for fields of an entry. People copy entries from those programs. */
+export const MCP_FIELDS_ELSEWHERE: Record<string, keyof McpServerConfig | undefined> = {
+  transport: "type",
+  transportType: "type",
+  serverUrl: "url",
+  httpUrl: "url",
+};
+
 /** Names of the transports in other programs and in the protocol itself, in lower case and without punctuation. */
 const TRANSPORT_NAMES: Record<string, McpTransport | undefined> = {
   stdio: "stdio",

@@ -1,5 +1,11 @@
 import { createHash } from "node:crypto";
-import { argumentsIn, isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
+import {
+  argumentsIn,
+  isRecord,
+  MCP_FIELDS_ELSEWHERE,
+  type McpOwnScope,
+  type McpServerConfig,
+} from "../../../contract";
 import type { Project } from "../../storage/knownProjects";
 
 export interface ServerPlace {
@@ -24,14 +30,6 @@ export const hashOf = (stored: unknown): string =>
     .update(JSON.stringify(stored) ?? "")
     .digest("hex");
 
-/** Other programs' names for fields of an entry. People copy entries from those programs. */
-const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
-  transport: "type",
-  transportType: "type",
-  serverUrl: "url",
-  httpUrl: "url",
-};
-
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
 const isListOfTexts = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isPlain);
 
@@ -41,7 +39,7 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   const config: McpServerConfig = {};
   let fault: string | undefined;
   for (const [name, value] of Object.entries(stored)) {
-    const field = OTHER_NAMES[name] ?? name;
+    const field = MCP_FIELDS_ELSEWHERE[name] ?? name;
     if (value === null || value === undefined || (field !== name && field in stored)) continue;
     if (field === "type" || field === "command" || field === "url" || field === "displayName") {
       if (typeof value === "string") config[field] = value;
@@ -68,7 +66,7 @@ function commandLineOf(command: unknown): string[] {
 
 /** Replaces the fields of a stored entry that say how to start or reach its server, and keeps all others. */
 export function withConfig(stored: unknown, config: McpServerConfig): Record<string, unknown> {
-  const ours = ["type", "command", "args", "env", "url", "headers", ...Object.keys(OTHER_NAMES)];
+  const ours = ["type", "command", "args", "env", "url", "headers", ...Object.keys(MCP_FIELDS_ELSEWHERE)];
   const others = Object.entries(isRecord(stored) ? stored : {}).filter(([field]) => !ours.includes(field));
   return JSON.parse(JSON.stringify({ ...readConfig(config).config, ...Object.fromEntries(others) }));
 }

@@ -110,6 +110,11 @@ it.each(["npx", '"C:\\My Files\\server.exe" -v', '{ "a": 1 }'])("takes %s for a 
   expect(pastedServers(text)).toEqual([]),
 );
 
+it("reads a pasted server whose fields have another program's names", () => {
+  const [{ form }] = pastedServers('{ "mcpServers": { "docs": { "serverUrl": "https://a.example/mcp" } } }');
+  expect(readForm(form, {}, []).config).toMatchObject({ type: "http", url: "https://a.example/mcp" });
+});
+
 it("reads numbers in a pasted server as text", () => {
   const [{ form }] = pastedServers('"web": { "command": "npx", "args": ["-p", 80], "env": { "PORT": 80 } }');
   expect(readForm(form, {}, [])).toMatchObject({

@@ -4,6 +4,7 @@ import {
   holdsEnvReference,
   isEnvReference,
   isRecord,
+  MCP_FIELDS_ELSEWHERE,
   type McpServerConfig,
   type McpTransport,
   mcpTransportOf,
@@ -71,11 +72,18 @@ export function pastedServers(text: string): PastedServer[] {
   return (
     lists
       .map((list) =>
-        Object.entries(list).filter(([, entry]) => isRecord(entry) && (entry.command || entry.url)),
+        Object.entries(list)
+          .flatMap(([name, entry]) => (isRecord(entry) ? { name, config: withOurNames(entry) } : []))
+          .filter(({ config }) => config.command || config.url),
       )
       .find((servers) => servers.length > 0) ?? []
-  ).map(([name, config]) => ({ name, form: pastedForm(config as McpServerConfig) }));
+  ).map(({ name, config }) => ({ name, form: pastedForm(config) }));
 }
+
+const withOurNames = (entry: object): McpServerConfig =>
+  Object.fromEntries(
+    Object.entries(entry).map(([name, value]) => [MCP_FIELDS_ELSEWHERE[name] ?? name, value]),
+  );
 
 function pastedForm({ command, args = [], ...others }: McpServerConfig): ServerForm {
   const [program, ...more] = [command].flat();
