@@ -132,7 +132,7 @@ export interface DictationEvents {
 }
 
 const SPACELESS = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3001-\u303f\uff01-\uff65]`;
-const GAP = new RegExp(`(?<=${SPACELESS}) (?=${SPACELESS})`, "gu");
+const GAP = new RegExp(`(?<=${SPACELESS})\\s+(?=${SPACELESS})`, "gu");
 
-/** Chinese and Japanese are written without spaces, but the parts of every transcript are joined with them. */
+/** Chinese and Japanese have no spaces, but the parts of a transcript are joined with them or with line breaks. */
 export const closeGaps = (transcript: string): string => transcript.replace(GAP, "");

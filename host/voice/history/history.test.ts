@@ -70,7 +70,7 @@ const audioFiles = async () => (await readdir(folder.path)).filter((name) => nam
 it("types each text once, in the order of the holds, and keeps no audio of them", async () => {
   const [first, , second] = [hold(), hold(new Int16Array(24_000)), hold()];
   history.messages["dictation:segment-discard"](page, { segmentId: record() });
-  final(second, "二番。 終わり。");
+  final(second, "二番。\n 終わり。");
   final(first, "First.");
   final(first, "First.");
   expect(await statuses()).toEqual(["done", "silent", "done"]);
