@@ -1,11 +1,14 @@
 import type { HookPayload } from "../../contract";
 
-/** Tools that the hook settings list under another name. */
+/** Maps a tool's name to the name that this tool has in the settings of hooks. */
 const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
-/** Returns the field's values as texts. The list is empty if the event has no such field. */
+/**
+ * A hook is an action that the user has set for an event, such as the end of a tool call. `payload` describes the
+ * event. This returns the values of one of its fields as texts, or an empty list if the event has no such field.
+ */
 export function fieldTexts(payload: HookPayload, field: string): string[] {
   if (payload.event === "user_message_submitted") return field === "prompt" ? [payload.prompt] : [];
   const { toolName, toolInput, output, success } = payload;
@@ -23,8 +26,8 @@ const KNOWN = new Set(
 );
 
 /**
- * Returns what replaces `{{name}}` in a hook's text. Returns undefined for an unknown name, which then stays in the
- * text, since other programs have such templates too.
+ * Returns the text that replaces `{{name}}` in a hook's command or message. If no event has a field of this name,
+ * returns undefined, and `{{name}}` stays as it is: it may be meant for the program that the hook starts.
  */
 export function placeholderValue(payload: HookPayload, name: string): string | undefined {
   const texts = fieldTexts(payload, name);

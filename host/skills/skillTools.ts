@@ -11,7 +11,10 @@ const MOST_FOUND = 10;
 /** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
-/** Returns a skill's text for the model. The window hides the paragraphs that begin with ACTIVE or IMPORTANT. */
+/**
+ * Returns a skill's instructions as the model gets them. When Vantre shows this text to the user, it leaves out the
+ * paragraphs that begin with ACTIVE and IMPORTANT.
+ */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
   const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
   const lines = body.slice(0, LONGEST_BODY).split("\n");
@@ -39,7 +42,8 @@ export function createSkillToolSource(skills: Skills): ToolSource {
     readsOnly: true,
     async prepare({ name }, context) {
       const { folder } = context.project;
-      // The agent may have just written the skill, so an unknown one is looked for again.
+      // The agent may have written this skill a moment ago. So if no skill has this name, the skill folders are read
+      // again.
       if (!(await skills.winner(folder, name))) skills.rescan();
       const skill = await skills.winner(folder, name);
       if (!skill) throw new ToolError(`There is no skill "${name}".`);
@@ -47,7 +51,7 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       if (skill.disableModelInvocation)
         throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
       return {
-        // A project's skill needs the same consent as any other file of the project.
+        // Reading a skill in the project's folder needs the same consent as reading any other file there.
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,

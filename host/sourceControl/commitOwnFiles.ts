@@ -12,7 +12,10 @@ export interface OwnCommit {
   error?: string;
 }
 
-/** The message describes at most this many files, since more might not fit on a command line. */
+/**
+ * The changes of at most this many files are used to write the commit message. The paths of more files might not fit on
+ * git's command line.
+ */
 const DESCRIBED_FILES = 100;
 const NAMED_FILES = 5;
 
@@ -23,8 +26,9 @@ function plainMessage(files: string[]): string {
 }
 
 /**
- * Commits the `written` files, and leaves the user's other changes alone. `permit` throws if git would start a program
- * that the chat may not run.
+ * Commits the files that an agent has changed (`written`), without the user's other changes. `describe` writes the
+ * commit message. `permit` throws an error if the commit would start a program that the agent may not run, such as a
+ * git hook.
  */
 export async function commitOwnFiles(
   root: string,
@@ -48,7 +52,8 @@ export async function commitOwnFiles(
       (await resolveName(root, "HEAD")) ??
       (await runGit("unasked", root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
-    // Nothing is committed if the files on disk are as in the last commit, and only their staged text differs.
+    // If the files on disk are the same as in the last commit, there is nothing to commit, even if the user has staged
+    // another version of them.
     if (
       files.length <= DESCRIBED_FILES &&
       !(await runGit("unasked", root, ["diff", "--name-only", ...compared]))
@@ -57,12 +62,13 @@ export async function commitOwnFiles(
     message = (await describe(compared).catch(() => undefined)) ?? message;
     // Writing the message took a while, and the user may have chosen a stricter permission mode since.
     await permit();
-    // `--allow-empty` keeps git from reading the status, which could start programs of submodules.
+    // Without `--allow-empty`, git would first look for changes in submodules too, and could start programs that their
+    // settings name.
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. With "unasked", this command runs even after the user has stopped
-    // git.
+    // Takes the new files out of git's index again. The user may have stopped git, but commands with "unasked" still
+    // run.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }

@@ -11,8 +11,8 @@ export const powershell = (script: string): CommandLine => [
 ];
 
 /**
- * Runs a program with this input, and returns whether it succeeded. The output isn't read, since clipboard programs
- * keep it open.
+ * Runs a program, writes `input` to it, and returns whether it succeeded. Doesn't wait for the end of its output, since
+ * programs that set the clipboard keep running in the background.
  */
 export const feedProgram = ([command, ...args]: CommandLine, input: string | Buffer): Promise<boolean> =>
   new Promise((resolve) => {

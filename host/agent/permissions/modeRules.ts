@@ -1,8 +1,13 @@
 import { type PermissionInfo, PermissionMode } from "../../../contract";
 
+/**
+ * Tells whether an agent may do something at once, must ask the user first, or may not do it at all. This depends on
+ * the permission mode that the user has chosen for the chat.
+ */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";
-  // Whether the user has already allowed the script that a command runs, or the page on which a tool works.
+  // True if the user has already allowed what this request is about: the script that a command runs, or the web page on
+  // which a browser tool works.
   const isCovered = "isCovered" in info && info.isCovered === true;
   switch (mode) {
     case PermissionMode.EverythingYes:

@@ -27,7 +27,10 @@ export interface AppPackage {
   hash: string;
 }
 
-/** Passes each file of the package to `take`, after checking all names and sizes. */
+/**
+ * Reads the package of an app, which is a zip file. First checks the names and sizes of all files in it, then passes
+ * each file to `take`.
+ */
 async function eachFile(
   path: string,
   take: (name: string, content: Readable, size: number) => Promise<unknown>,
@@ -49,7 +52,8 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // With zero bytes instead of slashes, sorting puts a folder's files right after a file of the same name.
+    // The loop below only compares neighbours. Zero bytes in place of the slashes make sure that `a/b` is sorted right
+    // after `a`, so that it finds a file and a folder with the same name.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();

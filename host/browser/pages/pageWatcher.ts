@@ -2,7 +2,7 @@ import type { PageArea, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 
-/** The reports that only a script inside the page can make. */
+/** What the script that Vantre runs inside a web page reports to the host. */
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }
@@ -11,7 +11,10 @@ export type PageReport =
 const WORLD = "vantre";
 const BINDING = "reportToVantre";
 
-/** Runs `watcher` in every frame of a session, isolated from the page's own scripts. */
+/**
+ * Runs the function `watcher` (below) in every frame of a browser tab, isolated from the page's own scripts. `hear`
+ * gets its reports.
+ */
 export function watchPage(
   session: Session,
   hear: (report: PageReport, chooseOption: (index: number) => void) => void,
@@ -42,8 +45,8 @@ export function chooseOption(select: HTMLSelectElement, index: number): void {
 }
 
 /**
- * Runs in the page and reports what changes there. Vantre's window only shows pictures of the page, so it draws lists
- * and messages itself.
+ * Runs in the page and reports what changes there. The user sees the page only as a picture in Vantre's window. The
+ * browser's own lists and messages are missing from this picture, so Vantre's window draws them.
  */
 function watcher(report: (report: PageReport) => void, choose: typeof chooseOption): (index: number) => void {
   const isTop = window === top;
@@ -103,8 +106,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // Tells Vantre's window why a form's field is invalid. `invalid` events only count after a click, since the page's
-  // scripts cause them too.
+  // Tells Vantre's window why a form's field is invalid. `invalid` events only count right after a click, since the
+  // page's scripts can also cause them at other times.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {
@@ -141,7 +144,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
   }
   for (const type of ["input", "focusout", "mousedown"]) addEventListener(type, endComplaint, true);
 
-  // A field's suggestions from its `datalist`. This script handles the keys, and Vantre's window only draws the list.
+  // Shows the suggestions that a text field has in its `datalist`. Vantre's window only draws the list. This script
+  // handles the keys that choose from it.
   let suggested: HTMLOptionElement[] = [];
   let suggestedFor: HTMLInputElement | undefined;
   let active = -1;
@@ -236,7 +240,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     if ([" ", "Enter", "F4"].includes(event.key) || (event.altKey && event.key === "ArrowDown"))
       openList(event);
   });
-  // Chooses an entry of the list that is open.
+  // The host calls this function when the user has clicked an entry of the list that Vantre's window shows.
   return (index) => {
     if (suggested.length > 0) takeSuggestion(index);
     else if (open) choose(open, index);

@@ -8,11 +8,14 @@ import {
 } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/** `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, or `${input:KEY}` to ask the user for a value. */
+/**
+ * Finds `${KEY}` and `${KEY:-default}`. Also finds `${env:KEY}` and `${input:KEY}`, which people copy from the settings
+ * of other programs.
+ */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
- * Shorter secrets in the configuration aren't hidden in a server's responses. They may be plain words, such as the
- * value of `--auth-type`.
+ * If a secret is written in a server's arguments or address, it is hidden in the server's responses only if it has at
+ * least this many characters. What is shorter may be a plain word, such as the value of `--auth-type`.
  */
 const SHORTEST_KEY = 12;
 
@@ -23,15 +26,15 @@ export interface FilledConfig {
   /** for error messages: hides all of the server's secrets */
   maskFailure(text: string): string;
   /**
-   * for a server's responses: hides only what looks like a key, since users also store folders and plain words as
-   * secrets
+   * for a server's responses: hides only the secrets that look like passwords or keys. Users also store folders and
+   * plain words as secrets, and a response may need to contain these.
    */
   maskAnswer(text: string): string;
 }
 
 /**
- * Replaces `${KEY}` and `${KEY:-default}` with the server's secrets or environment variables, and `${workspaceFolder}`
- * with the project's folder.
+ * Completes the configuration of an MCP server. Replaces `${KEY}` with the secret or environment variable of this name,
+ * and `${workspaceFolder}` with the project's folder. In `${KEY:-default}`, `default` is used if `KEY` has no value.
  */
 export function fillConfig(
   { config, project }: Pick<ServerEntry, "config" | "project">,
@@ -42,8 +45,8 @@ export function fillConfig(
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
-  // A secret may hold references too, such as `Bearer ${TOKEN}`. A reference without a value stays, since it may be
-  // part of a password.
+  // A secret may itself contain references, such as `Bearer ${TOKEN}`. If `TOKEN` has no value, the text stays as it
+  // is, since `${TOKEN}` may be part of a password.
   for (const [key, value] of Object.entries(secrets))
     known.set(
       key,
