@@ -6,8 +6,8 @@ import { hasFacts, placeOf } from "./services";
 import { codeMapTasks } from "./threadTasks";
 
 /**
- * Adds to Grep's results which functions call the found code, if the user has switched this on and the code map is
- * built.
+ * When an agent searches the project with the tool Grep, this adds to the result which functions call the found code.
+ * It needs the code map of the project, and the user must have switched it on.
  */
 export function withCallers(services: Pick<MapServices, "dataDir" | "threads">): ToolRule {
   async function callsAround(found: string, project: Project): Promise<string> {

@@ -8,8 +8,8 @@ export interface Address {
   port: number;
   database?: string;
   /**
-   * set for an encrypted connection; the certificate isn't checked, since the user has no way to say whose signature to
-   * trust
+   * Set if the connection is encrypted. The server's certificate isn't checked: many are signed by the server's owner,
+   * and Vantre has no setting in which the user could say that they trust this signature.
    */
   ssl?: { rejectUnauthorized: false };
 }
@@ -27,7 +27,10 @@ export const CONNECT_MS = 10_000;
 const URL_FORM =
   /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
 
-/** Reads the connection's URL. The window encodes only the password, so `new URL` would misread a "#" in a name. */
+/**
+ * Reads the URL in which the window sends the connection's settings. Only the password is encoded in it, so `new URL`
+ * would misread a user name that contains "#".
+ */
 export function readAddress(url: string): Address {
   const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];
   if (!dbType) throw new Error("The connection settings can't be read.");

@@ -4,7 +4,10 @@ import { planSeedOfFile } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
-/** Returns a call that shows a plan in the editor, or undefined if `address` isn't a plan's file. */
+/**
+ * Called when an agent wants to open `address` in a browser tab. If this is the file of a plan that the agent has
+ * written, the returned call shows it in the editor instead. For any other address, returns undefined.
+ */
 export function showPlan(address: string, context: ToolContext, windows: Windows): PreparedCall | undefined {
   if (/^https?:/i.test(address)) return undefined;
   const { paths, page, chatId } = context;

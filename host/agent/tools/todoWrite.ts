@@ -26,7 +26,7 @@ export const todoWrite: Tool = {
   inReadOnlyChats: true,
   prepare: ({ todos }) => ({
     run: () => ({
-      // Some models give only the steps' texts.
+      // Some models give each step as a plain text instead of an object.
       raw: todos
         .map((todo: string | { content: string; status: string }) =>
           typeof todo === "string" ? `[ ] ${todo}` : `${MARKS[todo.status] ?? "[ ]"} ${todo.content}`,

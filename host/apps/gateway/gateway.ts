@@ -16,7 +16,10 @@ import { passRequest, passUpgrade } from "./passOn";
 import { PING_PAGE } from "./pingPage";
 
 export interface GatewayNeeds {
-  /** the window's port; if it changed, apps would lose what they stored in the browser */
+  /**
+   * The port at which Vantre's window is served too. It is part of each app's address. If it changed, the apps would
+   * lose what they have stored in the browser.
+   */
   port: number;
   store: AppStore;
   servers: AppServers;
@@ -28,8 +31,8 @@ const API = "/.vantre/api/";
 const MAX_MESSAGE_BYTES = 64 * 1024;
 
 /**
- * Serves each app at `http://<label>.localhost:<port>/`. For the browser, each is a separate site, so an app can't read
- * or block the window.
+ * Serves each installed app at its own address, `http://<label>.localhost:<port>/`. So the browser treats every app as
+ * a separate site, and an app can neither read Vantre's window nor make it hang.
  */
 export function createGateway({ port, store, servers, api }: GatewayNeeds) {
   const originOf = ({ state }: App) => `http://${state.label}.localhost:${port}`;

@@ -4,14 +4,18 @@ import type { Windows } from "../../windows/windows";
 import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";
 
+/**
+ * Counts how many tokens the files of a project would add to a prompt, and sends these counts to the pages that want
+ * them. A page is one loaded window of Vantre.
+ */
 export interface TokenCounts {
   /**
-   * Sends token counts to the page as they are made, and a message when all are complete. `anew` counts all files
-   * again.
+   * Begins to send token counts to the page. When all files are counted, the page gets a message. With `anew`, files
+   * that are already counted are counted again.
    */
   start(page: Caller, anew?: boolean): void;
   stop(page: Caller): void;
-  /** the counts so far of a folder and of everything in it */
+  /** Returns the counts of a folder and of everything in it, as far as they are known. */
   read(page: Caller, folder: string): Promise<Ready<Record<string, number>> | Record<string, never>>;
 }
 
@@ -26,7 +30,7 @@ const LINGER_MS = 60_000;
 
 export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {
   const projects = new Map<string, Project>();
-  /** pages that want counts; they may ask for them before they have opened a project */
+  /** The pages that want counts. A page can ask for them before it has opened a project, and gets them once it has. */
   const wanting = new Set<string>();
 
   function open(path: string): Project {
@@ -52,7 +56,7 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     project.counter.count(anew).then(
       () => windows.send(page, "token-count-complete"),
       (error: Error) => {
-        // The page waits for this message even if its count was stopped.
+        // Even if the counting was stopped, the page still waits for this message.
         if (error instanceof CountingStopped) windows.send(page, "token-count-complete");
         else {
           projects.delete(path);
@@ -62,7 +66,10 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     );
   }
 
-  /** Removes the page from all projects except `to`. */
+  /**
+   * Stops sending counts to the page, except those of the project `to`. A counter that no page needs any longer is
+   * ended.
+   */
   function leave({ pageId }: Caller, to: string | null): void {
     for (const [path, project] of projects) {
       if (path === to || !project.pages.delete(pageId) || project.pages.size > 0) continue;

@@ -6,11 +6,14 @@ import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
 /**
- * Some disks give two changes within this span the same timestamp. So git's answer is only kept if git's files are
- * older than that.
+ * On some disks, a file that changes twice within this time has the same timestamp after both changes. The second
+ * change couldn't be noticed then. So git's answer is only kept if none of git's files has changed within this time.
  */
 const TIME_GRAIN_MS = 2000;
-/** How long git's answer is kept at most. Changes in the user's git settings go unnoticed for that long. */
+/**
+ * Git's answer is kept for at most this long. It may also depend on the user's own git settings, which aren't watched
+ * for changes.
+ */
 const LONGEST_KEPT_MS = 5 * 60_000;
 
 interface Reading {
@@ -24,8 +27,8 @@ interface Reading {
 const readings = new Map<string, Reading>();
 
 /**
- * Reads the state of the folder's repository. Windows ask often, so git is only started when one of its files has
- * changed.
+ * Returns which branch and commit the folder's repository is at. Vantre's windows ask for this every few seconds. To
+ * save time, the last answer is returned again until one of git's files has changed.
  */
 export async function checkHead(folder: string): Promise<GitHead> {
   for (const [known, { readAt }] of readings)
@@ -48,12 +51,14 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
     const repository = await findRepository(folder);
     const { refFolders, branches: _, ...answer } = await readHead(repository);
     const { gitDir } = repository;
-    // An additional git worktree uses the branches of the main one, which lie in another folder.
+    // If this is an additional git worktree, its branches are stored in the folder of the main worktree, which the file
+    // `commondir` names.
     const shared = resolve(
       gitDir,
       (await readFile(join(gitDir, "commondir"), "utf8").catch(() => "")).trim(),
     );
-    // Git replaces HEAD, the index and the packed refs by renaming, which changes the time of their folder.
+    // The files HEAD, `index` and `packed-refs` needn't be listed: git replaces them by renaming other files, which
+    // changes the timestamp of their folder.
     paths.push(gitDir, shared, ...["config", "reftable", ...refFolders].map((name) => join(shared, name)));
     return { answer, paths: [...new Set([...paths, join(gitDir, "reftable")])] };
   } catch (error) {

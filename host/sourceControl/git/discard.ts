@@ -7,15 +7,16 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Brings changed files back to the last commit. Files that aren't in this commit get their staged text, and are never
- * deleted.
+ * Gives changed files the text that they have in the last commit. A file that isn't in this commit gets its staged text
+ * instead. No file is deleted.
  */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);
-  // The index has no text of a file in conflict, or of one that was only added with `add -N`.
+  // A file in conflict has no staged text. Neither has a file that was only announced to git with `add -N`.
   const hasStagedText = ({ kind, indexStatus }: Change) => kind === "tracked" && indexStatus !== ".";
   const inHead = changes.filter(({ isInHead }) => isInHead);
-  // Files in conflict are unstaged first, since `restore` refuses those that the merged branch has deleted.
+  // Files in conflict are unstaged first. Otherwise `git restore` would refuse those that the merged branch has
+  // deleted.
   const toUnstage = changes.filter(
     (change) => change.kind === "unmerged" || (!change.isInHead && !hasStagedText(change)),
   );
@@ -29,8 +30,8 @@ async function restore(root: string, changes: Change[]): Promise<void> {
 }
 
 /**
- * Restores `tracked` files and deletes `untracked` ones. A file that has changed from one kind to the other meanwhile
- * is left alone.
+ * Discards the changes that the user has selected: restores the files in `tracked`, and deletes those in `untracked`.
+ * If a file has been added to git or removed from it since the user saw the list, the file is left alone.
  */
 export async function discard(
   root: string,
@@ -54,7 +55,8 @@ export async function discard(
   }
 
   await restore(root, restored);
-  // A restored .gitignore file can cover some of the new files. Those aren't deleted.
+  // If a .gitignore file has just been restored, git may ignore some of the new files again. Ignored files aren't
+  // deleted.
   const now = restored.length > 0 ? await readChanges(root) : deleted;
   const isNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
   const undeleted: string[] = [];

@@ -13,6 +13,7 @@ const OK = { ok: true };
 const MOST_MODELS = 150;
 const GREETING_MS = 9000;
 
+/** Answers the window's requests about the companion, the assistant with which the user talks by voice. */
 export function companionChannels(services: VoiceServices) {
   const { windows, settings, profile, known, hostModels, callModel } = services;
   const config = () => normalizeCompanionConfig(settings.get("companionConfig"));
@@ -50,7 +51,8 @@ export function companionChannels(services: VoiceServices) {
       );
       const opening =
         nudges.withdraw()?.suggestionText ?? (start.priorTranscript.length ? "" : start.greeting);
-      // The window ignores a conversation's events until it has got the `conversationId` that is returned below.
+      // The companion starts to speak only after this function has returned. Until then the window doesn't know the
+      // `conversationId`, and would ignore what is said.
       if (opening) setImmediate(() => talk.conversation.say(opening));
       return { ok: true, conversationId };
     },
@@ -91,7 +93,7 @@ export function companionChannels(services: VoiceServices) {
       return OK;
     },
     "companion:clear-history": async (_page, { projectRoot }) => {
-      // Another window's conversation still contains the history, and would store a summary of the history at its end.
+      // A conversation that is still running knows the old history, and would store a summary of it at its end.
       for (const talk of talks.all())
         if (talk.projectRoot === projectRoot) {
           talk.forget();
@@ -135,7 +137,8 @@ export function companionChannels(services: VoiceServices) {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: nudges.active() } }),
     "companion:nudge-acknowledged": (page, id) => {
       const talk = talks.of(page);
-      // A running conversation says the suggestion now. Otherwise the next conversation begins with it.
+      // A nudge is a suggestion that the companion makes unasked. If a conversation is running, the companion says the
+      // suggestion now. Otherwise the next conversation begins with it.
       if (!talk || talk.isEnding) nudges.acknowledge(id);
       else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;
@@ -144,7 +147,7 @@ export function companionChannels(services: VoiceServices) {
       nudges.observeTurn(page, turn);
       return OK;
     },
-    // These channels do nothing: no view needs their answers.
+    // The window may call these channels, but nothing in it uses their answers. So they do nothing.
     "companion:registry-invoke": () => OK,
     "companion:get-state": () => OK,
     "companion:list-features": () => OK,

@@ -10,14 +10,19 @@ import { createUnopened } from "./unopened";
 const OK = { ok: true };
 const NO_PAUSE = { ok: false, error: "A probe takes seconds: it can be skipped, but not paused." };
 
+/**
+ * Answers the window's requests during the onboarding, the conversation in which a new user introduces themselves.
+ * Meanwhile a probe gathers facts about them: it looks at the projects on their disk, and searches the web for their
+ * name.
+ */
 export function onboardingChannels(services: VoiceServices) {
   const { windows, settings, vault, profile } = services;
   const talks = createPageConversations<Onboarding>(windows);
   const unopened = createUnopened(settings);
   const { shared } = talks;
-  /** the research about the user (`probe.ts`), by page */
+  /** the probe of each page; a page is one loaded window of Vantre */
   const probes = new Map<string, ReturnType<typeof startProbe>>();
-  /** by page: a token for the newest probe; steps of an earlier probe aren't sent to the page */
+  /** a token for the newest probe of each page, so that the page no longer gets the progress of an earlier probe */
   const newest = new Map<string, object>();
   function stopProbe(pageId: string): void {
     probes.get(pageId)?.skip("web");
