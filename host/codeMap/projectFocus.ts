@@ -7,11 +7,15 @@ import {
 import { LEVELS } from "./graph/mapData";
 import type { MapView } from "./MapView";
 
-// The most nodes that are shown inside an area, and around it. The window takes long to arrange more.
+// An area of the code map shows at most MOST_MEMBERS of its own nodes at a time, and MOST_CONTEXT nodes from outside
+// the area. The window would take long to arrange more.
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 
-/** Where the user has moved nodes: first by the shown area ("" for the top level), then by node. */
+/**
+ * The places to which the user has dragged nodes. A node can have another place in each area that shows it. So the
+ * outer keys are the ids of areas ("" for the top level), and the inner keys are the ids of nodes.
+ */
 export type Positions = Record<string, Record<string, { x: number; y: number }> | undefined>;
 
 interface Asked {
@@ -23,7 +27,10 @@ interface Asked {
 
 const pageId = (areaId: string | null, page: number) => `${SYNTHETIC_ID_PREFIX}${page}:${areaId ?? ""}`;
 
-/** Returns one level of the map: an area's content, and the nodes outside with the most links to it. */
+/**
+ * The code map shows one area of a project at a time. Returns what the window needs to draw an area: its members, the
+ * outside nodes that have the most links to them, and the links.
+ */
 export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
   const { areaId, page, selectedNodeId } = findFocus(view, asked.focusId);
   const focusId = page > 0 ? pageId(areaId, page) : areaId;
@@ -90,7 +97,10 @@ export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
 const membersOf = (view: MapView, areaId: string | null) =>
   (view.members.get(areaId) ?? []).toSorted((a, b) => view.sizeOf(b) - view.sizeOf(a));
 
-/** Finds the area to show. For a file, that's the area around the file; for an unknown id, it's the top level. */
+/**
+ * Finds the area to show for the id of a node. If the node is a file, this is the area that contains the file. If the
+ * id is unknown, it's the top level. A large area is divided into pages, whose ids are made by `pageId`.
+ */
 function findFocus(
   view: MapView,
   id: string | null,

@@ -3,7 +3,7 @@ import type { ArgumentType, Tool } from "../agent/tools/tool";
 import { fieldTexts } from "./hookValues";
 import { matchesHook } from "./matchHook";
 
-/** Sample inputs for tools. They name no real file, so a hook that changes files can be tried safely. */
+/** Sample inputs for tools, by field. They name no real file, so a hook that changes files can be tested safely. */
 const PLAIN: Record<string, string> = {
   prompt: "Please run the tests.",
   command: "npm test",
@@ -17,7 +17,10 @@ const PLAIN: Record<string, string> = {
   query: "sample search",
 };
 
-/** Makes an event to test a hook with. Its inputs contain the texts that the hook's conditions look for. */
+/**
+ * When the user tests a hook in the settings, this makes an event to which the hook reacts. The hook's conditions look
+ * for certain texts, so the event contains these texts.
+ */
 export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters">[]): HookPayload {
   const conditions = extraHookConditions(hook);
   const sampleOf = (name: string) =>

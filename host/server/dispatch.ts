@@ -1,7 +1,11 @@
 import { type HostFrame, unpackFrame, type WindowFrame } from "../../contract/wire";
 import type { Caller, FindHandler } from "../channels";
 
-/** Calls the handler for each frame that a window sends, in their order. Throws if the bytes aren't a frame. */
+/**
+ * Returns a function that gets each message ("frame") from a window as bytes. It calls the handler of the frame's
+ * channel. If the frame is a request, it sends the handler's result back with `answer`. It throws if the bytes can't be
+ * read as a frame.
+ */
 export function createDispatch(
   find: FindHandler,
   answer: (to: Caller, frame: HostFrame) => void,

@@ -6,10 +6,16 @@ import { hostText, isRecord, type Skill } from "../../contract";
 export const SKILL_FILE = "SKILL.md";
 export const LARGEST_SKILL_FILE = 1_000_000;
 const MOST_LISTED_FILES = 200;
-/** The usual length of a description. A longer one gets a warning, since it takes room in every request. */
+/**
+ * The descriptions of skills are a part of every request to the model. If one is longer than this, the user sees a
+ * warning.
+ */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
-/** The longest YAML head that is read, since the time for parsing can grow with the square of its length. */
+/**
+ * A skill file begins with a head: some lines of YAML between two `---` lines. A longer head than this isn't read,
+ * since the time for parsing can grow with the square of its length.
+ */
 const LONGEST_HEAD = 16_000;
 
 type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
@@ -17,7 +23,7 @@ type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "ba
 const FENCES = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
 
-/** Parses a skill file's YAML head. Every value stays a text, since version 1.10 would become the number 1.1. */
+/** Parses a skill file's YAML head. Every value stays a text. Otherwise version 1.10 would become the number 1.1. */
 async function parseHead(head: string): Promise<unknown> {
   // Most heads are a few plain lines, which need no YAML library.
   const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
@@ -110,7 +116,10 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
   };
 }
 
-/** Throws unless this is a normal file, since a link in a cloned project could lead to an endless device file. */
+/**
+ * Throws if this isn't a normal file. In a cloned project, SKILL.md could be a link to a device such as /dev/zero, and
+ * reading it would never end.
+ */
 export function checkSkillFile(found: Stats): void {
   if (!found.isFile() || found.size > LARGEST_SKILL_FILE) throw new Error(hostText("skillFileOdd"));
 }
@@ -120,7 +129,7 @@ export async function readSkillFile(path: string): ReturnType<typeof parseSkillF
   return parseSkillFile(await readFile(path, "utf8"));
 }
 
-/** The other files of a skill, those nearest to its SKILL.md first. */
+/** Lists the files in a skill's folder, except SKILL.md. Files in subfolders come last. */
 export async function bundledFiles(baseDir: string): Promise<string[]> {
   const files: string[] = [];
   const folders = [""];

@@ -2,24 +2,30 @@ import { type ContentBlock, splitNews } from "../../../contract";
 import { blocksOf, type Conversation, requestsIn, type ToolResultBlock } from "./conversation";
 import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 
-/** Saves a text in a file that the model can read, and returns the file's path. */
+/**
+ * Saves the whole text of a result that will be cut. Returns the path of the file, so that the model can read the rest
+ * there.
+ */
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
-  /** the column at which the text begins in its first line; only set for numbered lines of a file */
+  /**
+   * Only set if the text consists of numbered lines of a file. It can begin in the middle of a line, and this is the
+   * column where it begins.
+   */
   column?: number;
   keep(text: string): Promise<string | undefined>;
 }
 
-/** Shorter texts stay whole, since the note about a cut would hardly be shorter. */
+/** Texts with fewer tokens stay whole. The note that says where a text was cut would hardly be shorter. */
 const SHORT_TOKENS = 200;
 const READS_LINES = new Set(["Read", "ReadRange"]);
 /** the number that `Read` and `ReadRange` put before each line of a file */
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
- * Shortens tool results that the model hasn't read yet, until the conversation fits into `budget`. Each cut leaves a
- * note.
+ * Shortens the tool results that the model hasn't read yet, until the whole conversation has at most `budget` tokens.
+ * Where a result is cut, a note tells the model how to read on.
  */
 export async function cutResults(
   conversation: Conversation,
@@ -36,7 +42,8 @@ export async function cutResults(
     (conversation.tokens - budget) -
     // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
-  // The news at the end of a result (see `splitNews`) is kept if there's room, since it isn't repeated.
+  // A result can end with news for the model, such as that a background task has ended. The model is told such news
+  // only once, so it is kept if there's room.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
   const keepsNews = told < room;
   if (keepsNews) room -= told;
@@ -84,7 +91,10 @@ export async function cutResults(
   }
 }
 
-/** Shortens the user's long requests, except the newest. Otherwise, they could make every later turn fail. */
+/**
+ * Shortens the user's long requests, except the newest, until the conversation has at most `budget` tokens. If they
+ * stayed whole, every later turn could fail because the conversation is too long.
+ */
 export async function cutEarlierRequests(
   conversation: Conversation,
   budget: number,

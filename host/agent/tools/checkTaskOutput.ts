@@ -26,7 +26,8 @@ export const createCheckTaskOutput = (tasks: Tasks, notifications: Notifications
         return { raw: `${describeTask(task)}\n${text}`, task: { task_id } };
       }
       const { text, next, size } = await readOutput(outputFile, offset);
-      // The model has now read all that the task printed, so it needs no notification of the task's end.
+      // When a task ends, the model is notified. It needs no notification if it has now read the whole output of a task
+      // that is over.
       if (isOver(task) && next === size) notifications.dropTask(task_id);
       const rest =
         next < size || !isOver(task) ? `\n[${next} of ${size} bytes; go on with offset ${next}]` : "";

@@ -34,7 +34,11 @@ export interface SharedParts {
   withoutKeys(text: string): string;
   theme(): Theme;
   signIns: SignIns;
-  /** the page whose link opened the newest tab, since the browser names no opener for such a tab */
+  /**
+   * Set when the user or an agent has opened a link in a new tab: `page` is the page with the link. It's noted here
+   * because the browser doesn't say which page such a tab comes from. `isBehind` is true if the new tab should stay in
+   * the background.
+   */
   linkOpener?: { page: WebPage; isBehind: boolean };
 }
 
@@ -46,25 +50,31 @@ export const HUNG_MS = 5000;
 const PULSE_MS = 500;
 const LEAVE_MS = 2000;
 
-/** One page of the shared browser, whether a tab shows it or not. */
+/**
+ * One page of the browser that the user and the agents share. It may be shown in one of Vantre's tabs, or in none.
+ * Vantre controls the page through sessions, which are connections in the DevTools protocol.
+ */
 export class WebPage {
   readonly ready: Promise<unknown>;
   readonly navigation: Navigation;
   readonly questions: PageQuestions;
   readonly console = new ConsoleLog((line) => this.emit({ type: "console", ...line }));
   readonly shutter = new Shutter();
-  /** the sessions of frames from other sites, by frame id */
+  /** Frames from other sites have a session of their own. The keys are the frames' ids. */
   readonly frames = new Map<string, Session>();
-  /** the pages that this page opened, by the id with which a tab can take them over */
+  /**
+   * The pages that this page has opened in new tabs or windows. Each has an id, with which one of Vantre's tabs can ask
+   * to show it.
+   */
   readonly popups = new Map<string, WebPage>();
-  /** all frames in the page, also those without a session of their own */
+  /** the ids of all frames in the page, even if they have no session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Whether the page may do everything, such as saving downloads. An agent's page may not, until the user uses it or
-   * allows an action.
+   * Whether the page may do everything that pages can do, such as saving downloads. A page that an agent has opened may
+   * only do so after the user has used the page or allowed an action in it.
    */
   actsFreely = true;
-  /** the address of the last `load`; a pop-up takes its opener's */
+  /** the address that `load` got last; for a pop-up, the one that `load` got for the page that opened it */
   private opened = "";
   private isOfThisMachine = false;
   title = "";
@@ -73,16 +83,22 @@ export class WebPage {
   size = DEFAULT_SIZE;
   /** shown as on a phone or tablet */
   isHandheld = false;
-  /** below 1 if a page that isn't made for phones is shrunk to fit one */
+  /**
+   * The page's zoom. It's less than 1 if the page is shown as on a phone, but isn't made for phones and was shrunk to
+   * fit.
+   */
   scale = 1;
   /** Which chats may act on which sites in this page, as "<chat's id> <site>". */
   workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
   isGone = false;
-  /** chooses from the select box or the suggestions that the page reported last */
+  /**
+   * The page has reported a list of options, of a select box or of a text field's suggestions. This chooses the option
+   * with this index.
+   */
   chooseOption: (index: number) => void = () => {};
-  /** title and icon that were reported before the address */
+  /** A new page can report its title and icon before the browser has told its address. These reports wait here. */
   private earlyReports: PageReport[] = [];
   private isLoadWatched = false;
   private readonly listeners = new Set<(event: WebViewEvent) => void>();
@@ -109,12 +125,12 @@ export class WebPage {
       session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
       this.resize(),
     ])
-      // If this command were sent earlier, some browsers would lose a tab that a link opened.
+      // This command is sent last. Otherwise some browsers would lose a tab that was opened by a link.
       .then(() => session.send("Emulation.setFocusEmulationEnabled", { enabled: true }))
       .catch(() => {});
   }
 
-  /** Sets up the page's session, and that of each frame that has its own. */
+  /** Sets up the session of the page. Calls itself for the session of each frame that has one. */
   private follow(session: Session): Promise<unknown> {
     this.console.follow(session);
     guardDocuments(
@@ -244,12 +260,16 @@ export class WebPage {
   private async catchUp(): Promise<void> {
     await this.ready;
     const wasMissed = await this.navigation.catchUp().catch(() => false);
-    // If no navigation was missed, these reports are about the earlier blank page.
+    // If the page had navigated before Vantre listened to it, the early reports are about its present document.
+    // Otherwise they are about the blank page before it, and are dropped.
     if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
     this.earlyReports = [];
   }
 
-  /** Throws a `LoadError` if the page doesn't load. Returns early if the old page asks the user to stay. */
+  /**
+   * Loads an address in this page. Throws a `LoadError` if that fails. If the old document asks the user whether they
+   * really want to leave, this returns before they have answered.
+   */
   async load(address: string): Promise<void> {
     await this.questions.answer({ accept: false });
     this.isOfThisMachine = await isOfThisMachine(address);
@@ -295,7 +315,10 @@ export class WebPage {
   /** Resolves as soon as no script keeps the page busy. */
   pulse = (): Promise<unknown> => this.session.send("Runtime.evaluate", { expression: "0" });
 
-  /** Ends a dialog or load that blocks navigation. Returns whether the page can navigate now. */
+  /**
+   * Called before the page is sent to another address. Closes an open dialog and stops a running load, since they would
+   * block this. Returns false if the page hangs or is gone.
+   */
   async canLeave(): Promise<boolean> {
     if (this.isGone || this.isHung) return false;
     await this.questions.answer({ accept: false });
@@ -303,7 +326,10 @@ export class WebPage {
     return endsInTime(this.pulse(), HUNG_MS);
   }
 
-  /** Reports that the page hangs while `command` takes too long. */
+  /**
+   * Waits for the page's answer to `command`. If that takes too long, reports that the page hangs, and later that it
+   * responds again.
+   */
   async expectAnswer(command: Promise<unknown>): Promise<void> {
     if ((await endsInTime(command, HUNG_MS)) || this.isHung) return;
     if (this.questions.dialog || this.navigation.awaitsServer || this.isGone) return;
@@ -332,7 +358,10 @@ export class WebPage {
     return (await this.shutter.take(take)).data;
   }
 
-  /** Closes the page as the user would, so it may ask them to stay. Returns false if they stay. */
+  /**
+   * Closes the page as if the user had closed its tab. The page may then ask whether they really want to leave. Returns
+   * false if they want to stay.
+   */
   async leave(): Promise<boolean> {
     if (this.isGone || this.isHung) return true;
     await this.questions.answer({ accept: false });
@@ -342,7 +371,7 @@ export class WebPage {
     });
     const closed = this.session.ended.then(() => true);
     ignoreFailure(this.session.send("Page.close"));
-    // A page that is too busy to ask whether it may close doesn't keep its tab open.
+    // If the page is too busy to ask this question in time, it is closed anyway.
     const isBusy = sleep(LEAVE_MS, undefined, { ref: false }).then(() => (this.asksToStay() ? stays : true));
     return Promise.race([closed, stays, isBusy]).finally(stop);
   }
