@@ -10,7 +10,10 @@ export interface ReplaceOptions {
   flush?: boolean;
 }
 
-/** How the names of unfinished files begin. */
+/**
+ * New content is first written to a temporary file, which then gets the name of the real one. The names of these
+ * temporary files begin with this text.
+ */
 export const UNFINISHED = ".vantre-";
 
 /** Replaces a file's content at once: another program reads either the whole old content or the whole new one. */
@@ -19,7 +22,7 @@ export async function replaceFile(
   content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
-  // The temporary name doesn't contain the file's own, which may already be as long as names can be.
+  // The temporary name isn't made from the file's real name, since that may already be as long as a name can be.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

@@ -4,7 +4,11 @@ import { commonFlags, reachableProfile } from "../chromium/flags";
 import { startProgram } from "../system/startProgram";
 import { openPrivately, writeLead } from "./openPrivately";
 
-/** Returns a function that shows an address in a window without browser controls, or else in the default browser. */
+/**
+ * Prepares a window of Vantre. The returned function opens it: it starts a Chromium browser that shows `address`
+ * without an address bar or other controls. If there is no such browser, the address is opened in the user's default
+ * browser.
+ */
 export async function prepareAppWindow(
   address: string,
   profileDir: string,

@@ -2,14 +2,17 @@ import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 
-/** Each chat's permission mode. A change applies at once, also to running agents. */
+/**
+ * Knows the permission mode of each chat, which says what its agents may do without asking the user. When the user
+ * changes the mode, it applies at once, also to agents that are running.
+ */
 export interface ChatModes {
   /**
-   * Sets the mode that a request brings. If the chat's stored mode allows less, since the user has changed it
-   * meanwhile, the stored mode counts.
+   * Called when a chat's agent begins to work. `mode` is the mode that the chat had when the window asked for this
+   * work. If the user has chosen a stricter one since then, the stricter one counts.
    */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
-  /** Loads a chat's stored mode, unless the chat's mode is already known. */
+  /** Loads the mode that is stored with the chat, if it isn't loaded yet. */
   know(project: Project, chatId: string): Promise<void>;
   of(chatId: string): PermissionMode;
   onChange(listener: () => void): void;

@@ -7,13 +7,22 @@ import { readRecordFile } from "../../storage/readRecordFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
-/** Keeps the notifications of finished tasks until their chat's model has read them. */
+/**
+ * When a background task of a chat ends, a notification tells the chat's model. This keeps the notifications until the
+ * model has read them in one of the chat's turns.
+ */
 export interface Notifications {
-  /** a quiet notification doesn't start a turn in an idle chat, but waits for the next one */
+  /**
+   * Normally a notification starts a new turn if the chat is idle. A quiet one doesn't: the model reads it in the next
+   * turn that the user starts.
+   */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
-  /** Gives all waiting notifications to this turn. If its page closes before the turn has ended, they wait again. */
+  /**
+   * Returns all waiting notifications, so that the model reads them in this turn. If the page that runs the turn closes
+   * before the turn has ended, the notifications wait for another turn again.
+   */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
-  /** removes the notifications that this turn has taken; called when the turn has ended normally */
+  /** Called when a turn has ended normally. Removes the notifications that the model has read in it. */
   heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;

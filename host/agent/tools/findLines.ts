@@ -4,7 +4,7 @@ import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 export interface FoundLines {
-  /** each begins with a path; a NUL separates it from the rest of the line */
+  /** Each line begins with the path of a file and a NUL character. */
   lines: string[];
   /** there were more lines than `most` */
   cut: boolean;
@@ -12,19 +12,19 @@ export interface FoundLines {
 
 const pathOf = (line: string): string => line.split("\0", 1)[0];
 
-/** Reports mistyped paths, since ripgrep skips them without a word. */
+/** Throws an error that names the paths that don't exist. Ripgrep would skip a mistyped path without a word. */
 export function checkPlaces(places: string[], { paths }: ToolContext): void {
   const missing = places.filter((place) => !existsSync(place)).map(paths.label);
   if (missing.length) throw new ToolError(`There is no ${missing.join(" and no ")}.`);
 }
 
-/** Runs ripgrep in the project, and ends it as soon as it has found enough. */
+/** Runs ripgrep in the project's folder, and ends it as soon as it has found more than `most` lines. */
 export async function findLines(
   { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
   { project, signal }: ToolContext,
 ): Promise<FoundLines> {
   signal.throwIfAborted();
-  // Ripgrep ends each path with a NUL if it lists only paths.
+  // Ripgrep ends each result with a line break. But if it lists only paths, it ends each path with a NUL character.
   const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : /\r?\n/;
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(

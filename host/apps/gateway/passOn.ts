@@ -4,11 +4,17 @@ import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 
-/** Makes a cookie partitioned, since browsers refuse other cookies in a frame of another site. */
+/**
+ * Vantre's window shows an app in a frame, and the app counts as another site there. Browsers refuse the cookies of
+ * such a frame unless they are marked as "Partitioned". This adds the mark.
+ */
 const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 
-/** Streams a request to an app's server, and its answer back with the app's security policy. */
+/**
+ * Passes a browser's request on to the server that belongs to an app, and passes the server's answer back to the
+ * browser. Adds headers to the answer (`policy`) that limit which other servers the app's page can reach.
+ */
 export function passRequest(
   socketPath: string,
   request: IncomingMessage,
@@ -58,7 +64,7 @@ export function passRequest(
   });
 }
 
-/** Connects a WebSocket to the app's server. Resolves when the connection ends. */
+/** Connects a WebSocket of the app's page with the app's server. Resolves when this connection ends. */
 export async function passUpgrade(
   socketPath: string,
   request: IncomingMessage,

@@ -7,10 +7,13 @@ import { type Link, linkFinder, reachedBy } from "./findLinks";
 import { EDGE_KINDS, type FileGraph } from "./mapData";
 import { sourceFilesOf } from "./sourceFiles";
 
-/** The last graph that this thread made. The next update reuses the edges of files that no change affects. */
+/** The graph that was made last. When it's updated, edges from files that no change affects are taken from here. */
 let last: { store: string; layout: string; facts: Facts; edges: number[][] } | undefined;
 
-/** Links the project's files into a graph, and deletes the stored facts of files that no longer exist. */
+/**
+ * Makes the graph of which source files use each other. For this, it reads the stored facts about each file, such as
+ * its imports and definitions. Deletes the facts of files that no longer exist.
+ */
 export async function linkSources(root: string, store: string, present: string[]): Promise<FileGraph> {
   const stored = await readAllFacts(store);
   const facts: Facts = new Map();
@@ -58,7 +61,10 @@ function edgesOf(source: number, links: Link[], places: Map<string, number>): nu
   return edges;
 }
 
-/** Finds the files to which imports lead. `anew` also searches again for imports whose files are known. */
+/**
+ * Finds out which files are imported by each import. With `anew`, it does so even for imports whose files were already
+ * found.
+ */
 function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
   const finders = new Map<string, ReturnType<Language["createFinder"]>>();
   for (const [path, { imports }] of facts) {

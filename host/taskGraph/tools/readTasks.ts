@@ -1,4 +1,7 @@
-/** Reads tasks from a tool's arguments. The general check of arguments doesn't look inside lists and objects. */
+/**
+ * An agent plans tasks by calling tools. This reads the tasks from the arguments of such a call, and checks them. The
+ * check that all tools share doesn't look inside lists and objects.
+ */
 
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
@@ -49,10 +52,16 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
 
 /** A task's id becomes a folder's name, so it has only characters that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
-/** Ids that only the window gives, to the parts of a split task and to added prerequisites. */
+/**
+ * Finds ids such as "login-split-1". Only the window gives such ids: when it splits a task into parts, or adds a task
+ * that must be done first.
+ */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
-/** Reads new tasks for a plan that already has the tasks `present`. Refuses those that could never run. */
+/**
+ * Reads the tasks that an agent wants to add to a plan. `present` are the tasks that the plan already has. Throws an
+ * error if one of the new tasks could never run.
+ */
 export function readNewTasks(values: unknown[], present: ReadonlyMap<string, NewDagTask>): NewDagTask[] {
   if (!values.length) throw new ToolError("A plan needs at least one task.");
   const all = new Map(present);
@@ -78,7 +87,7 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
   return tasks;
 }
 
-/** Throws if the task depends on an unknown task, or on one that depends on this task. */
+/** Throws an error if a task depends on a task that doesn't exist, or if it would have to wait for itself. */
 export function checkDependencies(
   id: string,
   dependencies: string[],

@@ -18,7 +18,10 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
     ([name, values]) => name === axis && values.some((one) => one === value),
   );
 
-/** The facts about the user, in one private file. A change resolves when it's stored. */
+/**
+ * Keeps what the voice assistant knows about the user, in a file that only this user can read. Functions that change a
+ * fact return a promise, which resolves when the file is written.
+ */
 export async function openProfile(path: string, reportDamage: (what: string) => void, talks: Talks) {
   const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
@@ -44,7 +47,10 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
     remove,
     all: () => facts,
     byKey: (key: string) => inScope().filter((fact) => fact.key === key),
-    /** the best fact for each key; a project's facts are preferred to general ones */
+    /**
+     * Returns one fact for each key. A fact about the project is preferred to a general one, a confirmed fact to a
+     * guess, and a new fact to an older one.
+     */
     best(project?: Project): ProfileFact[] {
       const ranked = [...(project ? inScope(project) : []), ...inScope()];
       return ranked.filter((fact) => ranked.find(({ key }) => key === fact.key) === fact);
@@ -67,12 +73,13 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
       }
       return style;
     },
-    /** called when the facts are deleted; code with a copy of a fact has to drop it then */
+    /** The listener is called when the user has all facts deleted. It must then delete its copies of them. */
     onForget: (listener: () => void) => void forgetListeners.push(listener),
     async forget(): Promise<void> {
       for (const listener of forgetListeners) listener();
       await Promise.all([remove(() => true), talks.forget()]);
-      // Damaged versions that were moved aside, and unfinished writes, are deleted too.
+      // If the file was ever damaged, the damaged version was renamed and still lies beside it. It contains facts too,
+      // so it's deleted.
       const isLeftOver = (name: string) =>
         name.startsWith(`${basename(path)}.`) && !name.includes(`.${process.pid}.`);
       for (const name of (await readdir(dirname(path))).filter(isLeftOver))
