@@ -52,16 +52,19 @@ const isPaneTree = (node: unknown): boolean =>
   typeof node.id === "string" &&
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
-/** Returns the undamaged parts of a stored layout, since a damaged layout would keep windows from starting. */
+/** Returns the stored layout of a project's windows without its damaged parts. With these, no window could start. */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);
   return (isPaneTree(paneTree) ? { ...others, paneTree } : others) as Partial<SavedTabState>;
 }
 
-/** by message id */
+/** The keys are message ids. */
 type WorkflowStates = Record<string, PersistedWorkflowState>;
-/** How many messages keep the state of the agent's work. The chat's next message only continues from the latest. */
+/**
+ * The state of the agent's work is stored for this many messages of a chat. Older states aren't needed, since the agent
+ * only continues from the latest.
+ */
 const KEPT_WORKFLOWS = 10;
 
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
@@ -71,7 +74,10 @@ async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean>
   return typeof filePath === "string" && isAbsolute(filePath) && staysInside(filePath, projectDir);
 }
 
-/** The channels for what windows store beside a chat's messages, such as plans and layouts. */
+/**
+ * Answers the requests with which windows store and read what belongs to a chat or project but isn't a message, such as
+ * plans and layouts.
+ */
 export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const records = chats.sideRecords;
   const at = (project: Project, chatId: string, ...names: string[]) => {
@@ -83,8 +89,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     async (_caller: unknown, project: Project, chatId: string) =>
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
   /**
-   * Runs `store`, which makes the chat's folder if it's missing. If the chat was deleted meanwhile, the folder is
-   * removed again.
+   * Runs `store`, which writes a file in the chat's folder. If the chat has been deleted meanwhile, `store` has made
+   * the folder anew, so the folder is removed again.
    */
   const storeFor = async (project: Project, chatId: string, store: () => Promise<true>): Promise<true> => {
     await store();
@@ -97,8 +103,9 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     records.write(at(project, chatId, `${name}.json`), null);
 
   /**
-   * For a record that could do harm if somebody else had written it. Such a forged record is only read through
-   * `harmless`.
+   * Some records could do harm if they came from somebody else, for example with a cloned project. So Vantre stores
+   * them with a seal that nobody else can make. If a record has no valid seal, `harmless` gets it, and returns only
+   * what can do no harm.
    */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
@@ -108,13 +115,16 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     },
   });
   /**
-   * The tasks that a chat has planned for other agents. A forged plan could run anything, since its tasks have every
-   * permission.
+   * The tasks that a chat has planned for other agents. These agents may do everything without asking. So a forged plan
+   * could run any command.
    */
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
-  /** The place of an approved plan. `key` is the chat's id, with `TEST_PLAN` behind it for a test plan. */
+  /**
+   * Returns the path of the file with an approved plan. `key` is the chat's id. For a test plan, `TEST_PLAN` follows
+   * the id.
+   */
   const plan = (project: Project, key: string) =>
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
@@ -144,7 +154,10 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** Replaces a renamed project's old path, which windows send until they are reloaded. */
+  /**
+   * If a project's folder has been renamed, its windows use the old path until they are reloaded. This replaces the old
+   * path in what such a window sends.
+   */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));
@@ -168,7 +181,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return true;
     },
     "chat:get-dag-state": async (_caller, project, chatId) => {
-      // If the project was moved, `of` first corrects the paths in the record.
+      // If the project was moved to another folder, `chats.of` first corrects the paths in this record.
       await chats.of(project);
       return taskGraph(project, chatId).read();
     },
@@ -197,7 +210,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-workflow-state": async (_caller, project, chatId, messageId) =>
       ((await records.read(workflows(project, chatId))) as WorkflowStates | null)?.[messageId] ?? null,
     "chat:get-tab-state": async (_caller, project, mode) => {
-      // If the project was copied, `settle` first gives its chats new ids, also in the layout.
+      // If the project's folder is a copy of another project, `settle` first gives its chats new ids, also in the
+      // layout.
       await chats.settle(project);
       const stored = soundLayout(await layout(project, mode).read());
       if (!stored?.tabs) return stored;

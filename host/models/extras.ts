@@ -1,20 +1,28 @@
-/** What a server may refuse in a request. The request is then sent again in another form. */
+/**
+ * Parts of a request to a model that some servers refuse. After a refusal, the request is sent again without this part,
+ * or with the part in another form.
+ */
 export type Extra =
   | "sampling"
   | "reasoning"
   | "summary"
-  /** signed or encrypted reasoning of earlier answers */
+  /** the model's reasoning for its earlier answers, signed or encrypted */
   | "thoughts"
-  /** plain reasoning of earlier answers */
+  /** the model's reasoning for its earlier answers, as plain text */
   | "returned reasoning"
-  /** earlier answers without reasoning; after a refusal, they get dots as reasoning */
+  /** earlier answers that are sent without their reasoning; after a refusal, "..." is sent as the reasoning */
   | "bare answers"
   | "usage"
-  /** a user's message right after a tool's result; after a refusal, an invented answer is put between them */
+  /**
+   * a message of the user that comes right after a tool's result; after a refusal, an invented answer of the model is
+   * put between the two
+   */
   | "words after results"
   | "pictures of tools";
 
-/** How servers word each refusal. The first match counts, so narrower patterns come first. */
+/**
+ * How servers word their refusals of each part. The first pattern that matches counts, so narrower patterns come first.
+ */
 const REFUSALS: [Extra, RegExp][] = [
   ["summary", /reasoning.?summar/i],
   [
@@ -43,19 +51,26 @@ export function refusedExtra(
   return REFUSALS.find(([extra, words]) => words.test(text) && wasSent(extra))?.[0];
 }
 
-/** Finds the highest accepted limit in a refusal. A number before a minus is skipped: it's the whole context window. */
+/**
+ * Finds the highest number of output tokens that a server accepts, in the text of its refusal. In a text such as "at
+ * most 8192 - 500", the first number is the size of the whole context window, so it isn't taken.
+ */
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
 
 const SHORTEST_ANSWER = 256;
 
-/** Returns the output limit that the server would accept, if its refusal names one. */
+/**
+ * Called when a server has refused a request, perhaps because it allowed the model too many output tokens. If the
+ * refusal says how many would be accepted, returns this number.
+ */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
   if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {
     const most = Number(MOST_TOKENS.exec(text)?.[1]);
     return most >= SHORTEST_ANSWER ? most : undefined;
   }
   const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;
-  // Leaves a tenth, since other requests use up credit too.
+  // The user's credit is only enough for this many tokens. A tenth less is asked for, since other requests use up
+  // credit too.
   return afforded >= SHORTEST_ANSWER ? Math.floor(afforded * 0.9) : undefined;
 }

@@ -4,29 +4,41 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * Fast output is sent in pieces. Each is this fraction (1 / `PIECES`) of what the page may still have to draw. Smaller
- * pieces take longer in total, and larger ones block the page.
+ * The field `ahead` of `OutputFlow` says how many characters the page may have left to draw. Fast output is sent in
+ * pieces of about `ahead / PIECES` characters. Smaller pieces would take longer in total, and larger ones would block
+ * the page.
  */
 const PIECES = 4;
-/**
- * The program in the terminal is paused when the page has more characters left to draw than the field `ahead` says.
- * This is the value of `ahead` for a slow page.
- */
+/** the value of `ahead` for a slow page */
 const LEAST_AHEAD = 256 * 1024;
-/** A paused program continues when less than this share of `ahead` is left to draw, so that the page is never idle. */
+/**
+ * A paused program continues when the page has less than this share of `ahead` left to draw. So new output arrives
+ * before the page has nothing to do.
+ */
 const RESUME_SHARE = 0.75;
-/** For a fast page, `ahead` is what it draws in this time. So output stops soon after Ctrl+C. */
+/**
+ * For a fast page, `ahead` is the number of characters that it draws in this time. If it were more, output would still
+ * appear long after the user has pressed Ctrl+C.
+ */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 
-/** Sends a terminal's output to a page as fast as it draws, and keeps the end for a reloaded page. */
+/**
+ * Sends the output of a terminal to the page that shows it. The page confirms what it has drawn. If it can't keep up,
+ * the program in the terminal is paused. The end of the output is kept, so that the page can show it again after it was
+ * reloaded.
+ */
 export class OutputFlow {
-  /** The end of the output. A full `newer` becomes `older`, which saves copying a long text. */
+  /**
+   * The end of the output, in two parts. New output is added to `newer`. When `newer` is full, it takes the place of
+   * `older`, and a new part begins. This is faster than cutting one long text again and again.
+   */
   private kept = { older: "", newer: "" };
   readonly modes = new ScreenModes();
   private gathered = "";
   private gathering?: NodeJS.Timeout;
   private unacknowledged = 0;
+  /** The program is paused when the page has more characters than this left to draw. */
   private ahead = LEAST_AHEAD;
   private drawn = { since: 0, chars: 0 };
   private isPaused = false;
@@ -34,7 +46,10 @@ export class OutputFlow {
 
   constructor(private readonly source: { pause(): void; resume(): void }) {}
 
-  /** Sends further output to another page, or to none. Returns the end of the earlier output. */
+  /**
+   * From now on, sends the output with `send`, which leads to another page. Without `send`, nothing is sent. Returns
+   * the end of the earlier output, so that the new page can show it.
+   */
   sendTo(send?: (data: string) => void): string {
     this.send = send;
     this.gathered = "";
@@ -43,7 +58,10 @@ export class OutputFlow {
     return this.modes.before(tail) + tail;
   }
 
-  /** Takes new output. After a pause, it's sent at once, since it's usually the echo of a pressed key. */
+  /**
+   * Takes new output of the terminal. If there was none just before, it's sent at once, since it's usually the echo of
+   * a pressed key. Otherwise it's gathered for some milliseconds.
+   */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;
@@ -85,7 +103,10 @@ export class OutputFlow {
     this.source.resume();
   }
 
-  /** Counts all output as drawn, so that a paused program continues. A lost page never confirms its output. */
+  /**
+   * Called when the page is gone or its connection is broken. The page will never confirm the last output then, so all
+   * output counts as drawn, and a paused program continues.
+   */
   forgive(): void {
     this.release(this.unacknowledged);
   }

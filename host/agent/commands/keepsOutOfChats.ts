@@ -1,10 +1,12 @@
 /**
- * Replaces `grep` and `git` in bash, to protect the project's chats.
+ * These environment variables make bash use its own versions of `grep` and `git` when an agent runs a command. This
+ * protects the project's chats, which lie in its folder `.vantre`.
  *
- * `grep` skips chats, since an online model mustn't read what the user wrote to a local one.
+ * `grep` doesn't search the chats. The agent's model may run on a server, and it mustn't read what the user wrote to a
+ * model on their own machine.
  *
- * `git clean` keeps `.vantre`, the folder with the chats. With `-X`, Git deletes only ignored files, so `.vantre`
- * mustn't count as ignored.
+ * `git clean` doesn't delete `.vantre`. With `-X`, Git deletes only ignored files, so `.vantre` mustn't count as
+ * ignored then.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

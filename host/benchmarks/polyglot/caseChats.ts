@@ -3,20 +3,27 @@ import type { Caller } from "../../channels";
 import { assertModel } from "../assertModel";
 import type { BenchmarkNeeds } from "../needs";
 
-/** No window can run the chats of the benchmark. That doesn't count as a failure of its cases. */
+/**
+ * Thrown if no window is open that could run the benchmark's chats. The benchmark is then paused, and the current
+ * exercise doesn't count as failed.
+ */
 export class NoWindow extends Error {}
 
 const ANSWER_MS = 30_000;
 
+/** Something that a window was asked to do in a chat. The benchmark waits until it's done. */
 interface Question {
   page: Caller;
   settle(failure?: Error): void;
-  /** starts the time limit for the answer; it's stopped while a turn of the chat is running */
+  /** Starts the time limit for the window's answer. The time doesn't count while the chat's model is working. */
   startClock(): void;
   stopClock(): void;
 }
 
-/** Lets a window run the chats of a benchmark's cases, and limits what those chats may do. */
+/**
+ * A benchmark gives a model programming exercises ("cases"), each in a chat of its own. One of Vantre's windows runs
+ * these chats. This asks the window to do so, waits for its answers, and limits what the chats may do.
+ */
 export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNeeds) {
   const questions = new Map<string, Question>();
   const modelsByChat = new Map<string, string[]>();
@@ -54,7 +61,10 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
       modelsByChat.set(chatId, models);
       return () => void modelsByChat.delete(chatId);
     },
-    /** Asks the window with `send`, and waits for the answer. Rejects with `silence` if none comes in time. */
+    /**
+     * Calls `send`, which asks the window to do something in the chat. Then waits until `answer` is called for this
+     * chat. If that takes too long, rejects with the error `silence`.
+     */
     ask: (
       chat: { page: Caller; project: string; chatId: string; signal: AbortSignal },
       silence: Error,

@@ -63,7 +63,9 @@ const MODIFIER_NAMES: Record<string, number | undefined> = {
   cmd: MODIFIERS.meta,
 };
 
-/** Reads "Enter", "a" or "Control+Shift+ArrowLeft". Returns undefined for an unknown name. */
+/**
+ * Returns the key for a text such as "Enter", "a" or "Control+Shift+ArrowLeft", or undefined if there is no such key.
+ */
 export function readKey(text: string): Key | undefined {
   const held = text.split(/\+(?=.)/);
   const written = held.pop() ?? "";

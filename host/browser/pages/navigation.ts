@@ -4,6 +4,7 @@ import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
+/** Follows what a browser page loads, and moves through the page's history. */
 export class Navigation {
   /** The page's address, also after a failed load. The address of a local file begins with "vantre-file:". */
   url = BLANK_PAGE;
@@ -13,7 +14,10 @@ export class Navigation {
   /** The next document was requested but hasn't begun to arrive. Until then, the page responds to no command. */
   awaitsServer = false;
   isBusy = false;
-  /** Reports a load that happened before this object listened to the page. Returns whether there was one. */
+  /**
+   * The page may have loaded a document before this object listened to it. If so, this reports the load now, and
+   * returns true.
+   */
   readonly catchUp: () => Promise<boolean>;
 
   constructor(
@@ -81,7 +85,8 @@ export class Navigation {
       this.isLoading = this.awaitsServer = false;
       tellBusy();
       emit({ type: "loading-stopped" });
-      // The browser may have failed to return the history while the new document took over.
+      // The history is asked for again here. While the new document took over, the browser may have failed to return
+      // it.
       this.reportHistory();
     });
   }

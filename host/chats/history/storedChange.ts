@@ -3,26 +3,36 @@ import { applyChange, changeBetween, type ValueChange } from "../../../contract/
 import { differingMessages, type HistoryContent, type HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** A line of a history's file. It names messages by id, so it still fits if earlier lines are lost. */
+/**
+ * A change of a chat's history. The file of a history has one line for each change. The change refers to messages by
+ * their ids, so it can still be applied if earlier lines of the file are damaged.
+ */
 export interface StoredChange {
   revision: number;
   removed?: string[];
   changed?: [id: string, change: ValueChange][];
   added?: ChatMessage[];
-  /** the ids of all messages in their order; missing if the new ones are simply at the end */
+  /**
+   * The ids of all messages in their order. It's missing if the old messages keep their order and the new ones come
+   * after them.
+   */
   order?: string[];
-  /** the end of the new `activeBranchPath`; if it begins with null, the whole path follows */
+  /**
+   * The new end of `activeBranchPath`, which lists the ids of the messages that the user sees. It begins with some ids
+   * that the old path has too, and replaces everything from there. If it begins with null, it replaces the whole path.
+   */
   shown?: (string | null)[];
 }
 
 /**
- * How many unchanged ids `shown` begins with. They help `salvage.ts` to find the parent of a message after lost ones.
+ * `shown` begins with this many unchanged ids. One would be enough to apply the change. The others help to rebuild a
+ * damaged history: they tell which message came before a lost one.
  */
 const SHOWN_BEFORE = 4;
 
 /**
- * Returns the difference between two histories in its stored form. `change` is the same difference in the form that
- * windows get. With it, most messages needn't be compared again.
+ * Compares two states of a history, and returns the difference in the form in which it's stored. `change` is the same
+ * difference in the form that is sent to windows. It's used to avoid comparing most messages again.
  */
 export function toStoredChange(
   before: HistoryContent,
@@ -56,7 +66,7 @@ export function toStoredChange(
   };
 }
 
-/** The changes of messages whose position stays the same, by that position. */
+/** Returns the changes of those messages that keep their position in the list. The keys are these positions. */
 function changesInPlace(change: ValueChange): Map<number, ValueChange> {
   const messages = "fields" in change ? change.fields.messages : undefined;
   if (!messages || !("items" in messages)) return new Map();

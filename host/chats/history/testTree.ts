@@ -2,7 +2,10 @@ import type { ChatMessage } from "../../../contract";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** Small histories for tests. The user's messages have ids that begin with "u". Each message is newer than the last. */
+/**
+ * Makes small chat histories for tests. A message whose id begins with "u" is from the user, any other from the model.
+ * Each message gets a later time than the one that was made before it.
+ */
 
 let time = 0;
 export const message = (id: string, parent: string | null, more: Partial<ChatMessage> = {}): ChatMessage => ({

@@ -6,12 +6,12 @@ import { providerFetch } from "../providerFetch";
 interface Question {
   url: string;
   headers?: Record<string, string>;
-  /** kept out of error texts */
+  /** This text is removed from error messages. */
   apiKey?: string;
   signal: AbortSignal;
 }
 
-/** Requests JSON from a provider's server, such as its list of models. Throws a ModelCallError. */
+/** Requests JSON from a provider's server, such as the list of its models. Throws a ModelCallError if this fails. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
   // The key is sent in an HTTP header, which can't hold every character.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];
