@@ -1,6 +1,7 @@
 /**
- * Channels whose code is loaded when one of them is first called. Calls that every window makes at its start are
- * answered without this code.
+ * A window calls the host through channels, such as "git:head" and "git:stage". Here, the code for a family of channels
+ * ("git:") is loaded when a window first calls one of them. Some calls are made by every window at its start. They are
+ * answered without loading this code.
  */
 
 import { existsSync } from "node:fs";
@@ -27,8 +28,8 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      // Every window sends "swe-bench:listening" at its start. Without stored benchmark runs, it's ignored, so that it
-      // doesn't load this code.
+      // Every window sends "swe-bench:listening" at its start. If no benchmark was ever run, this message is ignored,
+      // so that it doesn't load the code.
       {
         requests: {},
         messages: ignore(
@@ -82,8 +83,8 @@ function dictation(needs: Needs) {
     needs.settings.get("voiceConfig"),
     process.platform === "darwin",
   );
-  // Loaded at once if the dictation key works without a window, or if stored recordings still have to be turned into
-  // text.
+  // The code is loaded at once in two cases: if the user has a key for dictating into other programs, or if stored
+  // recordings still have to be turned into text.
   if (globalDictation.enabled || existsSync(join(needs.dataDir, "dictation"))) void open();
   return familyOnFirstUse(["dictation:", "global-dictation:", "realtime-"], open);
 }
@@ -136,8 +137,8 @@ function skills(needs: Needs) {
 
 function taskGraph(needs: Needs) {
   const open = firstUse(async () => (await import("./taskGraph/channels")).taskGraphChannels(needs));
-  // Chats that carry out a plan's tasks exist only once this code is loaded. Before that, only chats that may plan need
-  // these tools.
+  // Some chats plan tasks, and others carry them out. Both need these tools. But before this code is loaded, no chat
+  // can carry out a task, so it's only loaded for a chat that may plan.
   needs.agent.tools.addSource(async (user) => (open.now || mayPlan(user) ? (await open()).tools(user) : []));
   return familyOnFirstUse(["dag:", "tdd:"], open);
 }

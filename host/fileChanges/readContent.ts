@@ -3,7 +3,10 @@ import { readFile, stat } from "node:fs/promises";
 import { openToRead } from "../disk/readFile";
 import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from "./reviewText";
 
-/** A file's content, as the review compares and shows it. */
+/**
+ * The content of a file as it's needed for the review, in which the user looks through the changes that agents have
+ * made to files.
+ */
 export interface Content extends ReviewText {
   /** hash of the file's bytes */
   hash: string;
@@ -13,7 +16,7 @@ export interface Content extends ReviewText {
 export async function readContent(path: string): Promise<Content | null> {
   try {
     const stats = await stat(path);
-    // A folder or device in the file's place means that the file is gone.
+    // If a folder or a device is in the file's place, the file itself is gone.
     if (!stats.isFile()) return null;
     const { size } = stats;
     const permissions = stats.mode & 0o7777;
@@ -27,7 +30,8 @@ export async function readContent(path: string): Promise<Content | null> {
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT" || code === "ENOTDIR") return null;
-    // If this threw, one unreadable file would hide all others from the review.
+    // The reason is shown instead of the file's text. If this function threw the error, the review couldn't show any
+    // other file either.
     return { text: `${message}\n`, isExact: false, hash: `unreadable ${code}`, mode: 0 };
   }
 }

@@ -15,7 +15,7 @@ export interface Settings {
   delete(key: string): Promise<void>;
   appBehavior(): AppBehavior;
   setAppBehavior(change: Partial<AppBehavior>): Promise<void>;
-  /** called once for each write, when it's done */
+  /** The listener is called after each change, once it's written to the file. */
   onChange(listener: (change: SettingsChange) => void): void;
 }
 
@@ -26,8 +26,8 @@ interface SettingsChange {
 }
 
 /**
- * How the program starts and ends. Windows read these switches among the preferences, but only `setAppBehavior` changes
- * them, since the host has to act on them.
+ * How the program starts and ends. A window reads these two switches as a part of the preferences. It can't change them
+ * by writing the preferences, only through `setAppBehavior`, since the host has to act on the change.
  */
 interface AppBehavior {
   startOnBoot: boolean;
@@ -36,7 +36,7 @@ interface AppBehavior {
 
 const APP_BEHAVIOR = "appBehavior";
 
-/** The expected shapes of some settings. With a value of another shape, windows or model calls would fail. */
+/** What the values of some settings must look like. With any other value, a window or a call of a model would fail. */
 const SHAPES: Fields = {
   [`${APP_BEHAVIOR}?`]: { "startOnBoot?": "boolean", "minimizeToTray?": "boolean" },
   "customProviders?": [
@@ -52,7 +52,10 @@ const SHAPES: Fields = {
 const systemLanguage = () =>
   normalizeUiLanguage(new Intl.DateTimeFormat().resolvedOptions().locale.split("-", 1)[0]);
 
-/** `tellUser` shows a note. An empty text removes the earlier note with the same `about`. */
+/**
+ * `tellUser` shows the user a note about a problem. If it's called with an empty text, the earlier note with the same
+ * `about` is removed.
+ */
 export async function openSettings(
   path: string,
   tellUser: (text: string, about?: string) => void,
@@ -115,7 +118,7 @@ export async function openSettings(
   };
 }
 
-/** The settings with providers or presets, whose API keys must not get into the file. */
+/** These settings describe models and their providers. The API keys in them must not get into the file. */
 const HOLDS_MODELS = new Set([
   "customProviders",
   "orchestrationModels",
@@ -124,7 +127,10 @@ const HOLDS_MODELS = new Set([
   "selectedSubagentModelPreset",
 ]);
 
-/** The value as a later start will read it from the file: plain JSON without API keys. */
+/**
+ * Returns the value as it will be after the next start, when it's read from the file: without API keys, and without
+ * anything that JSON can't hold.
+ */
 function storable(key: string, value: unknown): unknown {
   const text = JSON.stringify(value, (field, inner) =>
     field === "apiKey" && HOLDS_MODELS.has(key) ? undefined : inner,

@@ -1,5 +1,6 @@
 /**
- * Lists the installed skills. A skill is only text for the agent: its `allowed-tools` grant no rights.
+ * Lists the installed skills. A skill is a text with instructions for agents. It gives them no further rights, even if
+ * it lists `allowed-tools`.
  * - `install/` installs and removes skills.
  * - `registry.ts` searches the marketplace.
  * - `skillTools.ts` offers skills to the agent.
@@ -40,7 +41,10 @@ interface SkillNeeds extends OwnSkillFolders {
   reportDamage(what: string): void;
 }
 
-/** Lists the skills in some folders, which are read when first needed and again after a change. */
+/**
+ * Lists the skills in some folders. The folders are read when the list is first needed, and again after something in
+ * them has changed.
+ */
 function followFolders(
   folders: SkillFolder[],
   { threads, reportDamage }: Pick<SkillNeeds, "threads" | "reportDamage">,
@@ -90,7 +94,7 @@ export async function openSkills({
   const ofProjects = new Map<string, typeof ofUser>();
 
   function ofProject(project: string) {
-    // If the home folder is the project, the user's own skills would be listed twice.
+    // The user's own skills lie in their home folder. If this folder is also the project, they would be listed twice.
     const folders = projectSkillFolders(project).filter(
       ({ path }) => !userFolders.some((one) => one.path === path),
     );
@@ -136,7 +140,10 @@ export async function openSkills({
     records,
     list,
     rescan,
-    /** the skill that counts if several have this name, even if it's switched off */
+    /**
+     * Returns the skill with this name. If several skills have the name, only the first one is ever used, even if it's
+     * switched off.
+     */
     winner: async (project: string | null, name: string) =>
       (await list(project)).find((skill) => skill.name === name),
     failed: async (project: string | null): Promise<FailedSkill[]> =>
@@ -149,14 +156,14 @@ export async function openSkills({
       }
       return { version: 2, skills: Object.fromEntries(skills) };
     },
-    /** tells the windows to read their lists again, after a change that the host itself has made */
+    /** Called after the host itself has changed a skill. Makes the windows read their lists of skills again. */
     changed(): void {
       rescan();
       tellAll();
     },
     /**
-     * Whether the agent may read a path without asking, as part of an installed skill. A project's skills don't count,
-     * since they could link anywhere.
+     * Whether an agent may read this path without asking the user, because it belongs to an installed skill. This
+     * doesn't apply to the skills in a project's folder, since they could contain links to any place.
      */
     async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
       const trusted = (await list(folder)).filter(

@@ -6,7 +6,7 @@ import { projectIn } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { type HistorySearch, searchHistory } from "./searchHistory";
 
-// This file is a program of its own: an agent's shell runs it as $VANTRE_SEARCH_HISTORY.
+// This file is a program of its own. An agent runs it in its shell, as $VANTRE_SEARCH_HISTORY, to search earlier chats.
 const { values } = parseArgs({
   options: {
     "data-dir": { type: "string", default: "" },

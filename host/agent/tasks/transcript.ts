@@ -3,14 +3,17 @@ import type { LoopEvent } from "../loop/events";
 
 const withoutEnd = (text: string, end: string) => (text.endsWith(end) ? text.slice(0, -end.length) : text);
 
-/** An agent's work, in the form in which chats store their replies. */
+/**
+ * Records what an agent writes, thinks and does, in the form in which a chat stores a reply. So the window can show an
+ * agent's work like a reply.
+ */
 export class Transcript {
   readonly segments: ResponseContentItem[] = [];
   private readonly tools = new Map<string, ToolEventContent>();
   private thinkingSince = 0;
-  /** the text that the next words of the answer belong to */
+  /** The text to which the model's next words are added. If it isn't set, they begin a new text. */
   private text?: { content: string };
-  /** whether `text` was cut off, so that the model's next words continue it */
+  /** Whether the model was cut off in the middle of `text`, so that it continues this text in its next answer. */
   private isCutOff = false;
 
   take(event: LoopEvent): void {
@@ -35,7 +38,10 @@ export class Transcript {
     this.isCutOff = this.text !== undefined;
   }
 
-  /** Removes the end of the last text or thoughts, since it's a tool call that the model garbled. */
+  /**
+   * The model has written a tool call as plain text by mistake. `end` is this text. It's removed from the end of what
+   * the model last wrote or thought.
+   */
   private takeBack(end: string): void {
     const last = this.segments.at(-1);
     if (last?.type === "raw_text") last.content = withoutEnd(last.content, end);

@@ -10,8 +10,8 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
 /**
- * Prepares a call that looks at the open page, and asks for consent if the user opened it for themselves. All tools
- * that read the page must use this.
+ * Prepares a tool call in which an agent looks at the page in the browser. If the user has opened this page for
+ * themselves, they are asked first. Every tool that reads a page must use this function.
  */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,
@@ -40,7 +40,7 @@ const askForPage = (site: string): PermissionInfo => ({
   scriptPreview: "",
 });
 
-/** A tool without arguments that looks at the open page. */
+/** Makes a tool without arguments with which an agent looks at the page in the browser. */
 export const pageReader =
   (
     toolName: string,
@@ -51,7 +51,8 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    // Not `readsOnly`, since such calls run side by side, and each would ask for the same consent.
+    // This isn't marked as `readsOnly`, since several calls of such tools may run at the same time. Each would ask the
+    // user for the same consent.
     inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),

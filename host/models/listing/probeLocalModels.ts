@@ -5,11 +5,11 @@ import { readModelList } from "./readModelList";
 
 /** The usual ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/** Long enough for a computer that has just started. */
+/** How long the servers have to answer. A computer that has just started needs some seconds. */
 const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 
-/** The server that was connected last. */
+/** The model server on this machine to which the user connected last. */
 export interface KnownServer {
   port: number;
   /** the account under which the server ran then */
@@ -17,14 +17,15 @@ export interface KnownServer {
 }
 
 /**
- * Finds a model server on this machine that may be used without asking: the last connected one, or one that runs under
- * the user's account. The ports in `taken` are left out.
+ * Finds a model server on this machine that may be used without asking the user. This is either the server to which
+ * they connected last, or one that runs under their account. The ports in `taken` aren't tried.
  */
 export async function probeLocalModels(last?: KnownServer, taken: number[] = []): Promise<LocalModelsFound> {
   const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(
     (port) => !taken.includes(port),
   );
-  // Only Linux tells which account runs a server. Elsewhere, only the last connected server is found.
+  // Only Linux tells which account runs a server. On other systems, only the server to which the user connected last is
+  // found.
   const isUsers = async (port: number) => {
     const owner = await ownerOf(port);
     return (port === last?.port && owner === last.owner) || (owner ?? -1) === process.getuid?.();

@@ -6,20 +6,22 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * Lists new project folders that aren't opened yet. If the conversation that made a folder ends first, the folder is
- * removed.
+ * In the first conversation with a new user, the assistant can make a folder for a project. The folder is opened at the
+ * end of the conversation. If the conversation ends early, the folder is removed again. So this keeps a list of the
+ * folders that aren't opened yet.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
-  // If the settings can't be written, the workspace is still made.
+  // If the list can't be stored, the folder is made anyway.
   const store = () => settings.set(KEY, [...folders]).catch(() => {});
   const takeBack = (folder: string) => rmdir(folder).catch(() => {});
   const left = settings.get(KEY);
-  // If the host was killed, its unopened folders are removed now, as far as they are empty.
+  // These folders are left from an earlier start of Vantre that didn't end normally. They are removed now if they are
+  // empty.
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {
-    /** Call this before the folder is made, so that the next start knows of the folder even after a crash. */
+    /** Call this before the folder is made. Then it can still be removed at the next start if Vantre crashes. */
     async add(folder: string): Promise<void> {
       folders.add(folder);
       await store();
