@@ -11,6 +11,10 @@ import { revertAll, revertFile } from "./revertFile";
 import { writeDecided } from "./writeDecided";
 import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
+/**
+ * Answers the requests of windows about the files that a chat's agents have changed. The user can review these changes
+ * and revert them.
+ */
 export function fileChangesChannels({
   fileChanges,
   chats,
@@ -23,7 +27,10 @@ export function fileChangesChannels({
   windows: Windows;
 }) {
   const { review, decide } = fileChanges;
-  /** for each page and chat, the functions that end its watches; a page may watch a chat more than once */
+  /**
+   * A page that shows the changes of a chat has the chat's files watched. This holds the functions that end the
+   * watches: first by page, then by chat. There are several functions if several parts of the page watch the same chat.
+   */
   const watches = new Map<string, Map<string, (() => void)[]>>();
   windows.onPageGone(({ pageId }) => {
     for (const ends of watches.get(pageId)?.values() ?? []) for (const end of ends) end();

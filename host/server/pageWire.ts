@@ -1,12 +1,18 @@
 import type { WebSocket } from "ws";
 import type { PageSocket } from "../windows/windows";
 
-/** A large frame is sent in pieces of this size, since copying it at once would block the host. */
+/**
+ * A message to a window is called a frame. A large frame is sent in pieces of this size. If it were sent at once, the
+ * host could do nothing else until it's copied.
+ */
 const PIECE_BYTES = 1024 * 1024;
 
-/** Sends frames in their order. Between the pieces of a large frame, the host can do other work. */
+/** Sends frames to a page one after the other. Between the pieces of a large frame, the host can do other work. */
 export function pageWire(socket: Pick<WebSocket, "send" | "close">): PageSocket {
-  /** each step sends a piece or closes the socket, and returns how many bytes it has sent */
+  /**
+   * What is still to be done, in this order. Each step sends a piece or closes the socket. It returns how many bytes it
+   * has sent.
+   */
   const steps: (() => number)[] = [];
   let isPausing = false;
 

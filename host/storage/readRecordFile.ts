@@ -15,8 +15,8 @@ export async function moveAside(path: string, error: Error, reportDamage: (what:
 }
 
 /**
- * Reads a JSON object. A missing or damaged file counts as an empty one, and fields that don't fit `shapes` are
- * removed.
+ * Reads a JSON object from a file. If the file is missing or damaged, returns an empty object. Fields that don't fit
+ * `shapes` are left out.
  */
 export async function readRecordFile(
   path: string,
@@ -45,7 +45,10 @@ export async function readRecordFile(
   return sound;
 }
 
-/** Reads a JSON object. If the object doesn't fit `shape`, the whole file is renamed as damaged. */
+/**
+ * Reads a JSON object from a file. If the object doesn't fit `shape`, the file counts as damaged: it's renamed, and
+ * undefined is returned.
+ */
 export async function readWholeRecord<Stored>(
   path: string,
   reportDamage: (what: string) => void,

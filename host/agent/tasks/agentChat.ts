@@ -18,7 +18,7 @@ export interface AgentReply {
   cost?: number;
 }
 
-/** Stores an agent's work as a chat with two messages: its task and its reply. */
+/** Stores an agent's work as a chat with two messages: the task that it was given, and its reply. */
 export async function writeAgentChat(chats: Chats, chat: AgentChat, reply: AgentReply): Promise<void> {
   const { id, project, prompt, modelLabel, startedAt } = chat;
   const [userId, replyId] = [`${id}::subagent-user`, `${id}::subagent-assistant`];

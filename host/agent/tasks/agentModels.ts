@@ -1,12 +1,15 @@
 import type { AvailableProvider, LLMRequestPayload, ModelPreset } from "../../../contract";
 import { mayReadTurnsOf } from "../../chats/mayReadChat";
 
-/** The models that the agents of a turn may run on. */
+/**
+ * In a chat's turn, the chat's model can start agents. They can run on another model than the chat. These are the
+ * user's settings for this.
+ */
 export interface AgentModels {
   main: ModelPreset;
   /**
-   * which model they use: the user's model for small tasks, the user's model for agents, or one that the turn's model
-   * chooses
+   * Says which model the agents run on. "helper": the model that the user has set for small tasks. "custom": the one
+   * that they have set for agents. "llm": the chat's model chooses one for each agent.
    */
   mode: "helper" | "custom" | "llm";
   helper?: ModelPreset | null;
@@ -26,7 +29,7 @@ export const agentModelsOf = (request: Omit<LLMRequestPayload, "id" | "messages"
 
 export interface ChosenModel {
   preset: ModelPreset;
-  /** why the main model takes the place of the intended one */
+  /** set if the agent runs on the chat's model because the intended model can't be used; says why */
   fallbackReason?: string;
 }
 
@@ -50,7 +53,7 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
 const usableProviders = ({ main, providers }: AgentModels): AvailableProvider[] =>
   providers.filter((provider) => (provider.apiKey || provider.isLocal) && mayReadTurnsOf(main, provider));
 
-/** The names of the models that the main model can choose from for an agent. */
+/** Returns the names of the models that the chat's model can choose for an agent. */
 export const modelNames = (models: AgentModels): string[] =>
   usableProviders(models).flatMap((provider) => provider.models.map((model) => model.name));
 

@@ -32,7 +32,10 @@ export interface AgentRecord {
   name: string;
   session_id: string;
   result?: string;
-  /** a file with the result, which can be cut from a long conversation */
+  /**
+   * A file with the whole result. If the conversation becomes too long, the result may be cut there, but the model can
+   * still read this file.
+   */
   outputFile?: string;
   error?: string;
   tool_history?: unknown[];
@@ -42,12 +45,15 @@ export interface AgentRecord {
 interface StartedAgent {
   record: AgentRecord;
   ended: Promise<AgentRecord>;
-  /** resolves when the user moves the agent to the background, so that the chat stops waiting for it */
+  /**
+   * Resolves when the user moves the agent to the background. The chat then goes on without waiting for the agent's
+   * result.
+   */
   backgrounded: Promise<void>;
   stop(): Promise<void>;
 }
 
-/** Agents that work on a task of their own, beside the chat that started them. */
+/** Starts agents. An agent is a model that works on one task for a chat, in a conversation of its own. */
 export interface Agents {
   start(agent: NewAgent): StartedAgent;
 }

@@ -27,7 +27,11 @@ export const createReadRange = (read: Tool): Tool => ({
   },
 });
 
-/** Changes `offset` to `start_line` in the note that more lines follow. After a complete range, the note is removed. */
+/**
+ * `text` is the result of the tool Read. If the file has more lines, it ends with a note that tells the model to go on
+ * with `offset`. ReadRange has no `offset`, so this puts `start_line` into the note. If the model already has all lines
+ * that it asked for, the note is removed.
+ */
 const noteOf = (text: string, end: number): string =>
   text.replace(/\n\[More lines follow; go on with offset (\d+)\.\]$/, (_, next) =>
     Number(next) > end ? "" : `\n[More lines follow; go on with start_line ${next}.]`,

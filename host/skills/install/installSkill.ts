@@ -14,13 +14,16 @@ import { exists, type SkillTrash } from "./skillTrash";
 export interface Install {
   source: SkillSource;
   scope: SkillInstallScope;
-  /** the folder for skills of this scope */
+  /** the folder in which the skill gets a folder of its own */
   into: string;
   /** replaces an installed skill of the same name, even if it's from another source or the user has edited it */
   force?: boolean;
 }
 
-/** Disks store times differently, so a file may seem slightly newer than its installation. */
+/**
+ * Disks round the time at which a file was changed. So a file may seem slightly newer than the installation that wrote
+ * it.
+ */
 const CLOCK_SLACK_MS = 1000;
 
 /** Whether the user has changed a skill's instructions since it was installed. */
@@ -31,7 +34,8 @@ const isEdited = (folder: string, { installedAt = "" }: SkillLockEntry): Promise
   );
 
 /**
- * Installs a skill. The files are prepared next to the target and then renamed, so a failure leaves the old version.
+ * Installs a skill or updates it. The new files are first gathered in a temporary folder, which then takes the place of
+ * the old version. So the old version stays if something fails.
  */
 export async function installSkill(
   { source, scope, into, force }: Install,
@@ -72,7 +76,7 @@ export async function installSkill(
       if (replaced) await trash.restore(replaced);
       throw error;
     });
-    // Switches the new skill on, even if an earlier one of this name was switched off.
+    // An earlier skill with this name may have been switched off. The new one is switched on.
     if (!isTaken) records.switch(target, true);
     records.setLock(target, {
       source,

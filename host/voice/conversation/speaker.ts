@@ -3,7 +3,10 @@ import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
 
 const CHUNK = SPEECH_SAMPLE_RATE / 10;
-/** Audio is sent this long before it's played. This is short, since an interruption can't stop what was sent. */
+/**
+ * Audio is sent to the window this long before it's played there. If the user interrupts, the window still plays what
+ * it has got. So this time is short.
+ */
 const AHEAD_MS = 200;
 const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;
 
@@ -24,7 +27,7 @@ export function createSpeaker(
   let taken = 0;
   let playsUntil = 0;
   let failure: Error | undefined;
-  /** resolves when the previous sentence begins to play; only then is the next one turned into audio */
+  /** Resolves when the previous sentence begins to play. Only then is the next sentence turned into audio. */
   let begun: Promise<unknown> = Promise.resolve();
   let played: Promise<void> = Promise.resolve();
 
