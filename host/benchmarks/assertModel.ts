@@ -1,7 +1,8 @@
 import type { ToolUser } from "../agent/tools/toolTable";
 
 /**
- * Throws if the chat runs on another model than the benchmark's. That happens when the chosen model no longer exists.
+ * Throws an error if a benchmark's chat would use another model than the benchmark is for. That happens when this model
+ * no longer exists, so that the chat falls back to another one.
  */
 export function assertModel({ preset }: ToolUser, named: string[]): void {
   if (!named.includes(preset.model ?? ""))

@@ -2,8 +2,8 @@ import { homedir } from "node:os";
 import { findDanger } from "../agent/commands/findDanger";
 
 /**
- * Checks a command from a chat that the user runs with one click. `sudo` doesn't make a command unsafe, since it asks
- * for a password.
+ * A chat can show a command with a button that runs it in a terminal. This checks whether the command could do harm.
+ * `sudo` alone doesn't make a command unsafe, since it asks the user for a password.
  */
 export function checkSafety(command: string, project: string | null): { safe: boolean; reason?: string } {
   const reason = findDanger(

@@ -1,18 +1,19 @@
 import { readFileSync } from "node:fs";
 import { runToEnd } from "../system/spawn";
 
+/** the state of the shell that runs in one of Vantre's terminals */
 interface ShellProcess {
   /** the program that the process runs: the shell, or what has replaced it with `exec` */
   name: string;
   /** whether the terminal's keys go to the shell itself, and not to a program that it runs */
   hasKeys: boolean;
-  /** ids of the programs that the shell has started, also in the background */
+  /** The process ids of the programs that the shell has started, in the foreground or background. */
   children: string[];
 }
 
 function readStat(pid: number | string) {
   const stat = readFileSync(`/proc/${pid}/stat`, "utf8");
-  // The name can contain spaces and brackets.
+  // The fields are separated by spaces. The program's name is in brackets, but can itself contain spaces and brackets.
   const nameEnd = stat.lastIndexOf(")");
   const [state, , group, , , foreground] = stat.slice(nameEnd + 2).split(" ");
   return { name: stat.slice(0, nameEnd), state, group, foreground };
@@ -37,7 +38,10 @@ function childrenOnLinux(pid: number): string[] {
   }
 }
 
-/** Reads at once, without `await`, since the caller may start a program in the shell right after this call. */
+/**
+ * Reads everything before it returns, without `await`. The caller may start a program in the shell right after this
+ * call, and that program mustn't be seen.
+ */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
   return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };
@@ -53,7 +57,10 @@ async function readUnix(pid: number): Promise<ShellProcess> {
   return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
 }
 
-/** Windows doesn't tell which program reads the keys, so any program that the shell has started counts. */
+/**
+ * Windows doesn't tell which program gets the terminal's keys. So this assumes that the shell only gets them if it has
+ * started no other program.
+ */
 async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
   const { stdout } = await runToEnd("powershell.exe", ["-NoProfile", "-Command", count]);

@@ -31,10 +31,13 @@ import { liveOutput } from "./liveOutput";
 import { moveLongText } from "./moveLongText";
 import { resultText } from "./tokenSize";
 
-/** How long a stopped command may take to end. The window expects the run's end within three seconds. */
+/**
+ * When the user stops a chat, a running command has this long to end. The window expects that everything has ended
+ * after three seconds.
+ */
 const COMMANDS_END_MS = 2500;
 
-/** How many characters of a stopped call's output the model gets. */
+/** If a call is stopped, the model gets this many characters from the end of its output. */
 const MOST_PRINTED = 4000;
 
 export interface CallServices {
@@ -45,7 +48,10 @@ export interface CallServices {
   emit: Emit;
   /** returns what has happened outside the turn since the last call, such as the end of a background task */
   news?(): Promise<string>;
-  /** aborted when the user writes, to end tools that only wait */
+  /**
+   * Aborted when the user sends a message during the call. A tool that only waits for something then ends, so that the
+   * model can read the message.
+   */
   userWrote?: AbortSignal;
 }
 
@@ -53,9 +59,12 @@ type ResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 
 export interface CallsEnd {
   results: ResultBlock[];
-  /** calls that never began; they must be removed from the model's message, since they have no results */
+  /** The calls that never began. They have no results, so they must be removed from the model's message. */
   left: AnswerCall[];
-  /** whether a tool or the user ended the run, or nobody was there to give consent */
+  /**
+   * Whether the model must not go on after these calls: a tool or the user has ended its work, or nobody was there to
+   * give consent.
+   */
   endsRun: boolean;
   /** whether at least one call was carried out, or answered by the user */
   hasRun: boolean;
@@ -69,13 +78,17 @@ interface Outcome {
   ran?: boolean;
 }
 
+/** what the calls of one answer share */
 interface Siblings {
   answerId: string;
-  /** whether the user has denied a call; later calls that need consent are then denied too */
+  /** Whether the user has denied one of the calls. All later calls that need consent are then denied too. */
   hasDenial: boolean;
 }
 
-/** Runs the tool calls of one answer in order. Neighbouring calls that only read run in parallel. */
+/**
+ * Runs the tool calls that a model has made in one answer, one after the other. If several calls in a row only read
+ * something, they run at the same time.
+ */
 export async function runCalls(
   calls: AnswerCall[],
   services: CallServices,
@@ -127,7 +140,7 @@ async function withHooks(
   return added ? withWords(outcome, added, services) : outcome;
 }
 
-/** Adds `words` to a result for the model. The chat shows the result without them. */
+/** Adds `words` to the result that the model gets. The user sees the result without them. */
 function withWords({ block, payload, ...outcome }: Outcome, words: string, { emit }: CallServices): Outcome {
   const content = block.content as string | ContentBlock[];
   const whole = typeof content === "string" ? `${content}\n\n${words}` : withText(content, words);
@@ -136,7 +149,10 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
   return { ...outcome, block: { ...block, content: whole }, payload: told };
 }
 
-/** Returns what the model gets of a result in later turns: notes replace pictures and files. */
+/**
+ * Returns the text that the model gets in later turns instead of this result. In it, pictures and files are replaced by
+ * notes that say how to see them again.
+ */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);
   const again = file ? `Read ${file}` : "Repeat the call";
@@ -175,7 +191,8 @@ async function runCall(
   const askFirst = async (info: PermissionInfo) => {
     const decision = await decide(info);
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
-    // After this consent, `prepare` may find out more about the call, so the call is reported again.
+    // The call was reported to the window with this question. `prepare` may now find out more about the call, so it's
+    // reported again later.
     isReported = false;
   };
   let printed = "";
@@ -243,7 +260,8 @@ async function runCall(
         });
       case "answered":
         return finish({ raw: decision.result }, decision.result);
-      // The user chose parts of the change, and the window has already written them.
+      // The tool wanted to change a file. The user accepted only parts of the change, and the window has already
+      // written these.
       case "settled":
         return finish(
           { raw: decision.result },
@@ -251,7 +269,7 @@ async function runCall(
         );
     }
     signal.throwIfAborted();
-    // The project may have been renamed while the user was deciding.
+    // The project's folder may have been renamed while the user was deciding.
     if (info) expectProject(actor);
     report(prepared);
     ran = true;
@@ -307,7 +325,10 @@ function prepare(
   return tool.prepare(tool.judgesArguments ? input : checkArguments(tool.parameters, input), context);
 }
 
-/** Throws if the project was renamed or moved, since writing a file would create its old folder again. */
+/**
+ * Throws an error if the project's folder was renamed or moved. Otherwise, a tool that writes a file would create the
+ * old folder again.
+ */
 function expectProject({ paths }: Actor): void {
   if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: paths.resolve(".") }));
 }
@@ -315,7 +336,10 @@ function expectProject({ paths }: Actor): void {
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>
   forModel ?? (resultText(raw) || "(no output)");
 
-/** Adds the file's current text to a result, since the user may have accepted only some of the changes. */
+/**
+ * Adds the file's present text to a result. The model needs it, since the user may have accepted only parts of its
+ * change.
+ */
 export async function withPresentText(
   result: string,
   path: string | undefined,

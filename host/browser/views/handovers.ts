@@ -1,13 +1,18 @@
 import type { WebPage } from "../pages/webPage";
 
-/** A page that waits for its tab is closed when no tab has taken it, and no agent has used it, for this long. */
+/**
+ * A page waits for the tab that will show it. If no tab comes and no agent uses the page for this long, the page is
+ * closed.
+ */
 const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
 
 /**
- * Finds the tab for a page. The host sends an id when it asks a window to open a tab, and the new tab answers with this
- * id.
+ * Brings browser pages and Vantre's tabs together. When the host asks a window to open a tab for a page, it sends an
+ * id. The new tab then names this id. There are two cases:
+ * - The page is already open. The host calls `offer`, and the tab calls `take`.
+ * - The tab itself shall load the page that an agent wants. The host calls `expect`, and the tab calls `claim`.
  */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
@@ -26,7 +31,7 @@ export function createHandovers() {
   const offerOf = (page: WebPage) => [...offered.values()].find((offer) => offer.page === page);
 
   return {
-    /** Puts `page` into the tab that answers with this id. */
+    /** Keeps `page` for the tab that will name this id. */
     offer(correlationId: string, page: WebPage): void {
       const timer = setTimeout(() => take(correlationId)?.close(), UNTAKEN_MS).unref();
       offered.set(correlationId, { page, timer });
@@ -34,13 +39,16 @@ export function createHandovers() {
     take,
     keepLonger: (page: WebPage): void => void offerOf(page)?.timer.refresh(),
     isUntaken: (page: WebPage): boolean => offerOf(page) !== undefined,
-    /** Waits until a tab answers with this id. Resolves to undefined if none does in time. */
+    /** Waits until a tab names this id and loads its page. Resolves to undefined if that takes longer than `ms`. */
     expect: (correlationId: string, ms: number, actsFreely: boolean) =>
       new Promise<{ loading: Promise<WebPage> } | undefined>((resolve) => {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** Whether the page may do everything, such as saving downloads. Undefined if no agent requested the load. */
+    /**
+     * Whether the page that the tab loads may do everything, such as saving downloads. This depends on the agent that
+     * wanted the page. Returns undefined if no agent wanted it.
+     */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

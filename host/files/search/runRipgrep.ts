@@ -1,9 +1,15 @@
 import type { SpawnOptions } from "node:child_process";
 import { spawn } from "../../system/spawn";
 
-/** Limits ripgrep's memory, since it reads each line and each `.gitignore` file as a whole. */
+/**
+ * Runs ripgrep with a limit on its memory. Ripgrep reads each line and each `.gitignore` file as a whole, and these can
+ * be huge.
+ */
 const WITH_MEMORY_LIMIT = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
-/** If a search runs out of memory, the second try skips huge files. The third try also skips `.gitignore` files. */
+/**
+ * If a search runs out of memory, it's tried again without huge files. If that fails too, it's tried once more without
+ * reading any `.gitignore` file.
+ */
 const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"]];
 
 /** Files that can't be read, such as those of a database in the project, don't make the search fail. */
@@ -17,8 +23,8 @@ interface Ending {
 }
 
 /**
- * Runs ripgrep without the user's own settings, and again if it runs out of memory. Each try calls `begin`, and passes
- * its output to the returned function, which can return false to end the search.
+ * Runs ripgrep without the user's own settings. If it runs out of memory, runs it again. For each run, `begin` is
+ * called and returns a function. This function gets the output piece by piece. It can return false to end the search.
  */
 export async function runRipgrep(
   args: string[],
@@ -26,7 +32,7 @@ export async function runRipgrep(
   begin: () => (output: string) => boolean,
 ): Promise<Ending> {
   const { rgPath } = await import("@vscode/ripgrep");
-  // With "--crlf", `$` also finds the line ends of Windows, but a search for "\r" itself isn't possible.
+  // With "--crlf", `$` also finds the end of a line in files from Windows. But then one can't search for "\r" itself.
   const lineEnds = args.some((arg) => /\\r|\r/.test(arg)) ? [] : ["--crlf"];
   const attempt = (more: string[]) =>
     new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {

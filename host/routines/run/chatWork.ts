@@ -14,30 +14,37 @@ import { hadToAsk, lacked, type Outcome } from "./outcome";
 
 const POLL_MS = 50;
 /**
- * How long a chat with tasks must be quiet before it counts as done. The turn that handles a task's result begins only
- * after a moment.
+ * When a background task of the chat has ended, a new turn begins after a moment to use its result. So a chat that had
+ * such tasks only counts as done when nothing has happened in it for this long.
  */
 const REST_MS = 1500;
 /**
- * How long to wait for a turn that handles a chat's notifications. The window that runs the chat can hold them back for
- * up to a minute.
+ * If the chat still has notifications, such as the result of a background task, we wait this long for the turn that
+ * reads them. The window that runs the chat can delay this turn for up to a minute.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
 
+/**
+ * A routine is a task that an agent does at set times, in a new chat for each run. No user is there to answer its
+ * questions. This makes the chat of a run, and finds out when its work is done.
+ */
 export interface ChatWork {
-  /** makes the run's chat; `end` is called when the chat needs an answer or a permission from the user */
+  /** Makes the chat. `end` is called if the agent can't go on without an answer or a permission from the user. */
   begin(
     project: Project,
     chat: { id: string; title: string; permissionMode: PermissionMode },
     end: (outcome: Outcome) => void,
   ): Promise<void>;
-  /** resolves when the chat has no turn, agent or notification left, or when `signal` aborts */
+  /**
+   * Resolves when the chat's work is done: no turn or agent is running, and no notification is left to read. Also
+   * resolves when `signal` aborts.
+   */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
-  /** why the last reply failed; null if it didn't */
+  /** Returns the reason why the last reply failed, or null if it didn't fail. */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
-  /** ends the chat's commands and agents, and removes the chat if it's empty */
+  /** Ends everything that still runs in the chat. Removes the chat if it has no messages. */
   end(project: Project, chatId: string): Promise<void>;
 }
 
@@ -46,7 +53,10 @@ export function createChatWork(
   { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
   chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
-  /** By chat id: a function that allows questions to the user again, which are denied during the run. */
+  /**
+   * During a run, all questions to the user are denied. For each chat's id, this holds the function that allows them
+   * again.
+   */
   const allowQuestions = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||

@@ -6,16 +6,22 @@ export type Pcm = Int16Array;
 
 export const FRAME_MS = 20;
 export const FRAME = (SPEECH_SAMPLE_RATE * FRAME_MS) / 1000;
-/** A frame whose root mean square is below this is quiet. */
+/** Audio is divided into frames of 20 ms. A frame whose level (see `levelOf`) is higher than this counts as speech. */
 export const SPEECH_LEVEL = 0.008;
 export const MIN_SPEECH_MS = 200;
 const MARGIN_MS = 300;
 
-/** The bytes are copied, since an `Int16Array` can't begin at an odd position of their buffer. */
+/**
+ * Makes samples of bytes. The bytes are copied, since they may begin at an odd position in their buffer, and an
+ * `Int16Array` can't.
+ */
 export const pcmOfBytes = (bytes: Uint8Array): Pcm =>
   new Int16Array(new Uint8Array(bytes.subarray(0, bytes.length & ~1)).buffer);
 export const bytesOfPcm = (pcm: Pcm): Buffer => Buffer.from(pcm.buffer, pcm.byteOffset, pcm.byteLength);
-/** Ignores anything but a text: for an object with a huge `length`, `Buffer.from` would fill the memory. */
+/**
+ * Reads audio that a window has sent. Anything but a text is ignored. If a window sent an object with a huge `length`
+ * instead, `Buffer.from` would fill the memory.
+ */
 export const decodeChunk = (base64: string): Pcm =>
   pcmOfBytes(Buffer.from(typeof base64 === "string" ? base64 : "", "base64"));
 export const joinPcm = (parts: Pcm[]): Pcm => pcmOfBytes(Buffer.concat(parts.map(bytesOfPcm)));
@@ -61,7 +67,7 @@ const TAPS = 2 * REACH;
 export async function resample(pcm: Pcm, from: number, to: number): Promise<Pcm> {
   if (from === to) return pcm;
   const cutoff = 0.92 * Math.min(1, to / from);
-  /** a filter for each position that a new sample can have between two old ones */
+  /** A new sample usually lies somewhere between two old ones. Each possible position needs its own filter. */
   const filters: Float32Array[] = [];
   const result = new Int16Array(Math.floor((pcm.length * to) / from));
   const fill = (start: number, end: number) => {
