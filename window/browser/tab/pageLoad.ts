@@ -42,11 +42,8 @@ export interface PageChanges {
 export const isBlankPage = (url: string): boolean => !url || url === BLANK_PAGE || url.startsWith(ERROR_PAGE);
 
 /** The title of a page that has none. */
-function nameOf(url: string): string {
-  const file = pathOfFileUrl(url);
-  if (file) return pathBaseName(file);
-  return (URL.canParse(url) && new URL(url).host) || url.slice(0, 30);
-}
+const nameOf = (url: string): string =>
+  pathBaseName(pathOfFileUrl(url) ?? "") || (URL.canParse(url) && new URL(url).host) || url.slice(0, 30);
 
 /** After this time a page is shown even if it hasn't reported that it's loaded. */
 const FALLBACK_MS = 10_000;
