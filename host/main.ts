@@ -23,7 +23,7 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
-/** Names the data folder in an error about it, since the system's own message can lack the path. */
+/** Adds the data folder's path to an error about this folder, since the system's own message can lack the path. */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
   const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);

@@ -17,7 +17,10 @@ interface StartServices {
   hasTarget: boolean;
 }
 
-/** What a window's code has to know before its first line runs, by channel. It's sent with the page. */
+/**
+ * Returns the data that a window's code needs before its first line runs. The data is sent together with the page. Each
+ * entry has the name of the channel that it answers.
+ */
 export function readStart({
   settings,
   vault,

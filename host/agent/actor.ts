@@ -13,7 +13,7 @@ export interface Actor {
   paths: ChatPaths;
   /** the page that runs the chat's turn; an agent has none */
   page?: Caller;
-  /** missing for an agent, since it can't start other agents */
+  /** the models for agents that the chat starts; missing for an agent, since it can't start others */
   models?: AgentModels;
   options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;
   /** set for an agent: its name, and the chat that started it */

@@ -12,7 +12,10 @@ import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
 
-/** Offers the tools of enabled apps to the agent. Known tools are offered without starting the app's server. */
+/**
+ * The server of an app can have tools for the agent. This function offers the tools of all enabled apps. An app's list
+ * of tools is stored, so that its server doesn't have to start each time.
+ */
 export function createAppToolSource(
   store: AppStore,
   servers: AppServers,
@@ -35,7 +38,7 @@ export function createAppToolSource(
         socket,
         cwd: app.dir,
         signal: new AbortController().signal,
-        // An app has no sign-in.
+        // These functions do nothing, since apps need no sign-in and don't use these features of MCP.
         vault: { read: async () => ({}), write: async () => {} },
         maySignIn: async () => false,
         onSigningIn: async () => {},
@@ -58,8 +61,8 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // Asking for tools starts the app's server. So this only happens if the tools may have changed, and not just to
-    // count tokens (no `signal`).
+    // To ask an app for its tools, its server must be started. So this is only done if the tools aren't known or may
+    // have changed. Without a `signal`, the caller only wants to count tokens, and no app is asked.
     const unknown = apps.filter(
       ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
     );

@@ -1,6 +1,6 @@
 import { setMaxListeners } from "node:events";
 
-/** An abort controller that also follows a parent's signal. Call `release` after the work. */
+/** An abort controller that also aborts when the signal of its parent does. Call `release` when the work is done. */
 export interface LinkedAbort {
   signal: AbortSignal;
   abort(reason: unknown): void;
@@ -9,7 +9,8 @@ export interface LinkedAbort {
 
 export function linkedAbort(parent: AbortSignal): LinkedAbort {
   const controller = new AbortController();
-  // Without this, Node warns when many calls listen to the signal.
+  // Many calls may listen to this signal. Node would take that for a memory leak and print a warning, so the limit is
+  // removed.
   setMaxListeners(0, controller.signal);
   const follow = () => controller.abort(parent.reason);
   if (parent.aborted) follow();
@@ -36,7 +37,10 @@ export function pause(ms: number, signal: AbortSignal): Promise<void> {
   });
 }
 
-/** Waits for the work. Once the signal aborts, it waits only `graceMs` more, then rejects. */
+/**
+ * Returns the result of `work`. If the signal aborts, the work gets `graceMs` more to finish. After that, the returned
+ * promise rejects.
+ */
 export function endsWithin<Result>(
   graceMs: number,
   signal: AbortSignal,

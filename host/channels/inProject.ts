@@ -12,7 +12,10 @@ type WithProject<Handler> = Handler extends (
 
 type ProjectHandlers = { [C in RequestChannel]: WithProject<RequestHandlers[C]> };
 
-/** Lets handlers take a `Project` where the window sends the project's path. */
+/**
+ * A window names a project by its path. This function wraps the handlers of requests, so that each handler gets a
+ * `Project` instead of the path.
+ */
 export function inProject<Handlers extends Partial<ProjectHandlers>>(
   known: Pick<KnownProjects, "at">,
   handlers: Handlers,

@@ -19,8 +19,9 @@ import { INDEX_FILE } from "./records/recordIndex";
 import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
- * Corrects the chats in copied or moved projects. In a copy they get new ids, so that no two chats have the same one.
- * In a moved folder, only their paths change.
+ * A project's chats are stored in its folder, so they are copied and moved with it. This corrects them afterwards. The
+ * chats in a copy get new ids, so that no two chats have the same id. In a moved folder, only the paths in the chats
+ * change.
  */
 export interface MovedProjects {
   /** call this before the project's chats are read */
@@ -55,9 +56,15 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
     "moved?": { "*": { from: "string", to: "string" } },
   });
-  /** by the copy's folder; stored, so that the next start can finish the renaming after a crash */
+  /**
+   * Copied projects whose chats are just getting their new ids. The key is the copy's folder. This is stored, so that
+   * the next start can finish the work after a crash.
+   */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
-  /** by chat id: histories whose paths are corrected at their first use, since all at once would take long */
+  /**
+   * The chats of moved projects, by their ids. The paths in a chat's history are corrected when the history is first
+   * read, since correcting all histories at once would take long.
+   */
   const movedHistories = new Map(
     Object.entries((stored.moved ?? {}) as Record<string, { from: string; to: string }>),
   );
@@ -77,8 +84,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
     const begun = renaming.get(to);
-    // A project's folder has a mark, a file with the project's id. If the id is another project's, all chats are
-    // copies.
+    // A project's folder has a mark, which is a file with the project's id. If the id belongs to another project, the
+    // folder is a copy, and so are all chats in it.
     const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
     const from = begun?.from ?? mark?.folder ?? to;
     if (copied.length > 0 || begun) {
@@ -114,7 +121,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     return ids.filter((id) => others.has(id));
   }
 
-  /** Gives chats their new ids, and corrects whatever names the old ids or the old project's files. */
+  /** Gives chats their new ids. Corrects all references to the old ids and to files in the old project folder. */
   async function giveNewIds(
     chats: string,
     newIds: ReadonlyMap<string, string>,
@@ -150,8 +157,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // Projects are settled one after another. If two unmarked copies were settled at once, neither would notice the
-  // other, and both would keep the same chat ids.
+  // Projects are settled one after another. If two copies without a mark were settled at the same time, neither would
+  // notice the other, and both would keep the same chat ids.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 
@@ -161,7 +168,7 @@ async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<
   while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(work));
 }
 
-/** The files that hold the tabs of the project's windows. */
+/** Returns the files that store which tabs the project's windows have open. */
 export const layoutsIn = (chats: string) =>
   ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
 
@@ -170,7 +177,7 @@ async function idsIn(chats: string): Promise<string[]> {
   return names.filter((name) => name.startsWith(CHAT)).map((name) => name.slice(CHAT.length));
 }
 
-/** The files in a chat's folder `records`, where windows keep such things as the chosen model. */
+/** Returns the files in a chat's folder `records`. Windows store such things there as the chat's chosen model. */
 export async function recordsIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => []);
   return entries.flatMap((entry) =>
@@ -178,10 +185,13 @@ export async function recordsIn(folder: string): Promise<string[]> {
   );
 }
 
-/** What the addresses of local pages in browser tabs begin with. */
+/** The addresses of local pages in browser tabs begin with one of these. */
 const LOCAL_PAGES = ["file://", "vantre-file://local"];
 
-/** Returns a function that replaces the folder `from` by `to` in a JSON text, also in pages' addresses. */
+/**
+ * Returns a function that replaces the folder `from` by `to` in a JSON text. Paths and the addresses of local pages are
+ * both changed.
+ */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
   // An address has "%20" for a space.

@@ -7,7 +7,10 @@ const FILE = "file:";
 
 export const fileId = (path: string): string => FILE + path;
 
-/** A finished map with the names of its areas, as a tree of nodes: areas and files. */
+/**
+ * A finished code map, as a tree. Its nodes are the project's source files and the areas, which are groups of related
+ * files with a name.
+ */
 export class MapView {
   readonly areas = new Map<string, Area>();
   /** the ids of the nodes in each area; those at the top are under null */
@@ -31,7 +34,7 @@ export class MapView {
 
   areaOf = (file: number): string | null => this.data.areas[this.data.fileAreas[file]]?.id ?? null;
 
-  /** A file's path within the project; undefined if the id isn't that of a file. */
+  /** Returns a file's path within the project, or undefined if the id isn't that of a file. */
   pathOf = (id: string): string | undefined => (this.files.has(id) ? id.slice(FILE.length) : undefined);
 
   labelOf = (id: string): string =>
@@ -44,7 +47,7 @@ export class MapView {
     return file === undefined ? (this.areas.get(id)?.parentId ?? null) : this.areaOf(file);
   }
 
-  /** The ids of all areas that contain a node, from the top down, and the node's own id. */
+  /** Returns the ids of all areas that contain a node, from the top down, and then the node's own id. */
   wayTo(id: string | null): string[] {
     return id === null ? [] : [...this.wayTo(this.parentOf(id)), id];
   }
@@ -71,8 +74,9 @@ export class MapView {
   }
 
   /**
-   * Combines the links between files into edges between nodes. `standsFor` lists the areas and files that count as part
-   * of a node. Only edges that touch one of the first `inner` nodes are returned.
+   * Files are linked if one uses the other. This combines the links between files into edges between the given nodes.
+   * `standsFor` lists the areas and files that count as part of a node. Only edges that touch one of the first `inner`
+   * nodes are returned.
    */
   edgesAmong(
     nodes: [id: string, standsFor: string[]][],

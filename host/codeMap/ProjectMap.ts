@@ -13,7 +13,10 @@ export const QUIET_MS = 5000;
 const STALL_MS = 15_000;
 const TELL_PAUSE_MS = 250;
 
-/** Builds one project's map, updates it after changes, and reports the status. Only one build runs at a time. */
+/**
+ * Builds the code map of one project, which shows how the source files are connected. Updates the map after changes,
+ * and reports the status. Only one build runs at a time.
+ */
 export class ProjectMap {
   view?: MapView;
   /** source files that changed since the map was made */
@@ -65,7 +68,7 @@ export class ProjectMap {
     };
   }
 
-  /** Called when a window shows the map. No build starts earlier, so that opening a project takes no time. */
+  /** Called when a window shows the map. No build starts before that, so that a project opens quickly. */
   show(): void {
     if (this.wasShown) return;
     this.wasShown = true;
@@ -99,7 +102,7 @@ export class ProjectMap {
     return Boolean(running) && this.state.build?.state === "paused";
   }
 
-  /** `paths` is empty when it isn't known which files have changed. */
+  /** Called when files of the project have changed. `paths` is empty if it isn't known which ones. */
   noteChanges(paths: string[]): void {
     if (!this.view && !this.running) return;
     const wasStale = this.changed.size > 0;
@@ -213,8 +216,8 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // With this value of `resumable`, the window shows the failure. It hides the failure of a map with names if the
-    // build is resumable, and that of a map without names if it isn't.
+    // The window uses `resumable` to decide whether it shows a failure. If the map has names, the window shows only
+    // failures that can't be resumed. If the map has no names yet, it shows only failures that can be resumed.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

@@ -5,7 +5,10 @@ export interface ChangedLines {
   removed: number;
 }
 
-/** The comparison is given up after this time. Two very different texts would take minutes. */
+/**
+ * Comparing two very different texts can take minutes. After this time, the comparison is given up, and all lines count
+ * as changed.
+ */
 const PATIENCE_MS = 2000;
 
 export function countChangedLines(before: string, after: string): ChangedLines {

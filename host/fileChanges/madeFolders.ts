@@ -2,7 +2,10 @@ import { rmdir, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { Snapshot } from "./snapshots";
 
-/** The topmost folder that has to be made for the file. */
+/**
+ * Returns the topmost folder that must be created before the file can be written, or undefined if all its folders
+ * exist.
+ */
 export async function findMissingFolder(filePath: string): Promise<string | undefined> {
   let missing: string | undefined;
   for (let folder = dirname(filePath); !(await stat(folder).catch(() => null)); folder = dirname(folder))
@@ -10,7 +13,9 @@ export async function findMissingFolder(filePath: string): Promise<string | unde
   return missing;
 }
 
-/** Removes the folders that were made for a deleted file, unless something else lies in them. */
+/**
+ * Removes the folders that were created for a file that is now deleted. A folder that contains something else stays.
+ */
 export async function removeMadeFolders({ filePath, madeFolder }: Snapshot): Promise<void> {
   if (!madeFolder) return;
   for (let folder = dirname(filePath); folder.startsWith(madeFolder); folder = dirname(folder))

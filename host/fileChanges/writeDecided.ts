@@ -3,7 +3,10 @@ import { expectFolder } from "../disk/readFile";
 import { expectText, writeProjectFile } from "../disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
-/** Writes a file with the user's decision on a reply's edits applied, unless somebody has changed it meanwhile. */
+/**
+ * Called when the user has accepted or rejected a reply's edits to a file. Writes the file with that decision applied.
+ * Throws if somebody else has changed the file in the meantime.
+ */
 export async function writeDecided(
   fileChanges: Pick<FileChanges, "writeForChat" | "writeForUser">,
   { project, chatId }: DecidedFiles,
@@ -13,8 +16,8 @@ export async function writeDecided(
   const { before, content } = wanted;
   await expectFolder(project);
   const write = () => writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
-  // Edits by tools count as the chat's. Edits that a reply only proposes in its text are written when the user accepts
-  // them, so they count as the user's.
+  // An edit that a tool made counts as the chat's change. Other edits were only proposed in the reply's text. They are
+  // written now because the user accepted them, so they count as the user's change.
   return isOfTool
     ? fileChanges.writeForChat({ chatId, filePath, content }, write)
     : fileChanges.writeForUser(filePath, write);

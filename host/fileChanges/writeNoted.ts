@@ -7,11 +7,15 @@ import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
+/**
+ * When the user accepts or reverts what a chat has changed in a file, the file is written again. This describes such a
+ * write. The file's `Snapshot` is the stored record of the chat's changes.
+ */
 interface ReviewWrite {
-  /** null deletes the file */
+  /** the file's new content; null deletes the file */
   content: string | Buffer | null;
   mode?: number;
-  /** the snapshot's fields once the file is written */
+  /** these fields of the snapshot are set once the file is written */
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
 
@@ -19,16 +23,16 @@ export const hashOfBytes = (content: string | Buffer | null): string | null =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
 /**
- * Notes in the file's snapshot what will be written. After a crash, `settleWrites` compares the file with this note to
- * find out whether the write was made.
+ * Notes in the file's snapshot what will be written, before it's written. If the program crashes, `settleWrites` later
+ * compares the file with this note, and so finds out whether the write was made.
  */
 export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
   row.underWay = { hash, ...becomes };
 }
 
 /**
- * Carries out a write that `noteWrite` has noted. Saving the note took time, so the file is checked again for changes
- * by others.
+ * Makes a write that was noted with `noteWrite`. Others may have changed the file while the note was being saved, so
+ * this is checked again.
  */
 export async function carryOut(
   chat: ReviewedChat,
@@ -44,7 +48,9 @@ export async function carryOut(
   Object.assign(row, becomes);
 }
 
-/** Saves the notes of these writes. If that fails, it throws, and none of the writes may be made. */
+/**
+ * Saves the notes that `noteWrite` made in these snapshots. Throws if that fails. The files mustn't be written then.
+ */
 export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snapshot[]): Promise<void> {
   try {
     await snapshots.save();
@@ -61,7 +67,10 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
   await carryOut(chat, row, write);
 }
 
-/** Corrects the snapshots after a crash. Each file was written either completely or not at all. */
+/**
+ * Called after a crash. For each noted write, finds out whether it was made, and corrects the snapshot. A file was
+ * written either completely or not at all.
+ */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   const cutOff = snapshots.rows.filter(({ underWay }) => underWay);
@@ -70,7 +79,7 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
     row.underWay = undefined;
     const present = hashOf(await readContent(row.filePath));
     if (present !== hash) {
-      // The snapshot was taken for a write that was never made.
+      // If the snapshot was made only for this write, it's deleted, since the write was never made.
       const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
       if (isNeedless) await snapshots.forget(row);
       continue;

@@ -30,7 +30,10 @@ const qwen = (size: string, fileGb: number, memoryGb: number): CatalogueModel =>
   memoryBytes: memoryGb * GB,
 });
 
-/** Models that can call tools, from the smallest to the largest. */
+/**
+ * The models that the user can download and run on this computer, from the smallest to the largest. All of them can
+ * call tools.
+ */
 export const CATALOGUE: readonly CatalogueModel[] = [
   qwen("4B", 2.3, 7),
   qwen("8B", 4.7, 10),
@@ -55,7 +58,10 @@ const largestFor = (memoryBytes: number): CatalogueModel | undefined =>
 export const recommendedFor = (memoryBytes: number): CatalogueModel =>
   largestFor(memoryBytes) ?? CATALOGUE[0];
 
-/** Lists the models and recommends one. `presentBytes` holds how much of each is already downloaded, by its id. */
+/**
+ * Lists the models and recommends one. `presentBytes` tells how many bytes of each model are already downloaded. Its
+ * keys are the models' ids.
+ */
 export function selectModels(memoryBytes: number, presentBytes: Record<string, number>): LocalModelSelection {
   const { id, displayName, quant } = recommendedFor(memoryBytes);
   const isBelowRequirements = !largestFor(memoryBytes);

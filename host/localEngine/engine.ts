@@ -5,7 +5,7 @@ import { freePort, serverFlags, startServer } from "./serverProcess";
 
 export interface Engine {
   state(): LocalEngineState;
-  /** Runs this model and stops the one that ran before. Returns the status after the start. */
+  /** Stops the running model, if there is one, and starts this one. Returns the status after the start. */
   start(program: string, model: ModelOnDisk): Promise<LocalEngineState["status"]>;
   stop(): Promise<void>;
 }
@@ -15,16 +15,22 @@ const RESTARTS_WITHIN_MS = 5 * 60_000;
 
 interface EngineListener {
   onChange(state: LocalEngineState, model?: ModelOnDisk): void;
-  /** Called when the model at this port is stopped. Later requests to the port fail with the text `why`. */
+  /**
+   * Called when the model that answers at this port is stopped or has crashed. `why` is the error message for later
+   * requests to the port.
+   */
   onEnd(port: number, why: string): void;
 }
 
-/** Runs the server for a local model, and never two models at once, since each needs much memory. */
+/**
+ * Runs a language model on this computer, in a server process. Only one model runs at a time, since each needs much
+ * memory.
+ */
 export function createEngine({ onChange, onEnd }: EngineListener): Engine {
   let served: { port: number; model: string } | undefined;
   let state: LocalEngineState = { status: "stopped", modelId: null };
   let wanted = new AbortController();
-  /** resolves when the running server's process has ended */
+  /** Resolves when the process of the last started server has ended. */
   let over = Promise.resolve();
 
   function tell(next: LocalEngineState, model?: ModelOnDisk): void {

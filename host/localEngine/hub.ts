@@ -10,6 +10,9 @@ export interface HubFile {
 
 const LISTING_LIMIT_MS = 60_000;
 
+/**
+ * Asks the website that offers a model for download where the model's file is, how large it is, and for its checksum.
+ */
 export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
   const { repository, primaryFile } = model;
   const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");
@@ -21,7 +24,7 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   });
   const listing: unknown = await response.json().catch(() => null);
   if (!response.ok) throw new Error(hostText("hubRefused", { host, status: response.status, repository }));
-  // The answer may also be a network's sign-in page, or incomplete.
+  // The answer isn't always the list of files. It can also be the sign-in page of a public network, or be cut off.
   if (!Array.isArray(listing)) throw new Error(hostText("hubWithoutList", { host, repository }));
   const file = listing
     .filter(isRecord)

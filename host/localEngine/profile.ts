@@ -5,7 +5,8 @@ import { runToEnd } from "../system/spawn";
 import { GB } from "./catalogue";
 
 /**
- * Reads the machine's hardware. The summary isn't translated, so it has only words that are the same in every language.
+ * Finds out how much memory and which graphics card this machine has. The summary isn't translated, so it contains only
+ * words that are the same in every language.
  */
 export async function readProfile(): Promise<LocalHardwareProfile> {
   const card = await readGraphicsCard();

@@ -1,6 +1,6 @@
 /**
- * MCP servers. A `Connection` is the link to one server, and `ProjectServers` holds all connections of a project. They
- * run while a window shows the project or an agent works in it.
+ * MCP servers give the agent more tools. A `Connection` is the link to one server, and `ProjectServers` holds all
+ * connections of a project. The servers run while a window shows the project or an agent works in it.
  *
  * A server from the project's .mcp.json is only started or contacted once the user has approved its entry.
  */
@@ -22,9 +22,9 @@ import type { ServerEntry, ServerPlace } from "./config/serverEntry";
 import { openServerStore } from "./config/serverStore";
 import { ProjectServers } from "./projectServers";
 
-/** Servers start this long after their window, so that they don't slow its loading. */
+/** The servers start this long after the window was loaded, so that they don't slow it down. */
 const START_AFTER_MS = 1000;
-/** How long a project's servers run on after an agent last used them, if no window shows the project. */
+/** If no window shows a project, its servers still run for this long after an agent last used them. */
 const LINGER_MS = 15 * 60_000;
 
 interface McpNeeds {
@@ -44,7 +44,7 @@ export async function openMcp(needs: McpNeeds) {
   const { dataDir, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
   const store = await openServerStore(dataDir, vault, reportDamage);
   const { ownerKey, serverIdOf } = store;
-  /** by project id; "" for windows without a project */
+  /** The servers of each open project. The key is the project's id, or "" for windows without a project. */
   const running = new Map<string, ProjectServers>();
   const usedByAgents = new Map<string, NodeJS.Timeout>();
   let isClosed = false;
@@ -107,7 +107,8 @@ export async function openMcp(needs: McpNeeds) {
   projectGrants.onChange((project) => running.get(project.id)?.changeRoots());
 
   /**
-   * Reloads the servers of each project that a change affects. A server in the user's scope belongs to every project.
+   * Called after a server's entry was changed. Reloads the servers of the projects that use this entry. An entry in the
+   * user's own settings (scope "user") is used by every project.
    */
   async function reloadAround(place: ServerPlace, restart?: string): Promise<void> {
     await of(place.project);
@@ -123,7 +124,7 @@ export async function openMcp(needs: McpNeeds) {
     of,
     /** returns the project's servers only if they run already */
     runningOf: (project: Project | null) => running.get(keyOf(project)),
-    /** like `of`, but the servers then run on for a while, even if no window shows the project */
+    /** like `of`, but the servers keep running for a while, even if no window shows the project */
     forAgent(project: Project): Promise<ProjectServers> {
       const release = () => {
         usedByAgents.delete(project.id);
@@ -135,7 +136,10 @@ export async function openMcp(needs: McpNeeds) {
       );
       return of(project);
     },
-    /** the scripts of the servers that start with the project; changing them needs consent, like a command */
+    /**
+     * the scripts that the project's servers run; an agent that wants to change one of them needs the same consent as
+     * for running a command
+     */
     async filesThatRun(project: Project): Promise<string[]> {
       const entries = store.entries(project, await readProjectFile(project.folder).catch(() => ({})));
       return entries

@@ -17,7 +17,7 @@ export interface ProjectServerNeeds {
   localServers: LocalServers;
   /** the project's own folder, and those that the user allowed in addition */
   allowedDirectories(project: Project): Promise<string[]>;
-  /** sends an event to the project's windows; false if it has none */
+  /** sends an event to the project's windows; returns false if the project has no window */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
@@ -30,7 +30,10 @@ const LISTS = ["tools", "resources", "prompts"] as const;
 const isSame = (a: ServerEntry, b: ServerEntry) =>
   a.scope === b.scope && a.hash === b.hash && a.state === b.state;
 
-/** The servers of one project, kept in step with the configuration. Without a project, none starts automatically. */
+/**
+ * The MCP servers that are configured for one project. A server is restarted when its configuration changes. If there
+ * is no project, servers only start when they are asked to.
+ */
 export class ProjectServers {
   /** resolves when the configuration has been read and its servers are starting */
   loaded: Promise<void>;
@@ -74,8 +77,8 @@ export class ProjectServers {
   }
 
   /**
-   * Reads the configuration again, and restarts the servers whose entry changed. The server with the key `restart`
-   * always restarts, since its secrets may have changed.
+   * Reads the configuration again, and restarts the servers whose entry has changed. `restart` is the key of a server
+   * that restarts in any case, since its secrets may have changed.
    */
   reload(restart?: string): Promise<void> {
     this.loaded = this.loaded.then(() => this.load(restart));
@@ -110,7 +113,7 @@ export class ProjectServers {
     this.tellOfUnapproved();
   }
 
-  /** While the project's .mcp.json is broken, its servers stay as they are. */
+  /** Reads the project's .mcp.json. If the file is broken, its last valid content stays in use. */
   private async readFile(): Promise<void> {
     if (!this.project) return;
     try {
@@ -124,7 +127,7 @@ export class ProjectServers {
     }
   }
 
-  /** Notifies the user of servers that wait for approval. Each is named only once. */
+  /** Notifies the user of servers that wait for approval. Each server appears in only one notice. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));
@@ -159,7 +162,7 @@ export class ProjectServers {
     }
   }
 
-  /** The folders in which servers are told to work. */
+  /** The folders in which the MCP servers are told to work. MCP calls these folders "roots". */
   async roots(): Promise<McpRoot[]> {
     const allowed = this.project ? await this.needs.allowedDirectories(this.project) : [];
     const paths = allowed.map((folder) => writtenPath("", folder));

@@ -15,11 +15,14 @@ interface Failure {
   responseHeaders?: Record<string, string>;
   value?: unknown;
   error?: unknown;
-  /** the error of the model's vendor, as a gateway passes it on */
+  /** some providers only pass requests on to the vendor of the model; this is the vendor's own error */
   metadata?: { raw?: unknown };
 }
 
-/** How local servers refuse pictures. They do so with status 500, though another try wouldn't help. */
+/**
+ * Matches the messages with which local servers refuse pictures. They send status 500, for which the request would be
+ * repeated. That wouldn't help here, so the status becomes 400.
+ */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
 export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
@@ -32,7 +35,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (connection) return failed(connection, { connectionLost: true });
   const { statusCode, responseBody = "", responseHeaders = {} } = failure;
   if (!statusCode) return failed(failure.message ?? String(thrown));
-  // The AI SDK only guesses the status of an error that came in a stream. The error's own fields tell the real one.
+  // If the error came in a stream, the AI SDK only guesses its status. The error's own fields contain the real status.
   const isEvent = responseHeaders["content-type"]?.includes("event-stream");
   const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
   const words = refusalWords(responseBody) ?? failure.message ?? "";
@@ -112,12 +115,15 @@ function withVendorWords(message: string, metadata: Failure["metadata"]): string
 }
 
 function limitsIn(body: string, headers: Record<string, string> = {}): ModelCallError["details"] {
-  // A gateway embeds the vendor's JSON as a string, so its quotes are escaped.
+  // If a provider passes on the JSON of the model's vendor, it's inside a string, and its quotes are escaped.
   const plain = body.replaceAll("\\", "");
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/** Whether the exceeded quota is soon free again. Google shows this only in the quota's name. */
+/**
+ * If a quota is used up: returns "passing" if the quota is available again soon, and "spent" if it isn't. Google tells
+ * this only in the quota's name.
+ */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;

@@ -3,8 +3,9 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * Local model servers handle one request at a time. So chats go before small tasks, such as writing a title, which wait
- * or start again later.
+ * A model server on this computer handles one request at a time. Chats are more urgent than small tasks such as writing
+ * a title. So a small task waits while a chat uses the server. If a chat begins during a small task, the task is
+ * stopped and starts again later.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();

@@ -5,10 +5,10 @@ import { readRecordFile } from "../storage/readRecordFile";
 import type { KnownServer } from "./listing/probeLocalModels";
 
 export interface ModelNotes {
-  /** the last model server found on this machine that isn't one of the user's providers */
+  /** the port and owner of the model server that was last found on this machine, apart from the user's own providers */
   localServer(): Promise<KnownServer | undefined>;
   setLocalServer(port: number): Promise<void>;
-  /** the id of the system's user who ran the server on this port when it was last connected */
+  /** the id of the user account that ran the server on this port when it was last connected */
   ownerOf(port: number): Promise<number | undefined>;
   setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */

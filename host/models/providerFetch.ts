@@ -3,7 +3,10 @@ import { hostFetch } from "../network/hostFetch";
 import { ModelCallError } from "./modelCall";
 import { providerAddress } from "./providerAddress";
 
-/** A `fetch` for model providers. It follows no redirects, since they would send a chat to other hosts. */
+/**
+ * Sends a request to a model provider. Redirects aren't followed, since they could send the user's chat to another
+ * server.
+ */
 export async function providerFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
   const wanted = new URL(address);
   const headers = Object.fromEntries([...new Headers(init.headers)].filter(([, value]) => isFilled(value)));
@@ -21,13 +24,13 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
 }
 
 /**
- * Replaces halves of emojis, which remain where a text was cut, since providers refuse them. `JSON.stringify` writes
- * only halves as `\ud…`.
+ * If a text was cut in the middle of an emoji, half of the emoji's code remains. Providers refuse such a text, so the
+ * half is replaced by "�". `JSON.stringify` writes only such halves as `\ud…`, which makes them easy to find.
  */
 const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
   typeof body === "string" && body.includes("\\ud")
     ? body.replace(/\\(?:\\|ud[89a-f][0-9a-f]{2})/g, (code) => (code === "\\\\" ? code : "\\ufffd"))
     : body;
 
-/** Returns false for a key header without a key, so that it isn't sent. */
+/** Returns false if a header should contain an API key but doesn't. Such a header isn't sent. */
 const isFilled = (value: string): boolean => !/^(Bearer)?\s*$/.test(value);

@@ -1,4 +1,7 @@
-/** Returns the response with each of its lines changed as it arrives. */
+/**
+ * Returns a copy of the response in which `change` was applied to each line of the text. Each line is passed on as soon
+ * as it has arrived.
+ */
 export function withLines(response: Response, change: (line: string) => string): Response {
   if (!response.ok || !response.body) return response;
   let begun = "";

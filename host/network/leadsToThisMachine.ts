@@ -4,7 +4,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 
 const LOOKUP_MS = 1000;
 
-/** The host without IPv6 brackets or a closing dot. An IPv4 address that is written as IPv6 becomes plain IPv4. */
+/**
+ * Returns a URL's host without IPv6 brackets or a closing dot. An IPv4 address that is written as IPv6 becomes plain
+ * IPv4.
+ */
 export const bareHost = ({ hostname }: URL): string =>
   hostname.replace(/^\[|[\].]$/g, "").replace(/^::ffff:(\w+):(\w+)$/, (_all, ...halves: string[]) =>
     halves
@@ -16,7 +19,10 @@ export const bareHost = ({ hostname }: URL): string =>
 export const isLoopbackURL = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
-/** A quick check for names from a URL or a DNS look-up. Node's own `isIP` takes some milliseconds at its first use. */
+/**
+ * Recognises an IP address among the hosts of URLs and the answers of DNS. Node's own `isIP` would take some
+ * milliseconds at its first use.
+ */
 const isIPAddress = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
 const isOwnAddress = (host: string): boolean =>
@@ -34,8 +40,8 @@ export function isAddressHere(address: string): boolean {
 }
 
 /**
- * Whether an address leads to this machine. If a chat needs consent to reach the address, ask first: the owner of the
- * name can see the DNS look-up.
+ * Whether an address leads to this machine. This can cause a DNS look-up, which the owner of the address's domain can
+ * see. So if a chat needs the user's consent to reach the address, get the consent first.
  *
  * `false` isn't certain, since the next look-up can give another answer. A request that mustn't reach this machine also
  * needs the option `staysElsewhere` of `hostFetch`.

@@ -5,7 +5,7 @@ const TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const LISTENS = "0A";
 const NO_SINGLE_ONE = -1;
 
-/** The user ids of the programs that listen on this port. Undefined on systems other than Linux. */
+/** Returns the user ids of the programs that listen on this port, or undefined on systems other than Linux. */
 async function ownersOf(port: number): Promise<number[] | undefined> {
   const tables = await Promise.all(TABLES.map((path) => readFile(path, "utf8").catch(() => "")));
   if (!tables.some(Boolean)) return undefined;
@@ -19,7 +19,10 @@ async function ownersOf(port: number): Promise<number[] | undefined> {
   return [...new Set(owners)];
 }
 
-/** The user id of the program that listens on the port, or `NO_SINGLE_ONE` when there is none or several. */
+/**
+ * Returns the user id of the program that listens on the port. Returns `NO_SINGLE_ONE` if no user's program does, or
+ * those of several users.
+ */
 export async function ownerOf(port: number): Promise<number | undefined> {
   const owners = await ownersOf(port);
   return owners?.length === 1 ? owners[0] : owners && NO_SINGLE_ONE;
@@ -28,13 +31,19 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 /** Whether this is the user's id. Root's counts too, since the ports of containers belong to root. */
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
-/** Whether the port isn't clearly the user's: another account listens on it, or nobody does, or several do. */
+/**
+ * Whether somebody else could answer at this port. That's so if another user account listens on it, if several do, or
+ * if nobody does yet.
+ */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);
   return owner !== undefined && !isUsers(owner);
 }
 
-/** Whether another account listens on the port: neither the user's nor `known`, which ran the server before. */
+/**
+ * A server ran on this port before, under the user id `known`. Returns whether a different account listens on the port
+ * now, which isn't the user's own.
+ */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];
   return owners.some((owner) => owner !== known && !isUsers(owner));

@@ -2,10 +2,16 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/** Files are sent in pieces of this size. Large pieces are faster, since each waits for the host's other work. */
+/**
+ * Files are sent in pieces of this size. Before each piece, the host may do other work, so fewer and larger pieces are
+ * faster.
+ */
 const PIECE_BYTES = 512 * 1024;
 
-/** Streams a file, or the part that a `Range` header asks for, as media players do. Rejects if there is no file. */
+/**
+ * Answers a request with the content of a file. If the request has a `Range` header, as those of media players do, only
+ * that part of the file is sent. Rejects if the file doesn't exist.
+ */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -39,7 +45,10 @@ export async function sendFile(
   }
 }
 
-/** The requested part; null for the whole file, which is also a valid answer to several ranges. */
+/**
+ * Returns the part of the file that the header asks for, or null if the whole file is to be sent. A request for several
+ * parts also gets the whole file, which HTTP allows.
+ */
 function readRange(
   header: string | undefined,
   size: number,

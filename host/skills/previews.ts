@@ -7,7 +7,8 @@ import { checkSource, remoteOf } from "./install/skillSource";
 const KEPT_MS = 5 * 60_000;
 
 /**
- * Reads the SKILL.md of skills in the marketplace. Clones are kept for a while, since many skills share a repository.
+ * Lets the user read the SKILL.md of a skill before installing it. For this, the skill's git repository is cloned. The
+ * clone is kept for some minutes, since many skills share a repository.
  */
 export function createPreviews() {
   const clones = new Map<string, { repository: Promise<Repository>; drop(): Promise<void> }>();

@@ -28,14 +28,15 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   /** By chat: the files written since the last automatic commit. */
   const writtenByChat = new Map<string, Set<string>>();
   /**
-   * By turn: the commit before the turn's first command, to see later whether a command has committed. Null if the
-   * repository had no commit.
+   * The repository's latest commit before a turn runs its first command. If there is a newer one at the end of the
+   * turn, a command has committed. The key is the turn's token. The value is null if there was no commit yet.
    */
   const headByTurn = new Map<string, string | null>();
   const inChatOrder = createQueues();
 
   fileChanges.followWrites({
-    // Makes each write wait for the last turn's commit, which could otherwise contain what the next turn writes.
+    // A chat's next turn can begin while the files of its last turn are still being committed. The new turn's writes
+    // wait until that's done, so that the commit doesn't contain them.
     mayWrite: (chatId, by) =>
       inChatOrder(chatId, async () => {
         const turn = turns.running(chatId);

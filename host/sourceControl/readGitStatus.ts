@@ -4,7 +4,7 @@ import { countChanges } from "./git/countChanges";
 import { getRemoteOrigin } from "./git/getRemoteOrigin";
 import { toolVersion } from "./toolVersion";
 
-/** What an agent should know of a project's source control before it starts. */
+/** Finds out what an agent is told about a project's source control when it starts to work. */
 export async function readGitStatus(project: string): Promise<ProjectGitStatus> {
   const [git, gh, glab] = await Promise.all([toolVersion("git"), toolVersion("gh"), toolVersion("glab")]);
   const status: ProjectGitStatus = {
@@ -20,7 +20,7 @@ export async function readGitStatus(project: string): Promise<ProjectGitStatus> 
   if (!status.hasGitFolder || !status.gitCliInstalled) return status;
   const [remoteOrigin, counts] = await Promise.all([
     getRemoteOrigin(project),
-    // If Git refuses to read the repository, the counts are left out: zeros would say that nothing has changed.
+    // If git can't read the repository, the counts are left out. Zeros would tell the agent that nothing has changed.
     countChanges(project).catch(() => ({})),
   ]);
   return { ...status, remoteOrigin, ...counts };

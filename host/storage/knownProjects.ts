@@ -19,14 +19,15 @@ export interface Project {
 }
 
 /**
- * Recognizes a project's folder by its inode number and its `MARK` file, even after the folder was renamed or moved.
+ * Knows all projects that were opened on this computer. It recognizes a project's folder by its inode number and its
+ * `MARK` file, even after the folder was renamed or moved.
  */
 export interface KnownProjects {
   /** Finds a folder's project, or records a new one. Fails when the disk doesn't answer, or the name is reserved. */
   open(folder: string): Promise<Project>;
   /**
-   * makes `open` refuse this folder until the returned function is called, since pages may still use a renamed
-   * project's old path
+   * After a project's folder was renamed, pages may still use the old path. This makes `open` refuse a new project at
+   * that path until the returned function is called.
    */
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */
@@ -42,7 +43,10 @@ export interface KnownProjects {
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
-/** Returns the project in a folder for the command that searches chats, which has no list of projects. */
+/**
+ * Returns the project in a folder. Only the command that searches chats uses this, since it runs without the list of
+ * projects.
+ */
 export function projectIn(path: string): Project {
   const folder = realFolder(path);
   return { id: folder, folder };
@@ -85,8 +89,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal proves that this program wrote a mark. Other seals are made for one project, but a mark is checked before
-  // its project is known. So the disk's root takes the project's place.
+  // A seal proves that this program wrote a mark. Other seals are made for the folder of a project, but a mark is
+  // checked before its project is known. So this seal is made for the root folder of the disk.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -104,8 +108,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether this is the project's folder. Disks without times of creation reuse inode numbers, so there the path or the
-   * mark must match too.
+   * Whether this is the project's folder. On a disk that stores no times of creation, a new folder can have the number
+   * of a deleted one. So there the path or the mark must match too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&
@@ -145,7 +149,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   function add(folder: string, number: string, id = folder): Known {
-    // An earlier project in this folder may have the path as its id, even if it has moved away.
+    // A new project's id is the path of its folder. An earlier project may have the same id, even if it has moved away.
     while (projects.some((one) => one.id === id)) id += "?";
     const project = { id, folder, number };
     projects.push(project);

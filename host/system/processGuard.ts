@@ -5,8 +5,9 @@ import { spawn } from "./spawn";
 const isWindows = process.platform === "win32";
 
 /**
- * The script of the guard, a small process that ends the host's programs if the host crashes. Its input names these
- * programs; signal 0 only tests whether they run.
+ * The script of the guard, a small process that runs beside the host. If the host crashes, the guard ends the programs
+ * that the host has started. The host writes the process ids of these programs to the guard's input. Where the script
+ * sends signal 0, it only tests whether a program is still running.
  */
 const GUARD = `
 trap '' HUP INT TERM
@@ -84,7 +85,10 @@ export function prepareGuard(): void {
   restIfIdle();
 }
 
-/** Makes a program end with the host. The program must be started `detached`. Call `unguard` once it has ended. */
+/**
+ * Makes sure that a program ends when the host ends, even after a crash. The program must be started `detached`. Call
+ * `unguard` once the program has ended.
+ */
 export function guarded<Program extends { pid?: number }>(
   program: Program,
   ending: Ending = "prompt",
@@ -98,7 +102,7 @@ export function guarded<Program extends { pid?: number }>(
   return program;
 }
 
-/** Returns a `spawn` whose programs end with the host. Call `unguard` once a program has ended. */
+/** Returns a version of `spawn` whose programs end when the host ends. Call `unguard` once a program has ended. */
 const startWith = (ending: Ending) =>
   ((command: string, args: string[], options: SpawnOptions) =>
     guarded(spawn(command, args, { ...options, detached: !isWindows }), ending)) as typeof spawn;

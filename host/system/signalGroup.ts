@@ -16,7 +16,7 @@ export function signalGroup(program: ChildProcess, signal: NodeJS.Signals): void
     }
     return;
   }
-  // The process id of an ended program may already belong to another one.
+  // After a program has ended, the system can give its process id to another program.
   if (exitCode !== null || signalCode !== null) return;
   const alone = () => void program.kill();
   spawn("taskkill", ["/pid", String(pid), "/t", "/f"], { stdio: "ignore" })

@@ -12,10 +12,13 @@ type Change<C extends keyof TaskGraphEvents> = Omit<Parameters<TaskGraphEvents[C
 
 export type Tell = <C extends keyof TaskGraphEvents>(channel: C, change: Change<C>) => void;
 
-/** The tasks that a chat has planned, and which of them may start. */
+/**
+ * A chat can plan its work as a list of tasks. Each task is then carried out in a child chat. A `Plan` holds these
+ * tasks, and knows which of them may start.
+ */
 export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
-  /** the ids of child chats that have reported their result, and so need no reminder */
+  /** the ids of child chats that have reported their result; the others are reminded to do so */
   readonly reported = new Set<string>();
   /** whether the user has started the plan; tasks that are added later need the user's consent */
   hasBegun = false;
@@ -34,7 +37,7 @@ export class Plan {
   add(drafts: NewDagTask[]): PlannedTask[] {
     const added = drafts.map((draft) => toPlannedTask(draft, this.tasks));
     for (const task of added) this.tasks.set(task.id, task);
-    // The statuses come last, since the new tasks may depend on each other.
+    // The statuses are set when all tasks have been added, since the new tasks may depend on each other.
     for (const task of added) task.status = statusByDependencies(task.dependencies, this.tasks);
     return added;
   }

@@ -2,7 +2,7 @@ import { Worker, type WorkerOptions } from "node:worker_threads";
 import { fork } from "../system/spawn";
 import type { TaskReport } from "./task";
 
-/** The programs that run in threads of their own, and their sources. The build makes one file of each. */
+/** The source files of the programs that run in threads of their own. The build makes one JavaScript file of each. */
 const SOURCES = {
   taskWorker: "../taskWorker.ts",
   projectWorker: "../files/project/projectWorker.ts",
@@ -39,7 +39,10 @@ export interface TaskRunner {
 
 const MOST_MEMORY = 2 * 1024 ** 3;
 
-/** Starts a process for tasks. `taskWorker.ts` ends it when it takes more than `mostMemory` bytes. */
+/**
+ * Starts a separate process that runs tasks. If the process takes more than `mostMemory` bytes, it ends itself
+ * (`taskWorker.ts`).
+ */
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
   const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);

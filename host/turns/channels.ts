@@ -21,7 +21,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
-  // Stops everything that still runs for a removed chat, since the user can't stop it any more.
+  // When a chat is removed, everything that still runs for it is stopped, since the user can't stop it any more.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
     // Unsent messages stay if the chat was moved, or if it's empty and its tab can be reopened.
@@ -34,7 +34,10 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
     ended: ({ project, chatId }) => void chats.clearRemains(project, chatId).catch(() => {}),
   });
 
-  /** Waits until the turn may begin, then calls `answer` with the chat's history. */
+  /**
+   * Called when a window asks for the chat's next turn, in which a model answers. Waits until this turn may begin, then
+   * calls `answer` with the chat's history.
+   */
   async function admit<Answer>(
     caller: Caller,
     reservation: TurnReservation,
@@ -91,7 +94,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       await unsent.drop(chatId, [queueId]);
       return true;
     },
-    // Makes a waiting message the chat's next turn, and stops the turn that another window is running.
+    // The user wants a waiting message to be answered now. It becomes the chat's next turn, and the running turn is
+    // stopped, even if another window runs it.
     "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
       const isRunning = turns.running(chatId) !== null;
       if (!turns.moveToHead(chatId, queueId, rest)) return false;

@@ -2,7 +2,7 @@ import type { Chats } from "../chats/chats";
 import type { Windows } from "../windows/windows";
 import type { Watchers } from "./watchers";
 
-/** Tells the windows about changes of chats, except the window that made the change. */
+/** Tells the windows when a chat has changed. The window that made the change isn't told. */
 export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Windows, "list" | "send">): void {
   chats.onChange((change) => {
     const { project, chatId, by, title, historyRevision, permissionMode, isListChanged } = change;

@@ -5,7 +5,7 @@ import type { Project } from "../storage/knownProjects";
 
 export interface RunningTurn {
   chatId: string;
-  /** identifies the turn in requests */
+  /** the turn's id, which requests contain */
   token: string;
   project: Project;
   page: Caller;
@@ -13,7 +13,10 @@ export interface RunningTurn {
   userPrompt?: string;
 }
 
-/** Called when a turn begins (`admitted`) or ends. `ended` comes before the next turn's `admitted`. */
+/**
+ * Called when a turn begins (`admitted`) and when it ends. A chat's next turn is only admitted after `ended` was called
+ * for the one before.
+ */
 export interface TurnListener {
   admitted(turn: RunningTurn): void;
   ended(turn: RunningTurn): void;
@@ -25,10 +28,13 @@ export interface StopOptions {
   by?: Caller;
 }
 
-/** The turns of all chats. Each chat runs one turn at a time. */
+/**
+ * A turn is the work on one message of a chat, until the reply is complete. This object knows the turns of all chats.
+ * Each chat has at most one turn at a time.
+ */
 export interface Turns {
   running(chatId: string): RunningTurn | null;
-  /** stores how far a waiting message has got on its way into the running turn; `token` identifies the message */
+  /** stores what has become of a message that the user sent while a turn was running; `token` is the message's id */
   setProgress(chatId: string, token: string, progress: Progress): void;
   /** called when the user takes back a message that the running turn was about to use */
   onCalledBack(listener: (chatId: string, token: string) => void): void;

@@ -7,11 +7,13 @@ import { prepareAppWindow } from "./prepareAppWindow";
 
 /** The first window after the program's start. Its browser starts while the host is still loading, to save time. */
 export interface EarlyWindow {
-  /** the path of the window's first address, which works only once */
+  /** the path of the address that the window opens first; it works only once */
   once: string;
   /** resolves to the window's id once `becomes` has set it */
   windowId: Promise<string>;
-  /** Sets the window's id, once the host can serve its page. Resolves to whether the window opens. */
+  /**
+   * Called when the host can serve the window's page. Sets the window's id. Resolves to true if the window has opened.
+   */
   becomes(windowId: string): Promise<boolean>;
   /** Resolves when the window's browser process has ended, usually because the user closed the window. */
   closed: Promise<void>;

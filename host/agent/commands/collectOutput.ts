@@ -6,7 +6,7 @@ import { finished } from "node:stream/promises";
 import { StringDecoder } from "node:string_decoder";
 import { MOST_STORED_BYTES } from "./shells";
 
-/** Output up to this length is kept whole; longer output goes to a file. */
+/** Output up to this length is returned completely. Longer output is written to a file. */
 export const LONGEST_OUTPUT = 30_000;
 const HEAD = 2000;
 const TAIL = 6000;
@@ -49,7 +49,7 @@ class CutText {
 /** Collects a command's output. Long output is written to a file, and only its beginning and end are returned. */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
-  /** returns the path of the file for long output; it changes if its folder is renamed while the command runs */
+  /** returns the path of the file for long output; the path changes if its folder is renamed while the command runs */
   outputFile: () => string,
   onText: (text: string) => void,
   mostStored = MOST_STORED_BYTES,

@@ -7,12 +7,15 @@ import { skimCommand } from "./skimCommand";
 
 const HOME = homedir();
 
-/** Returns why a command is dangerous, or undefined. The user can't allow a dangerous command for good. */
+/**
+ * Returns why a command is dangerous, or undefined if it isn't. The user is asked again each time a dangerous command
+ * is to run: there is no "always allow" for it.
+ */
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
   let folder = projectDir;
   for (const [index, { words }] of parts.entries()) {
-    // Before the program's name, there may be assignments, launchers and the time limit of `timeout`.
+    // Words before the program's name are skipped, such as `A=1 timeout 5` in `A=1 timeout 5 npm test`.
     const program = words.findIndex((word) => !/^(\w+=|\d+[smh]?$)/.test(word) && !LAUNCHERS.has(word));
     if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")
       return "Runs with the rights of the system's administrator.";
@@ -32,7 +35,7 @@ export function findDanger(command: string, projectDir: string): string | undefi
   return undefined;
 }
 
-/** Git's arguments from the subcommand on, as in `git -C folder push`. */
+/** Removes the options before git's subcommand: `-C folder push` becomes `push`. */
 function withoutOwnOptions(given: string[]): string[] {
   let at = 0;
   while (given[at]?.startsWith("-"))
@@ -59,7 +62,7 @@ function dangerOf(
   switch (name) {
     case "rm":
       return (has("r", "--recursive") || has("R", "--recursive")) &&
-        // `*` deletes everything in its folder, so the folder itself is checked.
+        // `rm -r folder/*` deletes everything in the folder, so the folder itself is checked.
         targets.some((target) => reachesOut(target.replace(/(^|\/)\*$/, "$1."), folder, projectDir))
         ? "Deletes whole folders outside the project, or the project itself."
         : undefined;
@@ -71,7 +74,7 @@ function dangerOf(
     case "git": {
       const [action, what] = targets;
       const isForced = has("f", "--force");
-      // `git checkout NAME` throws away the changes in a file of that name, also without `--`.
+      // If there is a file called NAME, `git checkout NAME` throws away the changes in it, even without `--`.
       const isThere = (target: string) => existsSync(resolve(folder, target));
       if (action === "push" && [...options, ...targets].some((word) => OVERWRITING.test(word)))
         return "Overwrites history on the server.";
@@ -105,7 +108,9 @@ function dangerOf(
   }
 }
 
-/** Whether a path names the project's own folder or a place outside it. Temporary files don't count. */
+/**
+ * Whether a path leads to the project's own folder or to a place outside it. Temporary files don't count as outside.
+ */
 function reachesOut(target: string, folder: string, projectDir: string): boolean {
   const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
   if (/^\$/.test(target)) return true;

@@ -8,14 +8,17 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 /** A script for jq that only prints: `.scripts.test` or `.[0] | keys`. */
 const PRINTS_VALUES = /^(?:\.[\w-]*(?![\w-])|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
-/** Commands that the user can allow for good by their first words, such as `git log`. */
+/**
+ * Commands that the user can allow permanently by their first words. After allowing `git log`, for example, the user
+ * isn't asked about any command that begins with these two words.
+ */
 const ALLOWABLE: [
   programs: string,
-  /** `*` stands for any name */
+  /** the words that follow the program's name; `*` stands for any name */
   subcommands?: string,
-  /** arguments that could do harm, so they aren't allowed */
+  /** a command with such an argument could do harm, so it can't be allowed by its first words */
   unless?: RegExp,
-  /** long options that could do harm */
+  /** long options that could do harm in the same way */
   unlessLong?: string,
   /** what a script for sed, awk or jq must match */
   script?: RegExp,
@@ -90,13 +93,16 @@ function isLongOption(word: string, options?: string): boolean {
   return list(options).some((option) => option.startsWith(name) || name.startsWith(option));
 }
 
-/** Which first words of a call the user can allow for good, whatever follows them. */
+/**
+ * A call is one program with its arguments. This tells which of its first words the user can allow permanently,
+ * whatever follows them.
+ */
 export type AllowableStart =
   /** the first `length` words are suggested; the user can choose more or fewer */
   | { length: number }
-  /** nothing is suggested for an unknown program or script, but the user can still choose */
+  /** the program or script isn't known, so no words are suggested, but the user can still choose some */
   | "unknown"
-  /** the call can only be allowed word for word */
+  /** the user can only allow this exact call, with all its words */
   | "none";
 
 export function allowableStart(call: Call): AllowableStart {
@@ -119,7 +125,7 @@ export function allowableStart(call: Call): AllowableStart {
   return known.has(name) ? "none" : "unknown";
 }
 
-/** The pattern or script among a call's arguments, which may look like a path but isn't one. */
+/** Returns the search pattern or the script that a call has as an argument. It may look like a path, but isn't one. */
 export function textOf({ words, program }: Call): Word | undefined {
   const given = words.slice(program + 1);
   if (!TAKE_TEXT.has(words[program].meaning) || given.some(({ meaning }) => HOLDS_TEXT.test(meaning)))

@@ -5,11 +5,12 @@ import { type CommandProcesses, endLeftProcesses, endProcesses } from "./command
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * The script with which bash runs commands from descriptor 3. It writes each command's process group and exit code to
- * descriptor 4.
+ * A bash process runs this script. The script reads commands from file descriptor 3 and runs them one after another.
+ * For each command, it writes two numbers to descriptor 4: the id of the command's process group, and later the exit
+ * code.
  *
- * `VANTRE_MARK` ends a command's output. It isn't an argument, since a command could then find it with `ps` and print
- * it.
+ * After each command, the script prints `VANTRE_MARK`, a secret text that shows where the command's output ends. The
+ * mark isn't given as an argument, since a command could then find it with `ps` and print it itself.
  */
 const SERVE = `
 set -m
@@ -35,8 +36,8 @@ done
 `;
 
 /**
- * Whether a signal may have ended the command. Then its shell must end too. If it hadn't read the whole command yet, it
- * would run the rest as the next one.
+ * Whether a signal may have ended the command. The shell then ends too. It may have read only a part of the command,
+ * and would otherwise run the rest as the next command.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 
@@ -45,7 +46,7 @@ interface ShellRun {
   stderr: Readable;
   /** the exit code, or null if the shell itself ended */
   code: Promise<number | null>;
-  /** ends the processes that the finished command left running; true if there were any */
+  /** ends the processes that the finished command left running; returns true if there were any */
   endWhatIsLeft(): Promise<boolean>;
   endAll(): Promise<void>;
 }
@@ -85,7 +86,7 @@ export function startShell(bash: string, environment: Record<string, string>): S
   });
   told.on("end", () => waiting?.());
 
-  /** The next number that the shell writes to descriptor 4, or null if the shell has ended. */
+  /** Returns the next number that the shell writes to descriptor 4, or null if the shell has ended. */
   const nextNumber = (): Promise<number | null> =>
     new Promise((resolve) => {
       const check = () => {

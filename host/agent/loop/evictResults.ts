@@ -10,9 +10,11 @@ interface Candidate {
 }
 
 /**
- * Replaces tool results with short notes, the oldest first, until the conversation has at most `target` tokens.
+ * Makes a conversation shorter: replaces the results of tools with short notes, the oldest first, until the
+ * conversation has at most `target` tokens. Returns the ids of the replaced results' calls.
  *
- * The newest `spared` tokens stay, and so do results under `least` tokens.
+ * The newest results stay, as long as they have at most `spared` tokens together. Results with fewer than `least`
+ * tokens stay too.
  */
 export function evictResults(
   conversation: Conversation,

@@ -5,21 +5,26 @@ import { followLinks, isInside } from "../../disk/followLinks";
 import { writtenPath } from "../../disk/writtenPath";
 import { startsPrograms } from "./startsPrograms";
 
-/** The files of a project as one chat sees them. */
+/**
+ * What the tools of one chat need to know about the path of a file, for example whether it leads out of the project.
+ */
 export interface ChatPaths {
-  /** whether the project still lies in the folder for which these paths were made */
+  /** whether the project is still in the folder that it had when this object was made */
   isProjectThere(): boolean;
-  /** a path as the model wrote it, made absolute */
+  /** makes a path absolute that the model wrote */
   resolve(path: string): string;
   /** the path as the user and the model see it: relative if it's inside the project */
   label(path: string): string;
-  /** where the path leads, if that's outside the project and the allowed folders; else null */
+  /**
+   * returns where the path leads if the user must be asked first, since that is outside the project and the allowed
+   * folders; else null
+   */
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
-  /** whether this place outside the project may be read without asking, such as the files of a skill */
+  /** whether this path outside the project may be read without asking the user, such as the files of a skill */
   isOpenToRead(place: string): Promise<boolean>;
   /** remembers the file's current content as known to the chat */
   noteRead(path: string): Promise<void>;
@@ -39,16 +44,19 @@ export function commonPlace(paths: string[], folder = paths[0]): string {
   return above === folder ? paths.join(", ") : commonPlace(paths, above);
 }
 
-/** Where a chat's files are. The project may be renamed at any time, so these are functions. */
+/** Where a chat's files are. These are functions, since the answers change when the project is renamed. */
 interface ChatPlace {
   isProjectThere(): boolean;
   toolOutput(): string;
 }
 
-/** The stored messages of chats. An online model mustn't read what the user wrote to a local one. */
+/**
+ * Matches the files that store the messages of chats. They count as outside the project, so that no model reads them
+ * unasked. An online model mustn't see what the user wrote to a local one.
+ */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 
-/** Files with more bytes than this are compared by date and size instead of content. */
+/** For a file with more bytes than this, only date and size are compared to notice a change, not the content. */
 const MOST_HASHED = 4_000_000;
 
 export function createChatPaths(
@@ -60,7 +68,8 @@ export function createChatPaths(
   filesThatRun: () => Promise<string[]> = async () => [],
 ): ChatPaths {
   const known = new Map<string, string>();
-  // Compares contents instead of dates, since formatters also write files without changing them.
+  // Describes the file's current content with a hash. The date alone isn't enough, since a formatter can write a file
+  // again without changing it.
   const state = async (path: string) => {
     const { mtimeMs, size } = await stat(path);
     return size > MOST_HASHED
@@ -95,7 +104,8 @@ export function createChatPaths(
       const then = known.get(path);
       return then !== undefined && then !== (await state(path).catch(() => undefined));
     },
-    // The name may come from a stored call or task, so it mustn't lead to another folder.
+    // `name` may contain an id from a stored chat, which somebody could have edited. So the slashes are replaced, and
+    // the path can't lead to another folder.
     outputFile: (name) => join(toolOutput(), name.replace(/[/\\\0]/g, "_")),
   };
 }

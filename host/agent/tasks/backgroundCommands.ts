@@ -13,7 +13,7 @@ interface BackgroundCommand {
   env: Record<string, string>;
   chatId: string;
   toolCallId: string;
-  /** the path of the output, which changes when the project is moved */
+  /** returns the path of the file for the output; the path changes when the project is moved */
   outputFile(): string;
 }
 
@@ -79,7 +79,7 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // Windows hold notifications back while a task is running, so they must learn of its end first.
+        // A window handles a notification only when the task has ended. So the windows are told of the end first.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

@@ -3,7 +3,7 @@ import { ToolError } from "./tool";
 
 const WAIT_MS = 30_000;
 const LARGEST_PAGE = 10 * 1024 * 1024;
-/** The first bytes of a page, in which it can name its encoding. */
+/** How many bytes at the beginning of a page are searched for the name of its encoding. */
 const HEAD_BYTES = 1024;
 
 export interface Page {
@@ -50,7 +50,8 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   const page = Buffer.concat(chunks);
-  // If this search finds a `<meta>` element, the page can't be in UTF-16, even if the element says so.
+  // This search reads the page byte by byte, so it finds no `<meta>` element in a page in UTF-16. If it finds one that
+  // names UTF-16, the name is wrong and is ignored.
   const encoding =
     /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
     /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(

@@ -10,7 +10,7 @@ export const DOCUMENTS = new Set(["pdf", "docx", "xlsx", "pptx", "doc", "xls", "
 
 export const extensionOf = (path: string): string => path.slice(path.lastIndexOf(".") + 1).toLowerCase();
 
-/** The text of a document, or of some pages of a PDF, such as "3" or "2-5,8". */
+/** Returns the text of a document. `pages` selects pages of a PDF, such as "3" or "2-5,8". */
 export async function readPages(
   path: string,
   pages: string | undefined,

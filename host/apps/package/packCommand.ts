@@ -17,7 +17,9 @@ async function collect(folder: string, prefix = ""): Promise<[name: string, cont
   return files;
 }
 
-/** Packs an app's folder into one file. Agents call this as `$VANTRE_APP_PACK` in their shell. */
+/**
+ * Packs an app's folder into one file. Agents run this program from their shell, with the command `$VANTRE_APP_PACK`.
+ */
 async function pack(folder?: string, out?: string): Promise<void> {
   if (!folder) throw new Error('Usage: "$VANTRE_APP_PACK" <folder> [out.vtr]');
   const { id, version } = await readAppFolder(folder);

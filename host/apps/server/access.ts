@@ -7,7 +7,10 @@ import type { Manifest } from "../package/manifest";
 const PROVIDER_VARIABLE =
   /^(?:OPENAI|ANTHROPIC|GEMINI|GOOGLE_GENERATIVE_AI|OPENROUTER|GROQ|MISTRAL|DEEPSEEK|XAI)_/;
 
-/** Returns the folders that the app may read. Throws if one contains API keys or other apps' data. */
+/**
+ * Returns the folders that an app may read: those that its manifest declares. Throws if one of them contains API keys
+ * or the data of other apps.
+ */
 export async function readableFolders({ detail }: Manifest, dataDir: string): Promise<string[]> {
   const closed = [await followLinks(dataDir), "/proc"];
   return Promise.all(

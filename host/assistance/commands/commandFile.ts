@@ -2,7 +2,10 @@ import type { SlashCommand } from "../../../contract";
 
 const LONGEST_DESCRIPTION = 120;
 
-/** Reads a command file: a prompt, below an optional head between two lines of "---". */
+/**
+ * Reads the file of a slash command. It contains a prompt. Above the prompt, there can be fields such as `description`,
+ * between two lines of "---".
+ */
 export function readCommandFile(name: string, filePath: string, source: string, text: string): SlashCommand {
   const parts = text.match(/^---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)([\s\S]*)$/);
   const [head, content] = parts ? parts.slice(1) : ["", text];

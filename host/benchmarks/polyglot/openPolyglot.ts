@@ -31,7 +31,9 @@ interface Work {
   troubles: number;
 }
 
-/** Failures that don't pass soon, such as a rejected API key, an empty account or a usage limit (429). */
+/**
+ * Failures that trying again soon wouldn't mend, such as a rejected API key, an empty account or a usage limit (429).
+ */
 const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>
@@ -40,6 +42,10 @@ const shuffled = <T>(list: T[]): T[] =>
     .sort((a, b) => a.place - b.place)
     .map(({ item }) => item);
 
+/**
+ * Runs a benchmark in which a model solves programming exercises in several languages. Each exercise is a case of the
+ * run, and is solved in a chat of its own. A window must show the project, since the window conducts these chats.
+ */
 export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string }) {
   const { known, windows, projects, chats, log } = needs;
   const store = await openRunStore(join(needs.dataDir, "benchmarks", "runs"), known, windows);
@@ -54,8 +60,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   };
 
   /**
-   * Throws if no window shows the project, or if the image for the containers is missing. Called before the run costs
-   * money.
+   * Throws if no window shows the project, or if the image for the containers is missing. This is checked before each
+   * case, since the model's work on it costs money.
    */
   async function assertReady({ project, config }: Run): Promise<void> {
     if (!caseChats.pagesOf(project).length) throw new NoWindow();
@@ -132,7 +138,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     if (obstacle) return pauseBecause(run)(obstacle);
     const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map(), troubles: 0 };
     current.troubles = 0;
-    // Each running case listens to this signal. Above a limit, Node would warn of a memory leak.
+    // Each running case adds a listener to this signal. Node would take many listeners for a memory leak and print a
+    // warning, so the limit is removed.
     setMaxListeners(0, current.cancel.signal);
     works.set(run, current);
     const fields = {
@@ -183,14 +190,17 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       status === "running" ? start(run, startedAt) : store.change(run, { status }),
     async updateCase(caseId: number, patch: BenchmarkCasePatch): Promise<void> {
       const [run, one] = findCase(caseId);
-      // A window may still send reports about a cancelled case.
+      // A window may still send reports about a cancelled case. They are ignored.
       if (!works.get(run)?.busy.has(one) || one.isDone || one.status === "queued") return;
       if (patch.status !== "failed") return store.patchCase(run, one, patch);
       const reason = patch.metrics?.error?.replace(/^Error: /, "") ?? "The prompt failed.";
       const failure = LASTING.test(reason) ? new Error(reason) : new TransientTrouble(reason);
       caseChats.answer(one.chatIds.at(-1), failure);
     },
-    /** Closes the tabs of cases that were running when their page was closed or the host ended. */
+    /**
+     * Called when a page is ready to receive events. Closes the tabs of cases that were running when their page was
+     * closed or the host ended.
+     */
     pageListens(page: Caller): void {
       const { interruptedChats } = store;
       const isOfPage = ({ projectPath }: CaseChat) =>
@@ -219,7 +229,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       for (const chatId of run.cases.flatMap(({ chatIds }) => chatIds)) {
         for (const page of caseChats.pagesOf(projectPath))
           windows.send(page, "benchmark:close-tab", { projectPath, chatId, forceClose: true });
-        // The project may be gone, and the run must still be deletable.
+        // If the project no longer exists, its chats can't be removed. The run is deleted all the same.
         await chats.remove(known.get(run.projectId), chatId).catch(() => {});
       }
       await store.remove(run);

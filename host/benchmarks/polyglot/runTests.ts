@@ -31,7 +31,10 @@ const REPORTS: Record<string, RegExp> = {
   java: /^Tests ended: [1-9]\d* passed$/m,
 };
 
-/** Makes Gradle print how many tests passed, for `REPORTS`. The suite without a parent is the whole run. */
+/**
+ * Makes Gradle print how many tests passed, in the form that `REPORTS` expects. Only the suite without a parent prints
+ * this, since it contains all others.
+ */
 const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
 } } }`;
@@ -64,7 +67,10 @@ const MOST_DISK = 2 * 2 ** 30;
 
 type TestsEnd = Pick<ContainerEnd, "output" | "exitCode" | "timedOut" | "wroteTooMuch">;
 
-/** Finds out whether the solution has passed. Throws if something else failed, such as a download. */
+/**
+ * Finds out whether the solution has passed the tests. Throws if the tests couldn't run, for example because a download
+ * failed.
+ */
 export function judgeTests(language: string, end: TestsEnd): TestOutcome {
   const { output, exitCode, timedOut, wroteTooMuch } = end;
   const last = output.trim().slice(-500);
@@ -92,8 +98,8 @@ interface TestRun {
 }
 
 /**
- * Runs an exercise's tests on a copy in a container. In a mounted folder, the tests would leave files that belong to
- * root.
+ * Copies an exercise into a container and runs its tests there. The exercise's folder isn't mounted in the container,
+ * since the tests would leave files in it that belong to root.
  */
 export async function runTests({
   exercise,

@@ -9,7 +9,10 @@ function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.Eval
   return result.value;
 }
 
-/** Runs a function's source text in the page, so the function can't use anything from its module. */
+/**
+ * Runs `work` in the web page and returns its result. Only the source text of `work` is sent to the page, so `work`
+ * can't use imports or anything else from outside itself.
+ */
 export async function callInPage<Args extends unknown[], Result>(
   session: Session,
   work: (...args: Args) => Result,
@@ -21,7 +24,10 @@ export async function callInPage<Args extends unknown[], Result>(
   );
 }
 
-/** Like `callInPage`, with an object of the page as the first argument. The object is released afterwards. */
+/**
+ * Like `callInPage`, but `work` gets an object of the page as its first argument. `objectId` is the browser's id for
+ * that object, and can't be used again afterwards.
+ */
 export async function callWithObject<Args extends unknown[], Result>(
   session: Session,
   objectId: string | undefined,

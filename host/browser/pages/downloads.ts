@@ -10,7 +10,10 @@ export interface Download {
   path?: string;
 }
 
-/** Leaves room for a number such as " (2)", and for the folder's path on Windows. */
+/**
+ * Longer file names are cut. This leaves room for a number such as " (2)", and for the folder's path, whose length
+ * Windows limits too.
+ */
 const LONGEST_NAME_BYTES = 180;
 
 /** Cleans a file name that a page suggested, so that the file can't leave its folder or be hidden. */
@@ -20,12 +23,15 @@ export const cleanFileName = (name: string): string =>
     "",
   ) || "file";
 
-/** Moves each finished download to the user's Downloads folder. Until then it lies in `transfers`. */
+/**
+ * Saves what the browser downloads. An unfinished download is in the folder `transfers`. When it's complete, it's
+ * copied to the user's Downloads folder.
+ */
 export async function saveDownloads(
   browser: Session,
   transfers: string,
   maySave: (frameId: string) => boolean,
-  /** returns the function to call when the download has ended */
+  /** Called when a download begins. Returns a function that is called when the download has ended. */
   onBegin: (frameId: string) => (download: Download) => void,
 ): Promise<void> {
   await rm(transfers, { recursive: true, force: true });

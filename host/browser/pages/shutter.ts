@@ -1,11 +1,11 @@
 import { endsInTime } from "../../async/endsInTime";
 
-/** How long a screenshot waits for earlier screenshots and clicks. On a hanging page they would never finish. */
+/** How long a screenshot waits for earlier screenshots and clicks to finish. On a page that hangs, they never do. */
 const LONGEST_WAIT_MS = 1000;
 
 /**
- * Keeps a page's screenshots and clicks apart. The browser resizes the page for a screenshot, so a click would land in
- * the wrong place.
+ * Makes sure that nothing is clicked while a screenshot of the page is taken. The browser resizes the page for the
+ * screenshot, so the click would land in the wrong place.
  */
 export class Shutter {
   isOpen = false;
@@ -27,7 +27,10 @@ export class Shutter {
     return taken;
   }
 
-  /** Sends pointer input when no screenshot is being taken. Resolves before the page has answered. */
+  /**
+   * Waits until no screenshot is being taken, then sends a click or another pointer event. The returned `answer` is
+   * still pending until the page has dealt with the event.
+   */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));
     this.pointing = sent.then(({ answer }) => answer).catch(() => {});

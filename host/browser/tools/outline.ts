@@ -14,11 +14,15 @@ const LONGEST_COMPARISON_MS = 50;
 const REACTS_WITHIN_MS = 1000;
 const LOOK_MS = 200;
 
-/** Reads the page's whole outline, and remembers it as the one that the model knows. */
+/**
+ * An outline describes a web page to the model, with a line for each element. This function reads the outline of the
+ * whole page, and remembers that the model knows it.
+ */
 export async function readOutline(page: WebPage): Promise<string[]> {
   const { lines } = await readTree(page);
   const references = References.of(page);
-  // While a dialog is open, the outline shows nothing else, but the page behind it is still there.
+  // While a dialog is open, the outline shows only the dialog. The page behind it hasn't changed, so its last lines are
+  // kept.
   const isDialog =
     lines.length > 0 && lines.every((line) => depthOf(line) > 0 || /^(alert)?dialog\b/.test(line));
   if (!isDialog) references.behindDialog = lines;
@@ -26,13 +30,16 @@ export async function readOutline(page: WebPage): Promise<string[]> {
   return lines;
 }
 
-/** Returns a function that lists the page's changes since the model last read it. */
+/**
+ * Called before the model does something on the page. Returns a function that lists what has changed since the model
+ * last read the page.
+ */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);
   const known = references.outline;
   if (!known || known.length <= LONG_PAGE) await readOutline(page);
   const first = references.outline ?? [];
-  // The comparison starts from the outline that the model knows, since it hasn't seen `first`.
+  // The page is compared with the outline that the model knows, not with `first`, which the model hasn't seen.
   references.outline = known ?? first;
   const told = new Set(references.outline);
   const { moving } = references;
@@ -40,7 +47,7 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   const restOf = (lines: string[]) =>
     lines.map((line) => (moving.has(nameOf(line)) ? "" : withoutFocus(line))).join("\n");
   return async () => {
-    // Empty if the action led to another page, all of whose lines are new to the model.
+    // If the model's action has opened another page, this is empty. All lines of the new page then count as changes.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
     // Waits until the page has changed and come to rest, since it may first show only a part.

@@ -13,14 +13,14 @@ const TOUCHED_MS = 1000;
 export interface Pictures {
   /** called when the window has drawn the last picture */
   drawn(): void;
-  /** called when the user did something, and waits to see the effect */
+  /** called when the user has clicked or typed, so that the next pictures show the effect without a pause */
   hurry(): void;
   stop(): void;
 }
 
 /**
- * Streams pictures of a page to a window, one at a time. On dense screens, a sharper picture follows when the page
- * rests.
+ * Shows a web page in a window by sending pictures of it, one at a time. On screens with a high resolution (`isDense`),
+ * a sharper picture follows when the page rests.
  */
 export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uint8Array) => void): Pictures {
   const { session } = page;
@@ -59,14 +59,16 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   const stopListening = session.on("Page.screencastFrame", ({ data, sessionId, metadata }) => {
     page.scale = metadata.pageScaleFactor;
     ignoreFailure(session.send("Page.screencastFrameAck", { sessionId }));
-    // On dense screens, a screenshot briefly draws the page at another size. Such frames aren't sent.
+    // While a screenshot is being taken on a dense screen, the page briefly has another size. The pictures of this
+    // moment aren't sent.
     if ((isDense && page.shutter.isOpen) || data === newest) return;
     newest = data;
     if (!isDense) return offer(data);
     const isMoving = Date.now() - movedAt < REST_MS;
     movedAt = Date.now();
     clearTimeout(rest);
-    // A single change, such as the caret's blink, must not blur the page, so a sharp picture is sent.
+    // A single change, such as the blinking text cursor, must not make the whole page blurred. So a sharp picture is
+    // sent at once.
     if (!isMoving) return sharpen(data);
     offer(data);
     rest = setTimeout(sharpen, REST_MS, data);

@@ -16,14 +16,17 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 
 export type Views = ReturnType<typeof createViews>;
 
-/** The web views of all windows. A view ends when its window closes or reloads. */
+/**
+ * A web view shows a web page in a tab of a window. This object holds the views of all windows. A view ends when its
+ * window is closed or reloaded.
+ */
 export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
-  /** The sizes that the user or an agent gave to tabs, kept when a tab gets a new view. */
+  /** The sizes that the user or an agent has set for the pages in tabs. A size stays when its tab gets a new view. */
   const viewports = new Map<string, Viewport>();
   /**
-   * By tab: the web pages that a reloaded window showed. They stay open for the tab's next view, so that no typed text
-   * is lost.
+   * When a window is reloaded, each of its tabs gets a new view. Until then, the tab's web page is kept open here, so
+   * that the user loses no text typed into it.
    */
   const leftPages = new Map<string, WebPage>();
   const handovers = createHandovers();
@@ -55,7 +58,8 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   windows.onWindowClosed((windowId) => {
     for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);
   });
-  // Each picture waits until the window reports the last one as drawn. A broken connection can lose this report.
+  // A view sends its next picture when the window has reported that the last one is drawn. This report can get lost if
+  // the connection breaks. So the last picture counts as drawn then.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });
@@ -76,7 +80,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
     viewportOf,
     setViewport,
     create(owner: Caller, viewId: string, tabId: string): { contentsId: number } | null {
-      // A wrong id would fail only later, where no caller gets the error.
+      // With a wrong id, the error would otherwise come only later, and the caller wouldn't get it.
       if (typeof tabId !== "string") throw new Error("A web view needs the id of its tab.");
       if (!isAvailable()) return null;
       close(viewKey(owner, viewId));

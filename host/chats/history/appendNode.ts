@@ -10,7 +10,10 @@ import type { HistoryContent, HistoryState } from "./historyState";
 import { pathTo } from "./lineage";
 import { StoredMessage } from "./storedMessage";
 
-/** Adds a message to the tree. The shown branch then ends with this message. */
+/**
+ * Adds a message to a chat's tree of messages, in which each reply is a child of its question. The user sees one branch
+ * of the tree, which then ends with the new message. Returns undefined if the tree already has the message.
+ */
 export function appendNode(
   now: HistoryState,
   request: Pick<AppendConversationNodeRequest, "message" | "parentId" | "parentVariant" | "expectedRevision">,
@@ -32,8 +35,9 @@ export function appendNode(
 }
 
 /**
- * Returns the id of a new message's parent. A question without a parent is placed beside the unanswered one before it.
- * As a new root of the tree, it would hide all earlier messages.
+ * Returns the id of a new message's parent. If a user's message comes without a parent, and the last message on screen
+ * is a question without a reply, both get the same parent. As a new root of the tree, the message would hide all
+ * earlier ones.
  */
 function placeOf(
   now: HistoryState,
@@ -45,7 +49,10 @@ function placeOf(
   return leaf?.isUser ? leaf.parent_id : null;
 }
 
-/** Returns the id of a summary's parent, the last shown message. Throws if the user has left the summarised branch. */
+/**
+ * A summary of earlier messages is added below the last message on screen. Returns that message's id. Throws if the
+ * user has meanwhile switched to a branch without the summarised messages.
+ */
 function placeOfSummary(
   now: HistoryState,
   { message, expectedRevision }: Pick<AppendConversationNodeRequest, "message" | "expectedRevision">,

@@ -17,7 +17,10 @@ export type NamingModel =
 const REPORT_WAIT_MS = 10_000;
 const PROBE_MS = 1500;
 
-/** Finds the model that names areas: the one that the user chose for this, or else the model for small tasks. */
+/**
+ * Finds the model that gives names to the areas of the code map. This is the model that the user chose for it, or else
+ * the model for small tasks.
+ */
 export async function findNamingModel(services: MapServices, signal?: AbortSignal): Promise<NamingModel> {
   const { hostModels, settings, vault } = services;
   const chosen = settings.preferences().codeMapSettings.namingModel;

@@ -11,7 +11,10 @@ const MOST_BYTES = 1_000_000;
 export const isAsRead = (facts: FileFacts, now: Stats | undefined): boolean =>
   facts.size === now?.size && facts.modifiedAt === now.mtimeMs;
 
-/** Lists the project's source files. `unread` are those that have changed, or were last read before `since`. */
+/**
+ * Lists a project's source files for the code map. `unread` are the files that must be read again: those that have
+ * changed, and those that were last read before the time `since`.
+ */
 export async function findSources(root: string, store: string, since: number) {
   const { facts } = await readAllFacts(store);
   const files: string[] = [];

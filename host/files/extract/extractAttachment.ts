@@ -15,7 +15,7 @@ export async function extractAttachment(
   const extension = (ext || extname(fileName)).replace(/^\./, "").toLowerCase();
   try {
     const { text, pageCount, warnings } = await threads.run(fileTasks.readDocument, source, extension);
-    // The text of old PowerPoint files can't be read, so the model would get an empty text.
+    // The text of old PowerPoint files can't be read. Without this error, the model would get an empty text.
     if (extension === "ppt") return { ok: false, code: "OLD_FORMAT", message: `${fileName}: ${warnings[0]}` };
     const textRef =
       save && text

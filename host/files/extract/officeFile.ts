@@ -1,7 +1,10 @@
 import { strFromU8, unzipSync } from "fflate";
 import { SaxesParser } from "saxes";
 
-/** A document with a larger part is refused. Real ones have none, and a forged one would fill the memory. */
+/**
+ * An office document is a ZIP archive of files, which are called parts. A document with a larger part than this is
+ * refused. Real documents have no such part, and a forged one could fill the memory.
+ */
 const LARGEST_PART = 100 * 1024 * 1024;
 
 /** The XML parts of an office document. A part is unpacked when `part` is called. */
@@ -43,8 +46,9 @@ interface XmlReader {
 }
 
 /**
- * Reads an XML part. The prefixes of names are removed, since each document can choose its own. `Fallback` elements
- * repeat content for older programs, and are skipped.
+ * Reads the XML of a part, and calls `open`, `close` and `text` for what it contains. Names come without their prefix,
+ * since each document can choose its own prefixes. `Fallback` elements are skipped, since they only repeat content for
+ * older programs.
  */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
   if (!xml) return;
@@ -65,7 +69,10 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
   parser.write(xml).close();
 }
 
-/** Returns the names of the parts to which a part refers, such as a slide's notes, by the ids in its XML. */
+/**
+ * A part can refer to other parts, as a slide does to its notes. Its XML contains only their ids. This function returns
+ * the names of these parts by their ids.
+ */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;
   const folder = part.slice(0, at);
@@ -80,7 +87,7 @@ export function readRelations(file: OfficeFile, part: string): Map<string, strin
   return targets;
 }
 
-/** A warning that says how many pictures and charts are missing from the text, if there are any. */
+/** Returns a warning that says how many pictures and charts are missing from the text, if there are any. */
 export function countPictures({ names }: OfficeFile): string[] {
   const count = names.filter((name) => /\/(media\/[^/]+|charts\/chart[^/]*\.xml)$/.test(name)).length;
   if (count === 0) return [];

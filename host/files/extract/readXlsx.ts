@@ -12,7 +12,8 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
-  // A workbook that was written by a script holds no results of its formulas yet.
+  // A script that writes a workbook usually doesn't calculate its formulas. It sets this flag, so that a spreadsheet
+  // program calculates them later. Until then, the workbook holds no valid results.
   const isUncalculated = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
   const dateIn = readDates(file);
   const sheets: string[] = [];
@@ -34,7 +35,7 @@ interface Left {
   cells: number;
   characters: number;
 }
-/** Shows a cell's number as a date; undefined if the cell's style isn't one for dates. */
+/** Returns a cell's number as a date, or undefined if the cell's style isn't for dates. */
 type DateIn = (style: string | undefined, days: number) => string | undefined;
 
 const isUsedUp = ({ cells, characters }: Left) => cells <= 0 || characters <= 0;
@@ -80,7 +81,7 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
       else if (name === "f") isFormula = false;
       else if (name === "c" && cell && (value || formula !== undefined) && !isUsedUp(left)) {
         const result = value && !(workbook.isUncalculated && formula) ? show(value, cell, workbook) : "";
-        // If a formula was copied down a column, only the first cell stores it. The other cells show "…".
+        // If a formula was copied down a column, the file stores it only in the first cell. The other cells get "=…".
         const written = formula === undefined ? "" : `=${formula || "…"}`;
         const text = [written, result].filter(Boolean).join(" → ");
         left.cells--;
@@ -101,7 +102,7 @@ function show(value: string, { type, style }: Cell, { texts, dateIn }: Workbook)
   if (type === "s") return texts[Number(value)] ?? "";
   if (type === "b") return value === "1" ? "TRUE" : "FALSE";
   const isNumber = type === undefined || type === "n";
-  // A stored number can have 17 digits, such as 64.900000000000006. Workbooks show 15 of them.
+  // A stored number can have 17 digits, such as 64.900000000000006. Spreadsheet programs show only 15 of them.
   const number = isNumber && /^-?[\d.]{17,}$/.test(value) && String(Number(Number(value).toPrecision(15)));
   return ((isNumber && dateIn(style, Number(value))) || number || value).replace(/[\t\n]+/g, " ");
 }
@@ -113,7 +114,7 @@ const columnOf = (reference: string) =>
     0,
   ) - 1;
 
-/** Workbooks store a date as the number of days since the end of 1899, or since 1904 in some from a Mac. */
+/** Workbooks store a date as the number of days since the end of 1899. Some workbooks from a Mac count from 1904. */
 function dateOf(days: number, isFrom1904: boolean): string {
   const date = new Date(Math.round((days - (isFrom1904 ? 24_107 : 25_569)) * 86_400) * 1000);
   if (Number.isNaN(date.getTime())) return String(days);
@@ -144,7 +145,10 @@ function readSharedTexts(file: OfficeFile): string[] {
   return texts.map((text) => text.replace(/[\t\r\n]+/g, " "));
 }
 
-/** Finds out which cell styles show dates. Dates are stored as plain numbers, which only the style distinguishes. */
+/**
+ * Finds out which cell styles are for dates. A date is stored as a plain number, so only the style of its cell tells
+ * that it's a date.
+ */
 function readDates(file: OfficeFile): DateIn {
   const dateFormats = new Set(["14", "15", "16", "17", "18", "19", "20", "21", "22", "45", "46", "47"]);
   const styles: boolean[] = [];

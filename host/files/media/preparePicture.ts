@@ -11,22 +11,32 @@ export interface Picture {
 
 /** A larger picture is refused. Even a tiny file can claim to be huge, and decoding it would crash the process. */
 const MOST_PIXELS = 100_000_000;
-/** The longest side of a picture, in px. Models don't use larger pictures, and some providers refuse them. */
+/**
+ * The longest side that a picture may have, in px. Larger pictures are scaled down: models gain nothing from them, and
+ * some providers refuse them.
+ */
 const LONG_SIDE = 2000;
 /** A large picture is cut into pieces if its height is more than this many times its width. */
 const LONG_SHAPE = 2.5;
 /** How many px two neighbouring pieces share, so that each line of text is complete in one of them. */
 const OVERLAP = 60;
-/** The most pictures that a message can have. The window has the same limit (`uploadLimits.ts`). */
+/**
+ * The most pieces into which a picture may be cut, since a message can't have more pictures. The window has the same
+ * limit (`uploadLimits.ts`).
+ */
 const MOST_PIECES = 20;
-/** A larger PNG is converted to a JPEG, which is much smaller. Each request contains all pictures of the chat. */
+/**
+ * A larger PNG is converted to a JPEG, which is much smaller. Size matters, since each request to a model contains all
+ * pictures of the chat.
+ */
 const MOST_PNG_BYTES = 1024 ** 2;
 const JPEG_QUALITY = 90;
 
 const LOSSLESS = ["png", "gif", "bmp", "tiff"];
 
 /**
- * Checks by format whether a file is complete. The decoder reports no error for a missing part, but leaves it blank.
+ * For each format, a check whether the file is complete. If the end of a file is missing, the decoder reports no error
+ * and leaves that part of the picture blank.
  */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   png: (bytes) => bytes.includes("IEND"),
@@ -53,7 +63,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
     for (const piece of pieces) {
       const canvas = scaleDown(piece);
       const isClear = isSeeThrough(canvas);
-      // A JPEG has no transparency, so a transparent part is missing in the file.
+      // A JPEG has no transparency. If parts of the decoded picture are transparent, the file is incomplete.
       if (isClear && type === "jpg") return "unreadable";
       pictures.push(encode(canvas, isClear || LOSSLESS.includes(type)));
     }
@@ -68,7 +78,7 @@ type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
   if (type === "tiff") return drawn(readTiff(bytes));
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
-  // The library turns pictures upright itself.
+  // `loadImage` also rotates a photo if the camera was held sideways.
   return loadImage(bytes);
 }
 
@@ -88,7 +98,10 @@ function readTiff(bytes: Buffer): ImageData {
   return new ImageData(pixels, page.width, page.height);
 }
 
-/** Whether the library can read a TIFF's pixels. If not, it gives a black or garbled picture instead of an error. */
+/**
+ * Whether the library can read this TIFF's pixels. For a TIFF that it can't read, the library reports no error, but
+ * returns a black or garbled picture.
+ */
 function isReadTiff(page: UTIF.IFD): boolean {
   const tag = (number: number) => (page[`t${number}`] as number[] | undefined)?.[0] ?? 1;
   const [depth, compression, samples, arrangement, difference, format] = [258, 259, 277, 284, 317, 339].map(
@@ -113,7 +126,7 @@ async function readHeic(bytes: Buffer): Promise<ImageData> {
   return pixels;
 }
 
-/** a part of a picture, over its whole width */
+/** A horizontal strip of a picture. */
 interface Piece {
   picture: Drawable;
   top: number;
@@ -150,7 +163,9 @@ function isSeeThrough(canvas: Canvas): boolean {
   return false;
 }
 
-/** Encodes a canvas while this thread waits. The library's asynchronous functions sometimes crash the program. */
+/**
+ * Encodes a canvas with the library's synchronous functions, since its asynchronous ones sometimes crash the program.
+ */
 function encode(canvas: Canvas, isExact: boolean): Picture {
   const png = isExact ? canvas.encodeSync("png") : undefined;
   if (png && png.length <= MOST_PNG_BYTES) return { bytes: png, type: "image/png" };

@@ -11,17 +11,20 @@ import { fileTasks } from "../threadTasks";
 import { type OpenProject, openProject } from "./openProject";
 import { createThrottle, type Throttle } from "./throttle";
 
-/** Remembers which project each page has open, and tells each page of changes in its project's tree. */
+/** Remembers which project each open page of the program shows, and tells the page when the project's files change. */
 export interface ProjectFolders {
   open(caller: Caller, path: string): Promise<void>;
-  /** Stops watching a folder that is about to be removed: a new one in its place needs its own watch. */
+  /**
+   * Stops watching a project's folder. This is called before the folder is removed. If a new folder gets the same path,
+   * it must be watched anew.
+   */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
-  /** The tree of a folder, as text (`contract/treeText.ts`). */
+  /** Returns the tree of a folder's files, in the text format of `contract/treeText.ts`. */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
   /**
-   * Reads the page's project again from the disk, and sends the page its tree. An unchanged large tree is only sent if
-   * `byUser` is set.
+   * Reads the page's project from the disk again, and sends the page the tree of its files. A large tree that hasn't
+   * changed is sent only if the user asked for the refresh (`byUser`).
    */
   refresh(caller: Caller, path: string, byUser?: boolean): Promise<void>;
   /** The listener gets the path of the project that the page has opened, or null when the page is closed. */
@@ -52,13 +55,13 @@ interface SharedProject {
   closeTimer?: NodeJS.Timeout;
 }
 
-/** How long a project stays open without a page, since a reloaded page opens it again. */
+/** How long a project stays open after its last page was closed. A page that is being reloaded soon opens it again. */
 const LINGER_MS = 10_000;
 /** A changed tree is sent at most once in this time. */
 const REFRESH_PAUSE_MS = 1000;
 /** A tree larger than this isn't sent again to a page that has it already. */
 const LARGE_TREE_BYTES = 100_000;
-/** How many changes are sent before the host does other work. */
+/** After sending this many changes, the host first does other waiting work. */
 const CHANGES_AT_ONCE = 100;
 
 export function createProjectFolders({
@@ -127,7 +130,8 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
-    // If the project's own folder was renamed, `known.at` finds its new path, and the windows open it there.
+    // If the project's own folder was renamed, `known.at` finds the new path and tells the windows, which open the
+    // project there.
     if (changes.some((change) => change.path === path)) known.at(path);
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));
@@ -142,7 +146,7 @@ export function createProjectFolders({
     if (!project) return;
     const text = await (reread ? project.reread() : project.readTree(path));
     for (const state of to) {
-      // The page may have opened another project meanwhile, and would take this tree for that project's.
+      // If the page has opened another project meanwhile, it would mistake this tree for the tree of that project.
       if (state.project !== path) continue;
       const hasIt = state.sent && Buffer.compare(state.sent, text) === 0;
       if (hasIt && text.length > LARGE_TREE_BYTES) continue;

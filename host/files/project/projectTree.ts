@@ -18,7 +18,7 @@ export interface ProjectEvents {
 interface Entry {
   kind: EntryKind;
   isIgnored: boolean;
-  /** a folder's own entries; null if they aren't in the tree */
+  /** what a folder contains; null for a file, and for a folder whose content isn't in the tree */
   folder: Folder | null;
 }
 
@@ -35,12 +35,18 @@ interface Folder {
 const DEEPEST_LEVEL = 100;
 /** About how many entries are read at first. The other folders are read when the user opens them. */
 const MOST_ENTRIES = 300_000;
-/** The disk is checked when no event has come for this long, but at the latest after `LONGEST_WAIT_MS`. */
+/**
+ * When the system reports a change, its folder is read again. Many changes often come together, so this happens when no
+ * report has come for this long, but at the latest after `LONGEST_WAIT_MS`.
+ */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
 const MOST_SINGLE_CHANGES = 300;
 const POLL_MS = 5000;
-/** How often the host looks whether a deleted project folder is back, since a missing folder can't be watched. */
+/**
+ * A missing folder can't be watched. So if the project's folder was deleted, the host checks this often whether it
+ * exists again.
+ */
 const RETURN_POLL_MS = 2000;
 
 /**
@@ -50,7 +56,7 @@ const RETURN_POLL_MS = 2000;
 export class ProjectTree {
   private readonly watch: FolderWatch;
   private readonly folders = new Map<string, Folder>();
-  /** by folder: the names of the entries that may have changed */
+  /** The entries that may have changed. The key is their folder's path, the value contains their names. */
   private readonly hints = new Map<string, Set<string>>();
   private root: Folder;
   private checkTimer?: NodeJS.Timeout;
@@ -70,15 +76,15 @@ export class ProjectTree {
     this.root = this.enter(rootPath, null, 0);
   }
 
-  /** Reads the whole tree again, with the ignore rules. */
+  /** Reads the whole tree again, and the rules of .gitignore files too. */
   reread(): void {
     this.leave(this.root);
     this.root = this.enter(this.rootPath, null, 0);
   }
 
   /**
-   * The tree of a folder, as text. A folder that isn't in the project's tree, such as an ignored one, is read now and
-   * only one level deep.
+   * Returns the tree of a folder as text. If the folder isn't in the project's tree, for example because it's ignored,
+   * only its direct entries are read.
    */
   toText(path: string): Uint8Array<ArrayBuffer> {
     const text = createTreeText(path, sep);
@@ -158,8 +164,8 @@ export class ProjectTree {
   }
 
   /**
-   * Checks the whole tree at regular intervals, since the system can't watch more folders. This finds new and deleted
-   * entries, but no changed content.
+   * Called when the system can't watch more folders. From then on, the whole tree is checked at regular intervals. This
+   * finds new and deleted entries, but no changed content.
    */
   private poll(): () => void {
     if (!this.pollTimer) {
@@ -202,7 +208,8 @@ export class ProjectTree {
   private compare(folder: Folder, touched: Set<string>, found: Found): void {
     const names = listFolder(folder.path);
     if (!names) {
-      // The parent folder reports that a folder is deleted. The project's own folder has no parent in the tree.
+      // A deleted folder is reported when its parent folder is compared. The project's own folder has no parent in this
+      // tree, so its deletion is reported here.
       if (folder === this.root) this.awaitReturn(found);
       return;
     }
@@ -239,8 +246,8 @@ interface Found {
 }
 
 /**
- * Reports a new entry with its content. A `FileChange` can't say that an entry is ignored, so for an ignored entry the
- * whole tree is sent.
+ * Reports a new entry, and everything in it. A `FileChange` can't say that an entry is ignored. So if one is, the whole
+ * tree is sent.
  */
 function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Found): void {
   if (isIgnored) {

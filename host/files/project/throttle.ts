@@ -1,5 +1,5 @@
 export interface Throttle {
-  /** Runs `work` at once, or after the pause if it ran only a short time ago. */
+  /** Runs `work` at once. If `work` ran less than `pauseMs` ago, it runs as soon as that time is over. */
   call(): void;
   stop(): void;
 }

@@ -1,12 +1,18 @@
 import { OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { ripgrep } from "./ripgrep";
 
-/** Calls `add` with each hit. Returns the unfinished end of the output, or null once `add` has returned false. */
+/**
+ * `output` is a piece of ripgrep's output. Calls `add` with each hit in it. Returns the last line if that is
+ * incomplete, so that it can be put before the next piece. Returns null if `add` has returned false, which ends the
+ * search.
+ */
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Finds the first `most` hits by path, and one more hit if there are others. A search in any order is faster, so a
- * sorted one only follows if there are too many hits.
+ * Returns at most `most` hits, sorted by path. If there are more, one extra hit is returned, so that the caller can
+ * tell.
+ *
+ * Ripgrep is faster if it needn't sort. So it only sorts in a second search, if the first one has found too many hits.
  */
 export async function searchInOrder(
   root: string,

@@ -4,10 +4,13 @@ import { writeCounts } from "../../../contract/countsText";
 import { countFileTokens } from "./countFileTokens";
 import { ProjectTokens } from "./projectTokens";
 
-/** A worker thread that counts the tokens of one project, whose path it gets as `workerData`. */
+/**
+ * This file runs in a worker thread. It counts the tokens of all files in one project, whose path the thread gets as
+ * `workerData`.
+ */
 
 export type TokenOrder =
-  /** `anew`: files that were counted already are counted again */
+  /** `anew`: files that were already counted are counted again */
   | { kind: "count"; id: number; anew: boolean }
   | { kind: "update"; changes: FileChange[] }
   | { kind: "read"; id: number; folder: string };

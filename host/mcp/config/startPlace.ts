@@ -5,14 +5,17 @@ import { isAbsolute, resolve } from "node:path";
 import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/** The command lines of launchers. What they run depends on their working folder, for example on its node_modules. */
+/**
+ * Matches the command lines of launchers such as npx. What a launcher runs depends on the folder in which it starts,
+ * for example on the node_modules there.
+ */
 const LAUNCHER =
   /(^|[\s/\\;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\.cmd|\.exe)?(\s|$)|(python[\d.]*|py)(\.exe)? (.* )?-\w?[mc]|node(\.exe)? (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/i;
 
 const SCRIPT = /\.([cm]?[jt]s|py|sh|rb|php|jar)$/i;
 const INTERPRETER = /(^|[/\\])(node|tsx|python[\d.]*|py|(ba|z)?sh|ruby|php)(\.exe)?$/i;
 
-/** Finds the word of a command line that is the relative path of a program in the project. */
+/** Finds the word of a command line that is the relative path of a program in the project's folder. */
 const findProjectProgram = (words: string[], project: string) =>
   words.find(
     (word, index) =>
@@ -22,10 +25,10 @@ const findProjectProgram = (words: string[], project: string) =>
   );
 
 /**
- * Chooses the folder in which an MCP server's program starts, which is mostly the project's.
+ * Returns the folder in which an MCP server's program starts. This is usually the project's folder.
  *
- * The user's own servers start with every project, even one that was just cloned. There a launcher such as npx could
- * run the project's code, so launchers start in `neutralDir`.
+ * A server from the user's own settings starts in every project, even in one that was just cloned from a stranger. A
+ * launcher such as npx could then run the project's code. So the launchers of these servers start in `neutralDir`.
  */
 export async function startPlace(
   { scope, project: opened, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,

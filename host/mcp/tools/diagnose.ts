@@ -51,13 +51,16 @@ function suggestionFor({ status, error = "", errorDetail = error }: McpServer): 
   );
 }
 
-/** Checks a server without starting it. */
+/**
+ * Finds out why an MCP server doesn't work, without starting it. Returns a report for the agent that is to repair it.
+ */
 export async function diagnose(
   { entry, record }: Connection,
   secrets: Record<string, string>,
   cwd: string,
 ): Promise<string> {
-  // The entry may be a stranger's, and the check would call its URL with this machine's variables filled in.
+  // A server that the user hasn't approved may come from a stranger. The check would send a request to the server's
+  // URL, which can contain this computer's environment variables, and so secrets.
   if (entry.state === "unapproved") return "Nothing is checked before that.";
   const { config, missing, maskFailure } = fillConfig(entry, secrets);
   const way =

@@ -8,8 +8,8 @@ import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 
 /**
- * Converts a picture from an MCP server into a form that every model accepts. It's also saved as a file, which `line`
- * names for later turns.
+ * Converts a picture that an MCP server sent into a form that every model accepts. The picture is also saved as a file.
+ * The returned `line` tells the model where, so that it can look at the picture again in later turns.
  */
 export async function showPicture(
   data: unknown,
@@ -19,11 +19,11 @@ export async function showPicture(
   const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
   const prepared = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
   if (typeof prepared === "string") return { line: `[A picture that is ${prepared}]`, pictures: [] };
-  // A picture in a format that the agent's `Read` tool doesn't know is saved in its converted form.
+  // If the agent's `Read` tool doesn't know the picture's format, the converted picture is saved instead.
   const known = mediaTypeOf(bytes);
   const type = (known?.mimeType ?? prepared[0].type).replace("image/", "");
   const file = paths.outputFile(`picture-${randomUUID().slice(0, 8)}.${type}`);
-  // A file that can't be written doesn't fail the call, since the server has done its work.
+  // If the file can't be written, the tool call still succeeds, since the MCP server has done its work.
   const line = await mkdir(dirname(file), { recursive: true })
     .then(() => writeFile(file, known ? bytes : prepared[0].bytes))
     .then(

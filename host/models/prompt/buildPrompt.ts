@@ -11,7 +11,10 @@ import { isResult, orderTurns, type Turn } from "./turns";
 
 export type BuildPrompt = (messages: ModelMessage[], reader: Reader) => Promise<LanguageModelV3Prompt>;
 
-/** Turns messages into the AI SDK's form. Caches the results, since a long run repeats them in every request. */
+/**
+ * Converts a chat's messages into the form that the AI SDK expects. The converted messages are kept, since each request
+ * of a long run contains them again.
+ */
 export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
   const made = new WeakMap<ModelMessage, { reader: string; parts: MessagePart[] }>();
 
@@ -71,8 +74,8 @@ function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: 
 }
 
 /**
- * Returns the reasoning that is sent back with an answer. Some servers always demand it, so dots replace missing
- * reasoning.
+ * When an earlier answer is sent back to the server, its reasoning is sent too. Some servers refuse an answer without
+ * reasoning, so dots are sent if there is none.
  */
 function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
   if (reasoning === "none") return undefined;
@@ -84,7 +87,8 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
 }
 
 /**
- * Ends a user's message with "/no_think". Earlier messages keep this ending, so that the server's cache stays valid.
+ * Adds "/no_think" to a user's message, which tells the model not to reason. Earlier messages keep this ending, so that
+ * the server's cache stays valid.
  */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
@@ -94,7 +98,10 @@ function turnThinkingOff(message: LanguageModelV3Message): void {
 
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
-/** Marks what the provider should cache. Anthropic accepts only four marks, and the messages may have one already. */
+/**
+ * Marks the places up to which the provider should cache the prompt. Anthropic accepts four marks. Only three are set
+ * here, since the messages may already contain one.
+ */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");
   const ends = [prompt.findIndex(({ role }) => role === "system"), answer - 1, prompt.length - 1];

@@ -3,7 +3,10 @@ import type { MessagePart } from "./messageParts";
 import type { SaidText } from "./providerState";
 import type { Reader } from "./reader";
 
-/** Marks each text of an answer as a remark or as the final answer, since some models need these marks. */
+/**
+ * Prepares an earlier answer that is sent back to a model. Each text of the answer is marked as a remark or as the
+ * final answer, since some models need these marks.
+ */
 export function withPhases(
   parts: MessagePart[],
   said: SaidText[] | undefined,
@@ -11,14 +14,14 @@ export function withPhases(
 ): MessagePart[] {
   if (said) return said.some(({ phase }) => phase) ? cutAsSaid(parts, said) : parts;
   if (!reader.hasPhases) return parts;
-  // Without the model's own marks, a text before a tool call counts as a remark.
+  // If the marks that the model itself set aren't known, each text before the last tool call counts as a remark.
   const lastCall = parts.findLastIndex(({ type }) => type === "tool-call");
   return parts.map((part, at) =>
     part.type === "text" ? inPhase(part.text, at < lastCall ? "commentary" : "final_answer") : part,
   );
 }
 
-/** Splits texts into the pieces that the model wrote, each with its phase. */
+/** Splits the answer's text into the pieces that the model wrote, and gives each piece the mark that the model set. */
 function cutAsSaid(parts: MessagePart[], said: SaidText[]): MessagePart[] {
   const left = said.filter(({ length }) => length > 0);
   return parts.flatMap((part): MessagePart[] => {

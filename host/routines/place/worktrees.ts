@@ -11,7 +11,7 @@ import type { RoutineStore } from "../routineStore";
 export interface Worktree {
   routineId: string;
   projectId: string;
-  /** where the project was when Git last linked the worktree to it; `tidy` repairs the link after a renaming */
+  /** the project's folder to which git has linked the worktree; `tidy` repairs the link after the folder was renamed */
   project?: string;
   path: string;
   branch: string;
@@ -75,8 +75,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // `CACHEDIR.TAG` marks a cache. A Python environment can have this file too, but may also hold the user's own
-    // files.
+    // The file `CACHEDIR.TAG` marks a folder as a cache. A Python environment, which has a `pyvenv.cfg`, can have this
+    // file too, but may also contain the user's own files.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -87,7 +87,10 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   return new Set(places.filter((_, index) => found[index]));
 }
 
-/** Writes the files of a new worktree. The repository's filter programs run only if the routine may run commands. */
+/**
+ * Writes the files of a new worktree. Git can pass each file through filter programs that the repository names. They
+ * run only if the routine may run commands.
+ */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
   const limitMs = LONG_LIMIT_MS;
@@ -105,13 +108,16 @@ interface Services {
 
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
-/** Gives runs of routines their own worktrees, so that the user's checkout stays as it is. */
+/**
+ * A run of a routine can work in a git worktree of its own, which is a second checkout of the repository. So the user's
+ * own files stay as they are.
+ */
 export function createWorktrees(folder: string, { store, known, chats, tellUser }: Services) {
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Deletes files that tools can make again, and returns whether the rest may be somebody's work. This is checked here,
-   * since `git worktree remove` would delete all ignored files.
+   * Called before a worktree is removed. Deletes the files that tools can make again, and returns whether the rest may
+   * be somebody's work. Git can't be asked instead, since `git worktree remove` deletes all ignored files.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -183,13 +189,14 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       start: string | null,
     ) {
       const shortId = runId.slice(0, 8);
-      // A window that opens the worktree shows this folder's name, so the name contains the project's.
+      // A window that opens the worktree shows the name of this folder, so it begins with the name of the project.
       const path = join(folder, `${basename(project)}-${shortId}`);
       const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
       const workFolder = resolve(path, below);
-      // Checked before the worktree is stored, since `discard` would delete an existing folder or branch.
+      // This is checked before the worktree is stored. Otherwise `discard` could delete a folder or branch that was
+      // there before.
       const named = await runGit("unasked", project, ["for-each-ref", `refs/heads/${branch}`]);
       if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
@@ -198,7 +205,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       store.worktrees.add(worktree);
       try {
         await Promise.all([store.save(), markAsOwn()]);
-        // `checkOut` writes the files, since it can switch off the repository's filters only in an existing worktree.
+        // This doesn't write the worktree's files yet. `checkOut` does that afterwards, since the repository's filter
+        // programs can be switched off only in an existing worktree.
         const addition = ["worktree", "add", "--no-checkout", "-b", branch, "--", path, commit];
         await runGit("unasked", project, addition);
         await checkOut(path, permission_mode === "all");

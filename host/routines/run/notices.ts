@@ -12,7 +12,7 @@ export type Notices = ReturnType<typeof createNotices>;
 
 export function createNotices(windows: Pick<Windows, "list" | "send" | "onListen">) {
   const kept: RoutineNotice[] = [];
-  /** By routine id: why the routine couldn't run. The user is told each reason only once. */
+  /** Why a routine couldn't run, by the routine's id. The user is told each reason only once. */
   const obstacles = new Map<string, RoutineNotice["code"]>();
 
   function tell(notice: RoutineNotice): void {
@@ -55,7 +55,7 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onListen
       });
     },
 
-    /** if no window is open, the next one gets this notice */
+    /** tells the user that the routine was paused; if no window is open, the next one shows this */
     paused({ name, consecutive_failures: count }: Routine): void {
       kept.push({ code: "autoDisabled", level: "error", params: { name, count } });
       tellKept();

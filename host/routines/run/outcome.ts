@@ -3,7 +3,10 @@ import { hostText, ROUTINE_FAILURE_MESSAGES, type RunFailureReason, type RunStat
 export interface Outcome {
   status: Exclude<RunStatus, "running">;
   note: string | null;
-  /** The model ended the run with a tool call, so its reply may not be in the chat yet. */
+  /**
+   * The model ended the run with a tool call. This shows that the model has answered, even if its reply isn't in the
+   * chat yet.
+   */
   isByModel?: true;
 }
 

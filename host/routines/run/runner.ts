@@ -22,8 +22,9 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * While the model doesn't answer, only one failed run in this time counts towards pausing the routine. The time is
- * shorter than an hour, so that every run of an hourly routine counts.
+ * Several failed runs pause a routine. If a run fails because the model doesn't answer, it counts only if the last
+ * counted failure was at least this long ago. The time is shorter than an hour, so that each run of an hourly routine
+ * counts.
  */
 const OUTAGE_MS = 55 * 60_000;
 
@@ -43,7 +44,7 @@ export interface RunnerNeeds {
   notices: Notices;
   owners: RoutineOwners;
   known: Pick<KnownProjects, "open" | "at">;
-  /** the project for a routine that names none */
+  /** Returns the project in which a routine runs if its settings name no project. */
   currentProject(): Promise<string | null>;
   secrets(): string[];
   afterRun(): void;
@@ -55,13 +56,13 @@ export type Runner = ReturnType<typeof createRunner>;
 /** Starts routines, and pauses those that fail again and again. */
 export function createRunner(needs: RunnerNeeds) {
   const { store, windows, pages, notices, owners, reportFailure } = needs;
-  /** by routine id */
+  /** The routines' current runs. The key is the routine's id. */
   const active = new Map<string, ActiveRun>();
 
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
 
-  /** Whether `folder` still holds the routine's project, and not another one. */
+  /** Whether the project in `folder` is still the one that the routine was made for. */
   const isProjectThere = ({ projectId }: StoredRoutine, folder: string) =>
     !projectId || needs.known.at(folder).id === projectId;
 
@@ -101,8 +102,8 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   /**
-   * Starts a run. Its work waits for `alsoStored`, which stores when the routine is due next. Otherwise a crash could
-   * make the run happen twice.
+   * Starts a run. `alsoStored` resolves when the time of the routine's next run is on disk. The run does nothing before
+   * that, since it would start a second time if the program crashed.
    */
   function start(
     stored: StoredRoutine,
@@ -166,11 +167,11 @@ export function createRunner(needs: RunnerNeeds) {
     /** whether a run works in this chat */
     isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
-    /** Starts a routine at once, even a paused one. It works in `project` if it names no project itself. */
+    /** Starts a routine at once, even a paused one. It runs in `project` if the routine's settings name no project. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
-      // A run that has ended may still be closing its page.
+      // A run that has ended stays in `active` until its page is closed.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
       if (active.has(routine.id)) return { started: false, reason: "already running" };
       if (active.size >= MOST_AT_ONCE) return { started: false, reason: "at capacity" };
@@ -180,7 +181,10 @@ export function createRunner(needs: RunnerNeeds) {
       return { started: true };
     },
 
-    /** Starts a due routine if that's possible now. The routine stays due until `spend` is called. */
+    /**
+     * Called when a routine is due. Starts the routine if that's possible now. `spend` stores the time of its next run.
+     * If `spend` isn't called, the routine stays due and is offered again later.
+     */
     async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
       const { routine } = stored;
       const project = routine.target_project ?? (await needs.currentProject());

@@ -4,7 +4,7 @@ import type { Routines } from "../openRoutines";
 import type { ActiveRun } from "../run/activeRun";
 import { lacked } from "../run/outcome";
 
-/** Tools that a routine's run doesn't get, since nobody watches it. */
+/** A routine runs while no user watches, so the model can't use these tools in the run. */
 const NOT_IN_RUNS = new Set([
   "StartNewChat",
   "OpenBrowserTab",
@@ -21,7 +21,7 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
     const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
     if (!run) return tools;
     const given = tools.map((tool) => {
-      // This tool isn't replaced: `chatWork.ts` ends the run when the model asks a question.
+      // The model isn't told of this tool. If the model calls it anyway, `chatWork.ts` ends the run with the question.
       if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
       return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
     });
@@ -35,7 +35,7 @@ function failFor(what: string, run: ActiveRun): never {
   throw new Denied(outcome.note ?? "", true);
 }
 
-/** Replaces a tool that the run may not use. If the model calls it anyway, the run fails. */
+/** Returns the replacement for a tool that the run may not use. If the model calls the tool anyway, the run fails. */
 const heldBack = ({ name }: Tool, run: ActiveRun): Tool => ({
   name,
   description: "",

@@ -6,10 +6,13 @@ import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
 
-/** How many SKILL.md files are read to find a skill by its name. Each read is a download. */
+/** At most this many SKILL.md files are read to find a skill by its name, since each of them must be downloaded. */
 const MOST_HEADS_READ = 60;
 
-/** Git's settings for downloads: a link becomes a small text file, and nobody is asked for a password. */
+/**
+ * Git's settings for downloads. With them, a symbolic link becomes a small text file, and git never asks for a
+ * password.
+ */
 const SETTINGS = ["core.symlinks=false", "credential.helper=", "core.askPass="].flatMap((setting) => [
   "-c",
   setting,
@@ -35,7 +38,10 @@ async function git(folder: string, ...args: string[]): Promise<string> {
   }
 }
 
-/** Returns the remote's newest commit, without the long time limit of `git`, since a search waits for it. */
+/**
+ * Returns the id of the newest commit in a remote repository. A search waits for this, so the time limit is shorter
+ * than that for a download.
+ */
 export const newestCommit = async (remote: string): Promise<string | undefined> =>
   /^\w+/.exec(await runGit("asked", tmpdir(), [...SETTINGS, "ls-remote", "--", remote, "HEAD"]))?.[0];
 

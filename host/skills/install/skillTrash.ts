@@ -14,7 +14,7 @@ export const exists = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** Moves a skill's folder, also to another disk. If it's a link, the link moves and its target stays. */
+/** Moves a skill's folder, even to another disk. If the folder is a symbolic link, only the link is moved. */
 async function move(from: string, to: string): Promise<void> {
   try {
     await rename(from, to);

@@ -13,7 +13,7 @@ export const readRemotes = async (root: string): Promise<string[]> =>
 const isSet = async (root: string, key: string): Promise<boolean> =>
   (await runGit("unasked", root, ["config", "--get", key], { accepts: [1] })) !== "";
 
-/** How git marks a branch that it didn't push because the remote has commits that are missing here. */
+/** Matches git's message that it didn't push a branch, because the remote has commits that are missing here. */
 const IS_BEHIND = /^ ! \[rejected\].*\((fetch first|non-fast-forward)\)$/m;
 
 const askRemote = (root: string, args: string[]) =>
@@ -22,7 +22,7 @@ const askRemote = (root: string, args: string[]) =>
     throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
-/** Pushes the current branch. Its first push also sets the upstream. */
+/** Pushes the current branch. The first push of a branch also sets its upstream. */
 export async function push({ root }: Pick<Repository, "root">): Promise<GitWriteAnswer> {
   const [branch, remotes, before] = await Promise.all([
     readBranch(root),
@@ -36,15 +36,18 @@ export async function push({ root }: Pick<Repository, "root">): Promise<GitWrite
   return { summary: wasThere ? "Everything up-to-date." : `Pushed ${branch ?? "HEAD"}.` };
 }
 
-/** Throws on conflicts. Git reports success even if the user's automatically stashed changes conflict with the pull. */
+/**
+ * Throws if there are conflicts after a pull. Git can stash the user's changes during the pull and restore them
+ * afterwards. If that leads to conflicts, git still reports success.
+ */
 async function refuseConflicts(root: string): Promise<void> {
   const conflicts = (await readChanges(root)).filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
 }
 
 /**
- * Undoes an interrupted merge, whose changes could otherwise stay staged. An unfinished rebase is left to the user, who
- * sees it in the source control panel.
+ * Undoes a merge that was stopped halfway, since its changes could otherwise stay staged. An unfinished rebase isn't
+ * undone: the user sees it in the source control panel and decides.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);
@@ -53,14 +56,15 @@ async function takeMergeBack(repository: Repository): Promise<void> {
 }
 
 /**
- * Fetches and merges. This isn't always done by `git pull`, which refuses diverged branches unless the user has set how
- * to join them.
+ * Fetches the remote's new commits and merges them into the current branch. `git pull` would do both, but it refuses if
+ * the branches have diverged and the user's settings don't say how to join them.
  */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
   const asked = await readBranch(root);
   await askRemote(root, ["fetch"]);
-  // Only the merge waits in this queue, so that a long fetch doesn't delay local changes.
+  // All changes to a repository are made one after another, in this queue. The fetch isn't part of it, so a slow
+  // download delays no other change.
   return inWriteQueue(repository, async () => {
     const { branch, sha: before, upstreamSha, inProgressOperation } = await readHead(repository);
     // If the user switched branches during the fetch, the fetched commits don't belong to this branch.
@@ -68,9 +72,11 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
       throw new GitFailure("GIT_FAILED", "Another branch was checked out meanwhile. Nothing was merged.");
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
-    // Only `git pull` follows all those settings. Without an upstream, its error tells the user what to do.
+    // If the user has chosen one of these settings, `git pull` is used, since only it follows them all. Without an
+    // upstream, `git pull` is used for its error message, which tells the user what to do.
     const join = isChosen || !upstreamSha ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
-    // Undoing a merge would also undo what the user had staged before it.
+    // If the user had staged changes before the merge, a stopped merge isn't undone, since the staged changes would be
+    // lost too.
     const hadStaged = (await readChanges(root)).some(isStaged);
     await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS })
       .catch(async (error: GitFailure) => {

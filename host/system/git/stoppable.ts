@@ -3,9 +3,12 @@ import { AsyncLocalStorage } from "node:async_hooks";
 const signals = new AsyncLocalStorage<AbortSignal>();
 const stops = new Map<string, AbortController>();
 
-/** Runs git work that the user can stop (`stopGit`), even while the work still waits for its turn. */
+/**
+ * Runs work that calls git in the repository `root`. The user can stop this work with `stopGit`, even before it has
+ * begun.
+ */
 export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
-  // Nested work ends together with the outer work.
+  // If this is called by other stoppable work, stopping that work ends this part too.
   if (signals.getStore()) return work();
   const stop = stops.get(root) ?? new AbortController();
   stops.set(root, stop);

@@ -10,13 +10,19 @@ type Payload<C extends keyof VoiceEvents> = Omit<
 >;
 export type Send = <C extends keyof VoiceEvents>(channel: C, payload: Payload<C>) => void;
 
-/** Throws if the text is empty. An empty message in the history would make providers refuse all later requests. */
+/**
+ * Returns the text, or throws if it's empty. If a conversation's history contained an empty message, model providers
+ * would refuse all later requests.
+ */
 export function wordsIn(text: unknown): string {
   if (typeof text !== "string" || !text.trim()) throw new Error("The text is missing.");
   return text;
 }
 
-/** Keeps at most one conversation for each page. The conversation ends with its page. */
+/**
+ * Manages the spoken conversations between the user and a model. Each page of the program can have one conversation. It
+ * ends when the page is closed.
+ */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();
   function end({ pageId }: Caller): void {
@@ -30,7 +36,7 @@ export function createPageConversations<Talk extends { conversation: Conversatio
     return entry?.id === conversationId ? entry.talk : undefined;
   }
 
-  /** Makes a channel's handler, which calls `act` with the page's conversation. */
+  /** Returns a handler for a kind of request from a page. The handler calls `act` with the page's conversation. */
   const on =
     <Input = unknown>(act: (talk: Talk, input: Input, page: Caller) => unknown) =>
     async (page: Caller, input: Input & { conversationId: string }) => {

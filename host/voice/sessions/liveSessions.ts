@@ -22,7 +22,10 @@ const failureOf = (error: Error): SessionFailure => ({
   errorCode: error instanceof SpeechError ? error.code : VoiceErrorCode.INTERNAL_ERROR,
 });
 
-/** The running dictations. They are kept by page, since two pages can choose the same session id. */
+/**
+ * In a dictation, the user speaks and a window gets the text. This object holds the running dictations. They are
+ * grouped by page, since two pages can choose the same session id.
+ */
 export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send" | "onPageGone">) {
   const byPage = new Map<string, Map<string, Session>>();
   const idsOf = ({ pageId }: Caller) => [...(byPage.get(pageId)?.keys() ?? [])];

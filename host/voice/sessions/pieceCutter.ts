@@ -16,7 +16,10 @@ const LONGEST = frames(25_000);
 /** If there is no pause, the audio is cut at the quietest point after this time. */
 const EARLIEST_FORCED_CUT = frames(15_000);
 
-/** Cuts incoming audio into pieces at its pauses. `take` only gets pieces with speech. */
+/**
+ * Cuts a recording into pieces while it's being made, if possible at pauses in the speech. `take` is called with each
+ * piece that contains speech.
+ */
 export function createPieceCutter(take: (piece: Pcm) => void) {
   const held: Pcm[] = [];
   const levels: number[] = [];

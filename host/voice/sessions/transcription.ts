@@ -16,12 +16,15 @@ interface TranscriptionOptions {
   onText?(text: string): void;
 }
 
-/** Transcribes a recording piece by piece while it's being made, so that little is left at the end. */
+/**
+ * Turns a recording into text. This happens piece by piece while the user is still speaking, so that little is left to
+ * do at the end.
+ */
 export function startTranscription({ speech, signal, retryWaitsMs, isLive, onText }: TranscriptionOptions) {
   let hasSpeech = false;
   let text = Promise.resolve("");
   let settle: (text: Promise<string>) => void;
-  /** fails as soon as one piece fails */
+  /** Resolves to the whole text after `end`. Rejects as soon as one piece can't be transcribed. */
   const result = new Promise<string>((resolve) => {
     settle = resolve;
   });

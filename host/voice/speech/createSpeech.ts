@@ -15,11 +15,17 @@ import { type Pcm, resample, spokenPart } from "./pcm";
 import { systemVoice } from "./systemVoice";
 import { readWav, writeWav } from "./wav";
 
-/** Turns speech into text and back, with the services that the settings name at the time of each call. */
+/**
+ * Turns speech into text, and text into speech. Each call uses the services that are chosen in the settings at that
+ * moment.
+ */
 export interface Speech {
   status(): SpeechStatus;
   onChange(listener: (status: SpeechStatus) => void): void;
-  /** Returns what was said. Silence isn't sent, since speech recognition invents words for it. */
+  /**
+   * Returns the words in a recording. Silence at its beginning and end is cut off first, since speech recognition
+   * invents words for silence.
+   */
   transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
   synthesise(
     text: string,
@@ -31,9 +37,15 @@ export interface Speech {
 
 /** The sample rate that all speech recognisers accept. */
 const RECOGNITION_RATE = 16_000;
-/** Notes for sounds that aren't words, such as "[BLANK_AUDIO]", "[ Music ]" or "(wind blowing)". */
+/**
+ * Speech recognition also describes sounds that aren't words, such as "[BLANK_AUDIO]", "[ Music ]" or "(wind blowing)".
+ * These descriptions are removed.
+ */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-/** Settings that decide on the service. The preferences hold the language, which the system's voice may lack. */
+/**
+ * A change of one of these settings can change which service is used. The language counts too, since the operating
+ * system may have no voice for it. It's one of the `preferences`.
+ */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
@@ -47,7 +59,7 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
       localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
   });
 
-  /** Returns undefined for the voice of the operating system. */
+  /** Returns the server that does this work, or undefined if the operating system's own voice speaks. */
   async function serverFor(use: SpeechUse): Promise<Checked<AudioServer> | undefined> {
     const service = chooseService(use, settings, vault);
     if (!service) throw noSpeechService();
@@ -86,7 +98,8 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
     },
     async synthesise(text, wanted, signal, manner) {
       const server = await serverFor("speak");
-      // The voice in the settings comes first. "jess" is Vantre's default, which no server knows.
+      // A voice that the user has chosen for the server is used first. "jess" is Vantre's own default voice. No server
+      // knows it, so "alloy" is used instead.
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server
         ? askForAudio(server, { text, voice, ...manner }, signal)

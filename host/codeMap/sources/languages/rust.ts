@@ -14,7 +14,7 @@ function readUse(node: Node | null, before: string[]): Import[] {
   const from = parts.slice(0, -1).join("::");
   if (name === "*") return [{ from, all: true, isReexport: true }];
   const local = field(node, "alias") ?? name;
-  // The last name of the path can be an item in a module, or a module itself.
+  // In `use a::b`, `b` can be an item of the module `a`, or a module itself. Both possibilities are returned.
   return [
     { from, names: [[local, name]], isReexport: true, isPackage: true },
     { from: parts.join("::"), alias: local },
