@@ -8,7 +8,9 @@ const shipped = (path: string) => fileURLToPath(new URL(`../../apps/${path}`, im
 export const APP_PRELOAD = shipped("preload.cjs");
 
 /**
- * Writes the command that packs apps. Returns variables that lead an agent's shell to the command and to a template.
+ * Agents can build apps for the user. This function writes the command with which an agent packs an app into one file.
+ * It returns environment variables for the agent's shell, which contain the paths of this command and of a template for
+ * apps.
  */
 export async function appBuildingVariables(dataDir: string): Promise<Record<string, string>> {
   const packer = join(dataDir, "bin", "pack-app");

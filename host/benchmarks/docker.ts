@@ -16,8 +16,8 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * Ends a container's script with `DISK_FULL` if the disk is full. An error message is no proof, since the tested
- * program can print it too.
+ * Lines for a container's script, which end it with the exit code `DISK_FULL` if the disk is full. An error message in
+ * the output wouldn't prove that, since the tested program can print it too.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
@@ -61,25 +61,29 @@ async function limits(): Promise<string[]> {
   return [
     ...["--memory", memory, "--memory-swap", memory, "--pids-limit", "1024"],
     ...["--ulimit", `fsize=${4 * GIB}`],
-    // A log could fill the disk. It isn't needed, since the output is read while the container runs.
+    // Docker would also write the output to a log, which could fill the disk. The log isn't needed, since the output is
+    // read while the container runs.
     ...["--log-driver", "none"],
   ];
 }
 
 /**
- * By container name: the function that ends the container's guard (see `GUARD`). With `false`, the guard removes the
- * container.
+ * Each container has a guard, which is a process that runs the script `GUARD`. The key is the container's name. The
+ * value is a function that ends the guard. If it's called with `false`, the guard first removes the container.
  */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
-/** Ends and removes a container. Ending only Docker's client would leave it running. */
+/** Ends and removes a container. Ending only the `docker` command wouldn't end the container. */
 export async function removeContainer(name: string): Promise<void> {
   const end = await tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => null);
   guards.get(name)?.(end?.exitCode === 0 || /No such container/i.test(end?.stderr ?? ""));
   guards.delete(name);
 }
 
-/** A script that removes a container if the host is killed. It notices this when its input ends without a line. */
+/**
+ * A script that removes a container if the host is killed. The script learns of that because its input then ends
+ * without a line.
+ */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do
   ids=$(docker ps -aq --filter "label=$0") && { [ -z "$ids" ] || docker rm -f $ids; } && exit
@@ -105,7 +109,7 @@ export async function createContainer(name: string, create: string[]): Promise<v
   await docker(["create", "--name", name, "--label", label, ...given, ...create], { timeoutMs: QUICK_MS });
 }
 
-/** Makes a container for as long as `work` runs. `create` holds the arguments for `docker create`. */
+/** Creates a container, runs `work`, and removes the container. `create` holds the arguments for `docker create`. */
 export async function withContainer<T>(name: string, create: string[], work: () => Promise<T>): Promise<T> {
   // After a power cut, an old container with this name may still exist.
   await removeContainer(name);
@@ -119,7 +123,7 @@ export async function withContainer<T>(name: string, create: string[], work: () 
 
 const MEASURE_MS = 5000;
 
-/** Ends a container when it has written more than `most` bytes to its disk, and returns true then. */
+/** Ends the container as soon as it has written more than `most` bytes to its disk. Returns true in that case. */
 async function watchDisk(name: string, most: number, signal: AbortSignal): Promise<boolean> {
   for (;;) {
     await setTimeout(MEASURE_MS, undefined, { signal, ref: false });
@@ -135,7 +139,7 @@ export interface ContainerEnd extends ProgramEnd {
   wroteTooMuch: boolean;
 }
 
-/** Runs a container's command. If it ends by itself, `exitCode` is the command's, not that of Docker's client. */
+/** Runs a container's command. If the command ends by itself, `exitCode` is its own exit code, not that of `docker`. */
 export async function runContainer(
   name: string,
   { mostDisk, ...call }: ProgramCall & { mostDisk: number },

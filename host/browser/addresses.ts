@@ -19,7 +19,10 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
   }
 }
 
-/** Returns the address that the browser really loads for `url`. Local files come from the content server. */
+/**
+ * Returns the address that the browser really loads for `url`. For a local file, that's an address at the host's
+ * content server, which sends the file.
+ */
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {

@@ -23,7 +23,7 @@ export interface MapServices {
 export interface MapPlace {
   /** the project's real path */
   root: string;
-  /** the map's own folder, which lies in the data folder and not in the project */
+  /** the folder for the project's code map; it's in the program's data folder, not in the project */
   store: string;
 }
 

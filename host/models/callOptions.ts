@@ -22,7 +22,7 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
   const { options, budget = 0 } = reasoningOptions(asked, maxOutputTokens);
   return {
     ...(refused.has("sampling") ? {} : samplingOptions(preset)),
-    // The AI SDK adds the thinking budget to this limit, so the budget is subtracted here.
+    // The AI SDK adds the tokens for thinking (`budget`) to this limit, so they are subtracted here.
     maxOutputTokens: maxOutputTokens && maxOutputTokens - budget,
     providerOptions: {
       [OPTION_KEYS[protocol]]: {

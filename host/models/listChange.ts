@@ -1,4 +1,7 @@
-/** How a list differs from an earlier one: the first `kept` items are the same, and `added` follow. */
+/**
+ * How a list differs from an earlier one: the first `kept` items are the same, and `added` replaces all that came after
+ * them.
+ */
 export interface ListChange<Item> {
   kept: number;
   added: Item[];

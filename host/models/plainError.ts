@@ -3,8 +3,8 @@ import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
- * Gives a refusal the right status if the server sent it as plain JSON with status 200. Throws for web pages and for
- * JSON without an error.
+ * Some servers refuse a request with status 200 and a JSON text that contains the error. This function replaces the
+ * status by one that fits the error. Throws if the response is a web page, or JSON without an error.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))

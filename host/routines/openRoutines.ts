@@ -70,7 +70,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   /** calls `listener` when a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
   setEnabled(routineId: string, enabled: boolean): Promise<void>;
-  /** `project`: where the run works if the routine names no project */
+  /** `project` is where the run works if the routine's settings name no project */
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
   findActiveRun: Runner["find"];
   markPageReady(page: Caller): void;
@@ -84,7 +84,8 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // `tidyWorktrees` compares paths in this folder with those of open projects, which contain no symbolic links.
+  // `tidyWorktrees` compares paths in this folder with those of open projects. Those contain no symbolic links, so this
+  // path mustn't contain any either.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -92,8 +93,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * The model for a routine that names none. It's stored with the routine. Otherwise the project would go to another
-   * provider as soon as the user chose another model for chats.
+   * Returns the model for a routine whose settings name none. It's then stored with the routine. Otherwise, when the
+   * user chose another model for chats, the routine would send its project to another provider.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);
@@ -160,7 +161,8 @@ export async function openRoutines(
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // If the run's own page stops a stalled turn, that page also reports the outcome.
+    // If the run's own page stops the turn because it hangs, that page also reports the outcome. So the run isn't ended
+    // here.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({

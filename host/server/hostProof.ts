@@ -2,12 +2,16 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * Answers a challenge with the data folder's secret key, which proves that this is the folder's host. Otherwise,
- * another program could take the port of a host that has ended, and be mistaken for it.
+ * A window sends a text (the challenge) to the host. The host signs it with the secret key from its data folder and
+ * sends the signature back. This proves to the window that it's connected to the real host. Another program could have
+ * taken the port of a host that has ended.
  */
 export type ProveHost = (challenge: string) => string;
 
-/** The proof names this host's address, so that a program at another address can't pass the proof on as its own. */
+/**
+ * The host's address is signed too. So a program at another address can't get a signature from this host and pass it on
+ * as its own.
+ */
 export const createProof =
   (key: string, origin: string): ProveHost =>
   (challenge) =>

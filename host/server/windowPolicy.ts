@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
 
-/** The Content-Security-Policy of the window's pages. It allows no scripts but the program's own. */
+/** Returns the Content-Security-Policy for the window's pages. It allows only the program's own scripts. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The hashes of the scripts in the page itself. One of them is the import map, which has those of all script files.
+  // The hashes of the scripts that are part of the page itself. One of these scripts is the import map, which contains
+  // the hashes of all script files.
   const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
     ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
   );

@@ -7,7 +7,10 @@ import type { SkillFolder } from "./skillFolders";
 
 export type FoundSkill = Omit<Skill, "enabled" | "shadowedBy"> | (FailedSkill & Pick<Skill, "source">);
 
-/** Reads skills in a separate thread, so its fast synchronous reads don't block the host. */
+/**
+ * Reads the skills in these folders. This runs in a separate thread, so that the host can go on with other work. Here,
+ * files can be read synchronously, which is faster.
+ */
 export async function readSkills(entries: (SkillFolder & { name: string })[]): Promise<FoundSkill[]> {
   const found: FoundSkill[] = [];
   for (const { path, name, scope, source, project } of entries) {

@@ -15,7 +15,7 @@ import type { SkillRecords } from "./skillRecords";
 const ANSWER_MS = 10_000;
 const COMMIT_KEPT_MS = 3600_000;
 const KEPT_SEARCHES = 30;
-/** The search word while the user has typed none, since the registry can't list all skills. */
+/** This word is searched for if the user hasn't typed any, since the registry can't list all skills. */
 const BROAD_WORD = "skill";
 
 const registryAddress = () => (process.env.VANTRE_SKILLS_REGISTRY ?? "https://skills.sh").replace(/\/+$/, "");
@@ -71,7 +71,7 @@ async function ask(query: string, limit: number): Promise<MarketplaceSkill[]> {
   ];
 }
 
-/** Searches the marketplace. If that fails, it returns the last results for the same search. */
+/** Searches for skills in an online registry. If that fails, the last results of the same search are returned. */
 export function createRegistry(dataDir: string, records: SkillRecords) {
   const path = join(dataDir, "skills-registry.json");
   type Kept = Map<string, { skills: MarketplaceSkill[]; cachedAt: number }>;
@@ -89,7 +89,9 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
     return commits.get(ownerRepo)?.commit as Promise<string | undefined>;
   }
 
-  /** Adds the newest commit to installed skills, so that the user sees when there is an update. */
+  /**
+   * Adds the newest commit to those results that are already installed, so that the user sees if there is an update.
+   */
   function withCommits(skills: MarketplaceSkill[]): Promise<MarketplaceSkill[]> {
     const installed = new Set(
       records

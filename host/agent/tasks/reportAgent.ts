@@ -4,7 +4,10 @@ import type { AgentRecord, AgentServices } from "./agents";
 import { lastSteps } from "./tasks";
 import type { AgentOutcome, AgentWork } from "./workAgent";
 
-/** Writes an agent's report to a file. Unless a tool call waits for it, the chat that started the agent is notified. */
+/**
+ * Writes an agent's report to a file, and notifies the chat that started the agent. There is no notification if a tool
+ * call of the chat is waiting for the report.
+ */
 export async function reportAgent(
   { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
   { status, text: said, ranOut, usage }: AgentOutcome,
@@ -25,7 +28,7 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // Windows hold notifications back while a task is running, so they must learn of its end first.
+  // A window handles a notification only when the task has ended. So the windows are told of the end first.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

@@ -25,7 +25,10 @@ export interface DocumentSearch {
   most: number;
 }
 
-/** Searches Office and PDF files, which ripgrep can't read. `unread` lists the files that weren't searched. */
+/**
+ * Searches Office and PDF files. Ripgrep can't read them, so it searches temporary files with their text. `unread`
+ * lists the documents that weren't searched.
+ */
 export function createDocumentSearch(threads: Threads) {
   const texts = new Map<string, { stamp: string; text: Promise<string> }>();
   let kept = 0;

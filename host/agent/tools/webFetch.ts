@@ -14,12 +14,13 @@ export const createWebFetch = (threads: Threads): Tool => ({
   async prepare({ url }, { signal, askFirst }) {
     const address = readWebAddress(url);
     const { href, origin } = address;
-    // Asks before `leadsToThisMachine` looks up the host name, since the name's owner can see the look-up.
+    // The user is asked before `leadsToThisMachine` looks up the host name, since the name's owner can see the look-up.
     if (!namesThisMachine(address))
       await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
     const isHere = await leadsToThisMachine(address);
     return {
-      // Servers on this machine need the user's consent, since many have no password.
+      // The agent needs the user's consent to read from a server on this machine, since many of these servers have no
+      // password.
       consent: isHere
         ? {
             type: "browser_script",

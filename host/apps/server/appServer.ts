@@ -14,10 +14,12 @@ const EXITS_COUNT_MS = 60_000;
 const IDLE_MS = 90_000;
 const PROBE_MS = 3000;
 
-/** Runs an app's server: starts it when needed, again if it exits, and stops it when unused. */
+/**
+ * Runs an app's server. The server is started when it's needed, restarted if it exits, and stopped when nobody uses it.
+ */
 export class AppServer {
   runtime: AppRuntime = "idle";
-  /** the last error, if the server won't start again until the user opens the app */
+  /** set if the server failed and won't start again until the user opens the app: the last error */
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;
@@ -30,7 +32,9 @@ export class AppServer {
 
   constructor(private readonly needs: AppServerNeeds) {}
 
-  /** Called when the user opens the app. Starts the server even after a `failure`, and replaces one that hangs. */
+  /**
+   * Called when the user opens the app. Starts the server even after a `failure`. If the server hangs, it's restarted.
+   */
   async open(): Promise<void> {
     if (this.runtime === "degraded" && !(await this.isHealthy())) await this.stop();
     this.failure = undefined;

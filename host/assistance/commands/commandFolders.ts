@@ -15,7 +15,10 @@ interface OwnFolders {
   commandsDir: string;
 }
 
-/** Lists the folders with slash commands. If two commands have the same name, the earlier folder counts. */
+/**
+ * Lists the folders that can contain slash commands. If two commands have the same name, the one from the earlier
+ * folder is used.
+ */
 export function commandFolders(project: string | null, own: OwnFolders, home = homedir()): CommandFolder[] {
   const at = (source: string, path: string, ending = ".md") => ({ source, path, ending });
   return [

@@ -23,11 +23,12 @@ export interface SuggestionChannelServices {
   windows: Windows;
 }
 
-/** How long no suggestions are asked for after a failure, such as a wrong API key. */
+/** After a failure, such as a wrong API key, the model isn't asked for suggestions for this long. */
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**
- * Suggests prompts in a project's empty chats. The stored ones are shown until the user takes one or asks for others.
+ * An empty chat suggests some prompts to the user. A model writes them for the project. They are stored, and shown
+ * until the user takes one or asks for others.
  */
 export function suggestionChannels({
   chats,
@@ -106,7 +107,7 @@ export function suggestionChannels({
   });
 }
 
-/** Adds a new suggestion for each kind that is missing. */
+/** Returns the kept suggestions, and a new one for each kind that is missing. */
 function fill(
   kept: PromptSuggestion[] | null,
   written: PromptSuggestion[] | null,

@@ -7,7 +7,10 @@ import { ignoreFailure } from "./ignoreFailure";
 
 const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : "");
 
-/** What a page asks the user: dialogs, sign-ins and file choosers. A headless browser shows none of these itself. */
+/**
+ * A web page can ask the user something with a dialog, a sign-in or a file chooser. The browser has no screen of its
+ * own and shows none of these. So they are passed on to the window that shows the page.
+ */
 export class PageQuestions {
   /** The open dialog. The page stands still until it's answered. */
   dialog: PageDialog | null = null;
@@ -44,14 +47,16 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser only reports sign-ins for paused requests. `guardDocuments` lets these requests continue.
+      // The browser reports that a site wants a password only if it may pause the page's requests. `guardDocuments`
+      // lets the paused requests continue.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);
   }
 
   private ask(dialog: PageDialog, reply: (answer: DialogAnswer) => Promise<void>): void {
-    // Two frames can ask at once. The earlier question is declined, or its frame would wait for ever.
+    // Two frames of the page can ask at the same time. The earlier question is then declined, since its frame would
+    // otherwise wait for ever.
     if (this.reply) ignoreFailure(this.reply({ accept: false }));
     this.dialog = dialog;
     this.reply = reply;
@@ -71,7 +76,10 @@ export class PageQuestions {
     await reply?.(answer).catch(() => {});
   }
 
-  /** The page can read the files at any time, so they stay on disk until the page is closed. */
+  /**
+   * Gives the page the files that the user has chosen. The page can read them at any time, so they stay on disk until
+   * it's closed.
+   */
   async giveFiles(given: { name: string; bytes: Uint8Array }[]): Promise<void> {
     if (!this.fileField) return;
     const { session, backendNodeId } = this.fileField;

@@ -19,7 +19,8 @@ const READY_MS = 25_000;
 const FLAGS = [
   // A headless browser has no mouse. Without this, styles for hovering would never apply.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-  // Pages restored from the back/forward cache report no load.
+  // When the user goes back, the browser can take the page from this cache. It then doesn't report that the page has
+  // loaded.
   "--disable-back-forward-cache",
   // Local servers often have self-signed certificates.
   "--allow-insecure-localhost",
@@ -27,7 +28,7 @@ const FLAGS = [
 
 interface Needs {
   profileDir: string;
-  /** removes the secret keys that the addresses of local files contain */
+  /** removes from a text the secret keys that the addresses of local files contain */
   withoutKeys(text: string): string;
   theme(): Theme;
   /** called when a download begins; returns a function to call at its end */
@@ -42,7 +43,10 @@ export interface SharedBrowser {
   end(): Promise<void>;
 }
 
-/** Runs one browser for all tabs, from the first page until soon after the last. */
+/**
+ * Runs the browser whose pages are shown in the window's browser tabs. All tabs share it. It starts with the first
+ * page, and ends some minutes after the last page was closed.
+ */
 export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload }: Needs): SharedBrowser {
   const pages = new Map<string, WebPage>();
   let running: Promise<SharedParts> | undefined;
@@ -51,7 +55,8 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   const signIns = createSignIns(async () => {
     const { chromium } = await ensureRunning();
-    // The browser may have started only to read the cookies. Without a page, nothing else would end it.
+    // The browser may have been started only to read the cookies. Usually it ends after its last page was closed, but
+    // then there is none.
     endWhenIdle();
     return (await chromium.send("Storage.getCookies")).cookies;
   });
@@ -91,7 +96,10 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     return (page ? [page] : all).every(({ actsFreely }) => actsFreely);
   }
 
-  /** Adds the pages that other pages open. Each stays paused until Vantre listens to it. */
+  /**
+   * A page can open other pages, such as a pop-up window. This adds them to `pages`. Each new page is paused until
+   * then, so that none of its events is missed.
+   */
   function followPopups(chromium: Chromium, shared: SharedParts): Promise<void> {
     chromium.on("Target.attachedToTarget", async ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);

@@ -8,7 +8,7 @@ import { type Area, EDGE_SIZE, type FileGraph, LEVELS, type MapData } from "./ma
 const FILES_IN_BRIEF = 10;
 const NAMES_OF_A_FILE = 3;
 
-/** Groups a project's files into areas, and writes the map to `path`. */
+/** Makes the code map of a project: groups its source files into areas, and writes the result to `path`. */
 export async function makeMap(store: string, graph: FileGraph, path: string): Promise<MapData> {
   const { files, edges } = graph;
   const { facts } = await readLinkedFacts(store);

@@ -9,7 +9,10 @@ const NEVER_SHOWN = new Set([".git", ".DS_Store", "Thumbs.db"]);
 
 export const isShown = (name: string): boolean => !NEVER_SHOWN.has(name);
 
-/** The ignore rules for one folder. Its own rules (`files`) override those of the folders `above`. */
+/**
+ * The rules of `.gitignore` files that apply in one folder. The folder's own rules (`files`) override those of the
+ * folders `above` it.
+ */
 export interface IgnoreRules {
   files: RuleFile[];
   name: string;
@@ -31,13 +34,13 @@ export function isIgnored(rules: IgnoreRules, name: string, isDirectory: boolean
   return false;
 }
 
-/** The rules for a folder. `hasRules` tells whether the folder has a ".gitignore" of its own. */
+/** Returns the rules for a folder. `hasRules` tells whether the folder has a `.gitignore` of its own. */
 export function rulesBelow(above: IgnoreRules | null, folder: string, hasRules: boolean): IgnoreRules {
   const file = hasRules ? readRuleFile(join(folder, ".gitignore")) : null;
   return { files: file ? [file] : [], name: basename(folder), above };
 }
 
-/** The rules for a project's own folder. If the project is inside a repository, the repository's rules apply too. */
+/** Returns the rules for a project's folder. If it's inside a git repository, the rules of the repository apply too. */
 export function rulesOfProject(root: string): IgnoreRules {
   const repository = findRepository(root);
   const top = rulesBelow(null, repository ?? root, true);

@@ -4,13 +4,14 @@ import { library } from "../../system/library";
 
 export interface RuleFile {
   /**
-   * Whether the rules ignore a file or folder; undefined if no rule applies. `path` has `depth` names below the rules'
-   * folder, and a folder's path ends with a slash.
+   * Returns whether the rules ignore a file or folder, or undefined if no rule applies. `path` is relative to the
+   * folder of the rule file. It consists of `depth` names, of which `name` is the last. A folder's path ends with a
+   * slash.
    */
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
-/** Reads a file of rules, such as `.gitignore`. A pipe or device isn't read, since that might never end. */
+/** Reads a file of rules, such as `.gitignore`. Pipes and devices are left out, since reading them might never end. */
 export function readRuleFile(path: string): RuleFile | null {
   if (!statsOf(path)?.isFile()) return null;
   try {
@@ -20,7 +21,10 @@ export function readRuleFile(path: string): RuleFile | null {
   }
 }
 
-/** Prepares the rules for quick checks. Most rules apply to a name in any folder, so their result is stored by name. */
+/**
+ * Prepares the rules for quick checks. Most rules apply to a name in any folder. So their result for each name is
+ * stored and used again.
+ */
 function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
   if (rules.length === 0) return null;

@@ -6,7 +6,7 @@ import type { TokenOrder, TokenReport } from "./tokenWorker";
 export interface Counter {
   /** Resolves when all files are counted. With `anew`, unchanged files are counted again too. */
   count(anew: boolean): Promise<void>;
-  /** The present counts of a folder and of everything in it, as text (`contract/countsText.ts`). */
+  /** Returns the current counts of a folder and of everything in it, as text (`contract/countsText.ts`). */
   read(folder: string): Promise<Uint8Array>;
   update(changes: FileChange[]): void;
   isCounting(): boolean;

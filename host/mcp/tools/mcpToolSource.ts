@@ -14,12 +14,12 @@ import { serverTool } from "./serverTool";
 import { toolSearch, toolsKnownIn } from "./toolSearch";
 
 /**
- * The share of the model's context window that servers' tools may take. With more tools, the model has to search for
- * them.
+ * The tools of all MCP servers together may take this share of the model's context window. If they take more, the model
+ * only gets a tool with which it can search for them.
  */
 const LARGEST_SHARE = 0.1;
 
-/** The tools of a project's connected servers, without those that are switched off. */
+/** Offers the agent the tools of the project's MCP servers, except those that the user has switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
   /** the signals of the turns that have requested tools before */
@@ -59,10 +59,11 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   }
 
   async function connectionsFor(project: Project, run: AbortSignal | undefined): Promise<Connection[]> {
-    // Without `run`, the tools are only needed to count their tokens, which is no reason to start a server.
+    // Without `run`, the caller only wants to count the tokens of the tools. No server is started for that.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
-    // The first request of a turn tries all failed servers again. Later ones only try those that were lost meanwhile.
+    // At the first request of a turn, all failed servers are tried again. At later requests, only those are tried again
+    // that failed while they were in use.
     const isNewTurn = !turns.has(run);
     turns.add(run);
     const again = servers.tryAgain({ onlyLost: !isNewTurn });
@@ -95,8 +96,9 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * Adds to `found` the tools that the conversation has already called or found, as far as there's room. `found` lacks
- * them after a restart, or if the chat's last model had room for all tools.
+ * `found` contains the tools that the model has found by searching. After a restart, it's empty. This function adds the
+ * tools that the model has already called or found in this conversation, as far as there's room. They can also be
+ * missing if the chat had another model before, with room for all tools.
  */
 function addKnown(
   found: Set<string>,

@@ -9,8 +9,8 @@ const MISSED_AFTER_MS = 2 * 60_000;
 export interface SchedulerNeeds {
   store: Pick<RoutineStore, "all" | "save" | "savedAt">;
   /**
-   * Starts or skips a due routine, and calls `spend` to set its next times. Without this call, the routine is offered
-   * again.
+   * Called when a routine is due. Starts or skips the routine, and calls `spend` to set the times of its next runs. If
+   * `spend` isn't called, the routine is offered again later.
    */
   offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void>;
   timesMoved(): void;
@@ -23,7 +23,7 @@ export interface Scheduler {
   stop(): void;
 }
 
-/** Offers each routine when it's due. One timer serves all routines. */
+/** Calls `offer` for each routine when it's due. One timer serves all routines. */
 export function startScheduler({ store, offer, timesMoved, reportFailure }: SchedulerNeeds): Scheduler {
   /** routines that are due but couldn't start yet; however late they start, they don't count as missed */
   let waiting = new Set<StoredRoutine>();

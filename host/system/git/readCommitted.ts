@@ -1,6 +1,9 @@
 import { runGit } from "./runGit";
 
-/** Reads the committed content of several files, named like `HEAD:src/a.txt`, with one command. */
+/**
+ * Reads the committed content of several files with one git command. Each name looks like `HEAD:src/a.txt`. The result
+ * is null for a file that doesn't exist.
+ */
 export async function readCommitted(root: string, names: readonly string[]): Promise<(Buffer | null)[]> {
   const chunks: Buffer[] = [];
   await runGit("unasked", root, ["cat-file", "--batch"], {

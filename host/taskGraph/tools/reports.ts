@@ -26,7 +26,10 @@ export interface Reporter {
 export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
   graphs.teller(page, child.parentSessionId);
 
-/** Returns a reminder if the child chat hasn't reported yet. The task can't go on without a report. */
+/**
+ * Each task of a plan is carried out by an agent in a child chat. The agent must report its result with a tool, since
+ * the task can't go on without it. Returns a reminder if it hasn't reported yet.
+ */
 export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
   plan.reported.has(child.childSessionId)
     ? undefined
@@ -112,7 +115,7 @@ async function checkPlace(
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
-  // Two tasks mustn't share a folder, or one could pass with the other's tests.
+  // Two tasks mustn't share a folder, since one task could then pass with the tests of the other.
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);

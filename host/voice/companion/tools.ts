@@ -29,8 +29,9 @@ const REFUSED_ALREADY = {
 };
 
 /**
- * Tools for actions in the window, which asks the user first. Without `refused`, the model could ask for the same
- * action over and over.
+ * The companion is a model with which the user talks. These tools let it do something in the window, such as opening a
+ * tab. Where consent is needed, the window asks the user first. `refused` remembers the actions that the user has
+ * refused, so that the model doesn't ask for them over and over.
  */
 export function actionTools(
   { tools }: CompanionStart,
@@ -66,7 +67,9 @@ export function actionTools(
   );
 }
 
-/** Tools that need no consent, since they neither read the user's files nor run anything. */
+/**
+ * Returns the companion's other tools. They need no consent, since they neither read the user's files nor run anything.
+ */
 export function hostTools(
   { chats, known, docsDir, callModel, listModels }: CompanionServices,
   { projectRoot, targets, mainPreset }: CompanionStart,
