@@ -16,7 +16,11 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
       Object.fromEntries(of(appId).map(({ name, enabled }) => [name, enabled === 1])),
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
-    /** Makes an app's routines match its manifest. A routine that keeps its name also keeps its runs. */
+    /**
+     * An app's manifest can declare routines. This creates, changes and removes the app's routines so that they match
+     * the manifest. A routine whose name stays the same keeps the record of its runs. `switches` tells which routines
+     * were switched on before the app was uninstalled.
+     */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {
         const app = store.get(appId);
@@ -33,7 +37,8 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // Nobody asks the user when files in `apps/local/` change. So a routine with new rights is switched off.
+            // If the user changes an app in `apps/local/`, nobody asks for their consent to its new manifest. So a
+            // routine that gets new rights is switched off.
             const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);

@@ -22,7 +22,7 @@ interface Services {
 
 const PACKAGE = { extension: ".vtr" };
 
-/** Lets the file picker start in the hidden folder where agents put the apps that they made. */
+/** If agents have made apps for this project, the file picker opens in the hidden folder where these apps lie. */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
   const folder = join(project ?? "", ".vantre", "artifacts");
   const names = project ? await readdir(folder).catch(() => []) : [];

@@ -30,11 +30,11 @@ export interface InstallerNeeds {
 }
 
 const isSamePublisher = (owner: Owner, manifest: Manifest) => owner.publisher === ownerOf(manifest).publisher;
-/** Without a publisher, only the name tells apps with the same id apart. */
+/** Two apps can have the same id. If they name no publisher, only their names tell them apart. */
 const isAppOf = (owner: Owner, manifest: Manifest) =>
   isSamePublisher(owner, manifest) && (owner.publisher !== "" || owner.name === manifest.name);
 
-/** Lists everything that the user must allow the app. */
+/** Lists everything that the app wants to do, so that the user can allow it. */
 function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
   const { notifications, ...lists } = {
     ...capabilities,
@@ -56,7 +56,7 @@ export function createInstaller(needs: InstallerNeeds) {
   const { store, servers, appRoutines, mcpRules, checkAccess, changed } = needs;
   const { folders, states, trash } = store;
   const inOrder = createQueues();
-  /** the hashes of the packages whose preview the user saw, by path */
+  /** For each package file that the user has seen a preview of: the file's path, and the hash of its content. */
   const previewed = new Map<string, string>();
 
   const change = <Result>(id: string, work: () => Promise<Result>) => inOrder(id, work).finally(changed);
@@ -66,7 +66,8 @@ export function createInstaller(needs: InstallerNeeds) {
     const { owner, installation } = states.get(id) ?? {};
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
-      // An app in `apps/local/` uses this id's data, which the installation would move to the trash.
+      // A different app, which lies in `apps/local/`, has the same id. The installation would move the data of that app
+      // to the trash.
       if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }
@@ -76,7 +77,10 @@ export function createInstaller(needs: InstallerNeeds) {
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
-  /** Checks a copy of the package and gives it to `work`, since the original file could change in between. */
+  /**
+   * Copies the package, checks the copy, and calls `work` to install it. The original file isn't used after that, since
+   * it could change between the check and the installation.
+   */
   async function withPackage<Result>(
     path: string,
     work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,
@@ -98,8 +102,8 @@ export function createInstaller(needs: InstallerNeeds) {
   }
 
   /**
-   * Installs a package in place of the app with the same id. `isUpdate` means that both are the same app, even if the
-   * name differs.
+   * Installs a package, which replaces an installed app with the same id. `isUpdate` means that the package is a newer
+   * version of that app, even if their names differ.
    */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id } = manifest;
@@ -173,7 +177,10 @@ export function createInstaller(needs: InstallerNeeds) {
         await place();
       }),
 
-    /** Refuses an update that needs more access, since the user isn't asked about updates. */
+    /**
+     * Updates are installed without asking the user. So an update is refused if it needs access that the user hasn't
+     * allowed yet.
+     */
     update: (id: string, path: string) =>
       withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
         const installed = states.get(id)?.installation?.manifest;

@@ -51,7 +51,10 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  /** by app id: folder and manifest of each app in `apps/local/`, as `followLocalCopies` last saw them */
+  /**
+   * The folder and manifest of each app in `apps/local/`, by the app's id. `followLocalCopies` compares them with the
+   * present ones to notice changes.
+   */
   let followed = new Map<string, string>();
 
   async function checkAccess(manifest: Manifest): Promise<void> {
@@ -75,7 +78,8 @@ export function openApps({
     for (const id of new Set([...before.keys(), ...followed.keys()])) {
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
-      // An app can be missing for a while because its manifest is being edited. Its routines are kept then.
+      // While the user edits an app's manifest, the manifest can be faulty, and the app is then missing in the list.
+      // Its routines aren't removed in that case.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }
@@ -144,7 +148,9 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /** Called when a window no longer shows the app. The server only stops after some idle time. */
+    /**
+     * Call this when a window no longer shows the app. If nothing uses the app's server for a while, the server stops.
+     */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

@@ -19,7 +19,10 @@ export type RequestHandlers = {
 };
 export type MessageHandlers = { [C in MessageChannel]: Handler<Messages[C], void> };
 
-/** The handlers of one feature. `R` names its requests, and `M` its messages. */
+/**
+ * The functions of one feature that windows can call. A request gets an answer, and a message gets none. `R` lists the
+ * names of the feature's requests, and `M` those of its messages.
+ */
 export interface Family<R extends RequestChannel = never, M extends MessageChannel = never> {
   requests: Pick<RequestHandlers, R>;
   messages: Pick<MessageHandlers, M>;

@@ -9,11 +9,16 @@ export interface ChatRecord extends ChatMetadata {
   permissionMode: PermissionMode;
   /** what the user allowed for the rest of the chat, except for commands (see `allowedCommands`) */
   grants?: ChatGrant[];
-  /** shows that this program stored the mode and the grants */
+  /**
+   * a signature, which proves that this program stored the mode and the grants, and not somebody who edited the file
+   */
   seal?: string;
 }
 
-/** A chat in the project's list. Its rights are left out, since they aren't checked yet. */
+/**
+ * A chat in the project's list. Its permission mode and grants are left out: their signature isn't checked for the
+ * list, only when `record` returns the chat.
+ */
 export type ListedChat = Omit<ChatRecord, "permissionMode" | "allowedCommands" | "grants" | "seal">;
 
 export interface ChatGrant {
@@ -50,16 +55,24 @@ export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; the folder may not exist yet */
   folder(project: Project, chatId: string): ChatFolder;
-  /** signs files in the project, so that a forged one can't give rights or start programs */
+  /**
+   * returns the project's signing functions. They show whether this program wrote a file, so that nobody can gain
+   * rights or start programs with a forged file.
+   */
   seal(project: Project): Seal;
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
-  /** newest first, agents' chats included */
+  /** all chats of the project, newest first, including those that agents started */
   records(project: Project): Promise<ListedChat[]>;
   /** Makes a chat. If it exists already, nothing changes. */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
-  /** Marks a chat as closed, so that windows don't open it by themselves. Returns false for an unknown chat. */
+  /**
+   * Marks a chat as closed, so that windows no longer open its tab at their start. Returns false for an unknown chat.
+   */
   close(project: Project, chatId: string): Promise<boolean>;
-  /** Makes the chat that an agent starts beside its own. `page` later sends `text` there, with the id `sentAs`. */
+  /**
+   * Makes a new chat at the request of an agent. The window `page` then sends `text` there as the first message, whose
+   * id is `sentAs`.
+   */
   start(
     project: Project,
     chat: Omit<NewChat, "id">,

@@ -10,8 +10,8 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * Stores the edits in a chat's replies, and whether the user accepted or reverted them. Each decision is noted before
- * files are written, so that it can be finished after a crash.
+ * When a model's reply edits files, the user can accept or revert each edit. This file stores the edits and the user's
+ * decisions. Each decision is noted before files are written, so that it can be completed after a crash.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;
@@ -36,7 +36,7 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/** Reads the edits. A decision that a crash cut off is finished first. */
+/** Reads the edits. If the program crashed during a decision, that decision is completed first. */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
@@ -53,10 +53,13 @@ interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** A record that couldn't be written does no harm, since the window stores its decisions too. */
+/** Nothing is lost if this record can't be written, since the window stores its decisions too. */
 const leaveToWindow = () => {};
 
-/** Writes the files of a decision and records it. Returns for each file null or the error. */
+/**
+ * Carries out a decision: writes the files that it changes, and records it. Returns an entry for each file: null, or
+ * the error if the file couldn't be written.
+ */
 export const recordDecision = (
   chats: Chats,
   project: Project,
@@ -119,7 +122,10 @@ async function record(
   await chats.sideRecords.write(placesOf(chats, project, chatId).underWay, null);
 }
 
-/** Finishes recording a decision after a crash. Edits whose file wasn't written yet stay undecided. */
+/**
+ * If the program crashed during a decision, this records the decision for all files that were already written. The
+ * edits in the other files stay undecided.
+ */
 async function settleCutOff(chats: Chats, project: Project, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);
   const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project));

@@ -1,6 +1,7 @@
 /**
- * Each chat has a folder inside its project. Its messages form a tree, which `history/` stores. The list of chats is an
- * index, which `records/` makes again from the folders if it's lost.
+ * Each chat has a folder inside its project. A chat's messages form a tree, which the code in `history/` stores. A
+ * separate file lists the project's chats. If that file is lost, the code in `records/` makes it again from the chats'
+ * folders.
  */
 
 import { randomUUID } from "node:crypto";
@@ -67,7 +68,8 @@ export class OpenChats implements Chats {
       undefined,
       async (folder) => (await this.movedProjects)?.prepareHistory(folder),
       (path) => {
-        // `get` looks for a renamed folder. If it finds one, the `onLeft` listener below moves the history's path.
+        // A history can't be written if the user has renamed the project's folder. `get` finds the folder under its new
+        // name and calls the `onLeft` listener below, which corrects the history's path.
         for (const [id, { folder }] of this.projects)
           if (path.startsWith(folder + sep)) options.movedProjects?.known.get(id);
       },
@@ -81,7 +83,7 @@ export class OpenChats implements Chats {
       seal: ({ id }) => this.sealOf(id),
       reportDamage,
     });
-    // Histories that still wait to be written go to the project's new folder, if it has one.
+    // Some histories may not be written yet. If the project's folder has moved, they are written to the new place.
     movedProjects.known.onLeft(({ folder }, left) => {
       const [from, to] = [left, folder].map((one) => chatsFolder(one, options.profile));
       this.histories.noteGone(from, left === folder ? undefined : to);
@@ -125,16 +127,23 @@ export class OpenChats implements Chats {
     return makeFolder(this.projectFolder(project));
   }
 
-  /** Corrects the paths in a moved project's chats, and gives the chats of a copied project new ids. */
+  /**
+   * If the project's folder was moved, this corrects the paths in its chats. If it's a copy of another project, its
+   * chats get new ids.
+   */
   async settle(project: Project): Promise<void> {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
     await (await this.movedProjects)?.settle(project, chats);
-    // The folder may have been replaced by a backup, so the list is compared with the chats in the folder.
+    // The user may have replaced the folder by a backup. So the list of chats is compared with the chats that are there
+    // now.
     if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
 
-  /** The records of a project's chats. They are read once, and again if the project's folder was moved. */
+  /**
+   * Returns the records of a project's chats. They are read at the first call, and again if the project's folder was
+   * moved.
+   */
   of(project: Project): Promise<ChatRecords> {
     const { id } = project;
     const folder = this.projectFolder(project);
@@ -181,7 +190,10 @@ export class OpenChats implements Chats {
     return { chatId, sentAs };
   }
 
-  /** Returns open chats that `start` made and no tab shows: their page may have closed before it saved its tabs. */
+  /**
+   * Returns the open chats that an agent started and that aren't among `tabIds`. This happens if a window closes before
+   * it has stored its tabs.
+   */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
     const all = (await this.of(project)).list();
@@ -199,8 +211,8 @@ export class OpenChats implements Chats {
     if (!before) return null;
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
-    // Listeners hear of the permission mode before it's stored, and even if it's unchanged, so that running agents
-    // always follow it.
+    // Running agents must follow a new permission mode at once. So listeners are told of it before it's stored, and
+    // even if it's the same as before.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;
@@ -235,7 +247,10 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.state(project, chatId));
   }
 
-  /** Returns the history with its messages as stored lines, which are only parsed when their content is needed. */
+  /**
+   * Returns the history. Its messages stay in the form in which they are stored, and each is only parsed when its
+   * content is needed.
+   */
   state(project: Project, chatId: string): Promise<HistoryState> {
     return this.histories.read(this.folder(project, chatId).path);
   }
@@ -254,7 +269,7 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.edit(project, chatId, () => content));
   }
 
-  /** Changes a chat's history. A chat that isn't in the project's list yet is added to it. */
+  /** Changes a chat's history. If the chat isn't in the project's list yet, it's added. */
   async edit(project: Project, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
     const records = await this.of(project);
     records.refuseDeleted(chatId);
@@ -266,7 +281,7 @@ export class OpenChats implements Chats {
         return next;
       }),
     ).catch(async (error) => {
-      // `makeFolder` throws an error that the user understands if the project's folder is gone.
+      // If the project's folder is gone, `makeFolder` throws an error that the user can understand.
       await makeFolder(this.projectFolder(project));
       throw error;
     });
@@ -293,14 +308,14 @@ export class OpenChats implements Chats {
     this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
   }
 
-  /** Deletes files that were still written for a chat after it was deleted. */
+  /** Work that was still running when a chat was deleted may have written new files for it. This deletes them. */
   async clearRemains(project: Project, chatId: string): Promise<void> {
     await (await this.of(project)).clearRemains(chatId);
   }
 
   /**
-   * Removes a chat without messages when its tab is closed, and returns whether it did. A sent message or another
-   * window's draft keeps the chat.
+   * Call this when a chat's tab is closed. If the chat is empty, it's removed and this returns true. A chat stays if it
+   * has a message, or if another window holds an unsent text for it.
    */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
@@ -334,8 +349,9 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Moves chats to another project, without the user's grants. All are copied before any is removed, so that a failure
-   * loses nothing. `rename` changes file names in the chats' texts.
+   * Moves chats to another project. What the user allowed in a chat isn't allowed there. All chats are copied before
+   * the first is removed, so that a failure loses nothing. `rename` gets each text of the chats, and returns it with
+   * corrected file names.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
@@ -352,7 +368,8 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // Agents' chats come last in `chatIds`, and are removed first, so that a crash can't leave one without its parent.
+    // In `chatIds`, a chat comes before the chats that its agents started. Those are removed first. So if the program
+    // crashes here, no such chat is left without the chat that it belongs to.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -391,7 +408,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Drops a project's chats from memory before its folder is removed. Otherwise a new project there would show them.
+   * Call this before a project's folder is removed. It drops the project's chats from memory. Otherwise a new project
+   * at the same path would show them.
    */
   async closeProject(project: Project): Promise<void> {
     await this.histories.forget(this.projectFolder(project));
@@ -421,7 +439,10 @@ export class OpenChats implements Chats {
 /** Whether a file is completely written. An unfinished file is about to be renamed, and copying it would fail. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
-/** Removes a grant, and puts `added` at the end, so that a repeated grant isn't listed twice. */
+/**
+ * Returns the chat's grants without the given one, and with the grants in `added` at the end. Granting something again
+ * therefore doesn't list it twice.
+ */
 function withoutGrant(
   { allowedCommands = [], grants = [] }: ChatRecord,
   kind: string,

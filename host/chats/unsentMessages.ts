@@ -8,8 +8,9 @@
  * - entering: The running turn will take the message at its next step.
  * - given: The model has the message.
  *
- * This file only knows whether a message was sent, and `turns/chatTurns.ts` the rest. When a page closes, its messages
- * become drafts again. A second window that opens the chat shows a copy of the draft.
+ * This file only knows whether a message is a draft or was sent. `turns/chatTurns.ts` knows in which of the other
+ * states it is. When a page closes, its messages become drafts again. If a second window opens the chat, it shows a
+ * copy of the draft.
  */
 
 import { createHash } from "node:crypto";
@@ -59,13 +60,17 @@ export class UnsentMessages {
     return this.change(chatId, (messages) => {
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
-      // A changed copy replaces its original, unless a window still has the original open.
+      // The user has changed the copy of a draft. The copy then replaces the original, unless a window still shows the
+      // original.
       if (!message.copyOf && messages[original] && this.mayTakeOver(page, messages[original]))
         delete messages[original];
     });
   }
 
-  /** Marks a message as sent. Returns its id, and that of the same draft in another window. */
+  /**
+   * Marks a message as sent, and returns its id. If the message is the copy of another window's draft, the id of that
+   * draft is returned too.
+   */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
@@ -96,8 +101,12 @@ export class UnsentMessages {
   }
 
   /**
-   * Finds the drafts for a page that has opened a chat. Drafts of closed pages (`left`) belong to this page from now
-   * on.
+   * Finds the drafts for a page that has opened a chat:
+   * - `left`: drafts of pages that have closed; they belong to this page from now on
+   * - `elsewhere`: the draft that another window is writing
+   *
+   * `copies` are messages that the browser has stored because the host couldn't be reached. `findInChat` tells which
+   * messages have reached the chat by now, so that they're no drafts any more.
    */
   async findDrafts(
     chatId: string,
@@ -196,7 +205,9 @@ function put(
   if (draft) messages[id] = { draft, modifiedAt, copyOf, isSent, windowId, pageId };
 }
 
-/** Adds a message that a page stored in the browser, since the host hadn't confirmed it. */
+/**
+ * If the host doesn't confirm a message, the page stores a copy in the browser. This adds such a copy to the messages.
+ */
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;

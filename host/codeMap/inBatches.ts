@@ -1,4 +1,7 @@
-/** Processes a list, `atOnce` batches at a time. After a failure, no further batch starts. */
+/**
+ * Calls `work` for a whole list, batch by batch. `atOnce` batches are processed at the same time. After a failure, no
+ * further batch starts.
+ */
 export async function inBatches<Item>(
   items: Item[],
   { size, atOnce }: { size: number; atOnce: number },

@@ -2,12 +2,15 @@ import { hostText } from "../../contract";
 import type { Checked } from "../models/localServers";
 import type { Address, Database } from "./database";
 
-/** The time limit for connecting and the work together, since the user can't cancel them. */
+/** Connecting and the work together may take this long. The user can't cancel them, so they need a limit. */
 const ALL_MS = 30_000;
 
 const DRIVERS = { postgres: () => import("./postgres"), mysql: () => import("./mysql") };
 
-/** Opens a connection for `work`, and closes it. Errors always have a message, in which the password is hidden. */
+/**
+ * Opens a connection to the database, calls `work` with it, and closes it again. Every error has a message, and the
+ * password is replaced in it.
+ */
 export async function withDatabase<Result>(
   address: Checked<Address>,
   work: (database: Database) => Promise<Result>,

@@ -10,17 +10,17 @@ import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
 export interface BegunWrite {
   row: Snapshot;
-  /** hash of the file before the write */
+  /** hash of the file's content before the write; null if there was no file */
   before: string | null;
-  /** whether the snapshot was taken for this write */
+  /** whether `row` was made for this write; otherwise an earlier write of the chat made it */
   isNew: boolean;
-  /** the file's earlier snapshot, which is restored if the write fails */
+  /** the snapshot that `row` has replaced; it's put back if the write fails */
   replaced?: Snapshot;
 }
 
 /**
- * Call this before a chat writes a file. It stores the file's present content, with which the user's review later
- * compares the file.
+ * Call this before a chat writes a file. It stores the file's present content. In the review, the user later sees how
+ * the file differs from that.
  */
 export async function beginChatWrite(
   chat: ReviewedChat,
@@ -28,7 +28,8 @@ export async function beginChatWrite(
   newContent: string | Buffer | null,
 ): Promise<BegunWrite> {
   const { snapshots, beingWritten } = chat;
-  // Noted before the write, so that after a crash the next start knows who made the write.
+  // This notes what the chat is about to write. If the program crashes, the next start can tell from this note that the
+  // chat made the change.
   const willBeWritten = (row: Snapshot) => noteWrite(row, hashOfBytes(newContent), {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);
@@ -82,7 +83,8 @@ export async function finishChatWrite(
 }
 
 /**
- * Drops the snapshot that was taken for a failed write. If the file has changed nevertheless, the write counts as made.
+ * Call this if the write has failed. If the file stayed as it was, the snapshot made for this write is deleted. If the
+ * file has changed nevertheless, the write counts as made.
  */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
   const { row, before, isNew, replaced } = write;

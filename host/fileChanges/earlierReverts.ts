@@ -1,4 +1,8 @@
-/** Lets the review of a whole chat also undo the reverts that the user made in the reviews of its replies. */
+/**
+ * The user can review the changes of a whole chat, or only those of its last reply. In both places, changes can be
+ * reverted and a revert can be undone. This file lets the review of the whole chat also undo the reverts that were made
+ * in the reviews of single replies.
+ */
 
 import { lastReplyOf, type RevertedFile } from "../../contract";
 import type { FileChanges } from "./fileChanges";
@@ -10,8 +14,8 @@ import { chatOfReply } from "./whichReview";
 type Reviews = Pick<FileChanges, "review" | "decide">;
 
 /**
- * Empties the last reply's review for the next reply. Reverts are kept, since the whole chat's review can still undo
- * them.
+ * Call this when a chat's next reply begins. The review of the last reply is then emptied for it. Only the reverts are
+ * kept, since the review of the whole chat can still undo them.
  */
 export async function beginAnew(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
@@ -29,7 +33,7 @@ async function listWithReplies({ review }: Reviews, id: string): Promise<Reverte
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
   const own = await reviews.review(id, (chat) => listReverts(chat));
   const reverts = [...own, ...(await listWithReplies(reviews, id))];
-  // Both lists hold the same reverts if the chat has only one review (`whichReview.ts`).
+  // Some chats have only one review for everything. Both lists are then the same, so each revert is kept only once.
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }
 

@@ -7,7 +7,10 @@ import { writeNoted } from "./writeNoted";
 interface Restoring {
   filePath: string;
   snapshotId: string;
-  /** the text to restore; null deletes the file, and undefined restores the bytes that the revert replaced */
+  /**
+   * the text that the file should get. Null deletes the file. If this is undefined, the file becomes exactly what it
+   * was before the revert.
+   */
   previousOnDiskContent?: string | null;
 }
 
@@ -44,7 +47,10 @@ export async function undoReverts(
   return results;
 }
 
-/** Undoes a revert: restores the file that the revert replaced, and puts it under review again. */
+/**
+ * When a user reverts a file, the chat's changes are removed from it. This undoes the revert: the file gets its changes
+ * back, and the user can review them again.
+ */
 async function putBack(
   chat: ReviewedChat,
   { filePath, snapshotId, previousOnDiskContent }: Restoring,
@@ -58,7 +64,8 @@ async function putBack(
   const { existed, mode } = row.reverted;
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
   const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
-  // The stored bytes are written if possible, since text alone can't restore a file that isn't UTF-8.
+  // `kept` is the file as it was before the revert. If it has the wanted text, its bytes are written: the text alone
+  // couldn't restore a file that isn't encoded as UTF-8.
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;

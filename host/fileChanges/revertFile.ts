@@ -23,8 +23,8 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
-  // The baseline is the file without the chat's changes. It may still hold a change that somebody else has undone
-  // since.
+  // The revert restores the baseline, which is the file without the chat's changes. Somebody else may have changed the
+  // file too. `noteOthersWork` adds their changes to the baseline, so that the revert keeps them.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {
@@ -80,7 +80,10 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
 
 const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
 
-/** Whether there's anything to revert: a file that was committed or changed back has nothing. */
+/**
+ * Whether there is anything to revert. If the chat's changes were committed, or somebody has taken them back, there
+ * isn't.
+ */
 async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
   const baseline = await readBaseline(chat, row);
   // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
@@ -91,8 +94,9 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files except those that the user has finished reviewing. `isUnseen` is for automatic reverts, as when a
- * reply is replaced: it skips files that also hold somebody else's work.
+ * Reverts all files except those that the user has finished reviewing. Some reverts happen without the user looking at
+ * the files, for example when a reply is replaced by a new one. `isUnseen` is set for these, and then files stay as
+ * they are if they also hold somebody else's work.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
@@ -107,7 +111,10 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
   return [...taken, ...left];
 }
 
-/** Lists the reverts, so that every window can offer to undo them. Only a file's latest revert can be undone. */
+/**
+ * Lists the reverted files, so that every window can offer to undo a revert. If a file was reverted several times, only
+ * the latest revert can be undone.
+ */
 export async function listReverts({ snapshots }: ReviewedChat, withEarlier = false): Promise<RevertedFile[]> {
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
   const reverts: RevertedFile[] = [];

@@ -10,7 +10,10 @@ export interface ReviewText {
 /** Of larger files, the review only shows the size. */
 export const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
 
-/** The line that stands for a large or binary file in the review. It contains the hash, so that every change shows. */
+/**
+ * The review shows this line in place of the text of a large or binary file. It contains the hash of the file's
+ * content, so the line changes whenever the file does.
+ */
 export const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
   text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
   isExact: false,

@@ -25,8 +25,8 @@ export function freePort(): Promise<number> {
 }
 
 /**
- * The arguments for `llama-server`. Without `--alias`, the server lists a model under the path of its file, by which
- * windows recognize the model.
+ * Returns the arguments for `llama-server`, which runs the model. `--alias` isn't among them. So the server names the
+ * model by the path of its file, and windows recognize the model by this path.
  */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
   // Some versions print their help and then exit with an error.
@@ -60,7 +60,9 @@ export interface ServerProcess {
   logTail: string[];
 }
 
-/** Starts the engine's server. It's ended when the signal aborts, and also when the host dies. */
+/**
+ * Starts the server that runs the model. It's ended when `signal` aborts, and also when the host ends for any reason.
+ */
 export function startServer(
   { program, flags, port }: { program: string; flags: string[]; port: number },
   signal: AbortSignal,

@@ -19,14 +19,15 @@ interface WarmingServices {
 type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 
 /**
- * For this long after a chat's request, no prompt is read in advance, since that would push the chat out of the
- * engine's cache.
+ * For this long after a chat's request, nothing is read in advance. Reading another prompt would push the chat out of
+ * the engine's cache, and the engine would have to read the whole chat again.
  */
 const IN_USE_MS = 60_000;
 
 /**
- * Lets the engine read the system prompt and the tools in advance, so that it answers the first message sooner. For
- * that, the request must begin exactly like a chat's.
+ * A model that runs on this machine takes a while to read a chat's system prompt and tools. So the engine, which runs
+ * the model, gets them before the user sends the first message, and can then answer it sooner. This only works if the
+ * request here begins exactly like the chat's own request.
  */
 export function createWarming({ tools, chats, known, callModel, isWorking, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };
@@ -103,8 +104,8 @@ export function createWarming({ tools, chats, known, callModel, isWorking, onCha
       void warm();
     },
     /**
-     * Stops the reading in advance. Windows call this before each request to a local model, since the request goes
-     * first.
+     * A window calls this before it sends a chat's request to the local model. It stops the reading in advance, so that
+     * the chat needn't wait.
      */
     giveWay(): void {
       inUseUntil = Date.now() + IN_USE_MS;

@@ -56,7 +56,8 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
     "mcp:add-server": async (caller, name, config, scope, project) => {
       const place = placeOf(caller, name, scope, project);
       await mcp.save(place, config, "add");
-      // A server of the same name with a narrower scope may hide the new one.
+      // If a server with the same name and a narrower scope exists, `get` returns that one. Then the new server isn't
+      // used, and there is nothing to connect.
       const connection = (await mcp.of(place.project)).get(name);
       if (connection.entry.scope === scope) connection.connect({ byUser: true });
       return connection.record;
@@ -103,8 +104,8 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
 
     "mcp:get-permissions": () => rules.list(),
     "mcp:set-permission": (_caller, pattern, action) => {
-      // Tools can be switched off here, but not allowed: a pattern holds only the server's name, which another server
-      // could take later.
+      // This can only switch tools off. It can't allow them, since `pattern` names a tool's server only by its name,
+      // and another server could later get the same name.
       if (action !== "deny") throw new Error("A tool can only be allowed when the agent asks to use it.");
       return rules.switchOff(pattern);
     },

@@ -28,7 +28,7 @@ import { wireToolName } from "./prompt/toolName";
 import type { Protocol } from "./protocol";
 import { type Route, refusesRoute, routesTo } from "./route";
 
-/** How local servers say that they can't handle a tool's arguments. */
+/** Matches the errors with which local servers say that they can't handle the arguments of a tool. */
 const ABOUT_TOOLS = /\bgrammar\b|schema conversion/i;
 /** Tools that a server hasn't refused within this time count as accepted. */
 const REFUSED_WITHIN_MS = 2000;
@@ -62,7 +62,10 @@ export function createCallModel(
     );
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
-    /** whether the request contains these extras, which a server may refuse; all others count as contained */
+    /**
+     * Extras are parts of a request that some servers refuse. This tells for some of them whether the request contains
+     * them. All others count as contained.
+     */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
       usage: isChat,
@@ -92,8 +95,8 @@ export function createCallModel(
   }
 
   /**
-   * Finds the tool because of which the server refuses every request. The refusal doesn't name the tool, so half of the
-   * tools are tried at a time.
+   * Call this if the server refuses every request because of one tool. The refusal doesn't name the tool. So this sends
+   * small requests with half of the tools, then with a quarter, until one tool is left.
    */
   async function findRefusedTool(
     call: ModelCall,
@@ -126,7 +129,8 @@ export function createCallModel(
   }
 
   /**
-   * Sends the request in the first form that the server accepts. `found` is the protocol, if it isn't the expected one.
+   * Tries several forms of the request, until the server accepts one. `found` is the protocol that worked; it's
+   * undefined if that is the expected one.
    */
   async function reach(
     call: Checked<ModelCall>,
@@ -185,7 +189,10 @@ export function createCallModel(
   };
 }
 
-/** Waits for the first part, since gateways respond with status 200 and report refusals only in the stream. */
+/**
+ * Waits for the first part of the answer. Some gateways always respond with status 200 and report a refusal only in the
+ * stream, so this is the place to notice it.
+ */
 async function untilFirstPart(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
   const first = await parts.next();
   return (async function* () {

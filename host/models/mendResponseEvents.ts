@@ -10,7 +10,10 @@ interface ResponseEvent {
 
 interface Item {
   id?: string;
-  /** the type of the item's first reasoning event; events of the other type repeat the same reasoning */
+  /**
+   * Some servers send all reasoning twice, in events of two types. This is the type that came first; events of the
+   * other type are ignored.
+   */
   reasoningEvent?: string;
 }
 

@@ -2,7 +2,10 @@ import type { ApiCompatibility, ModelPreset, ProviderMessage, TransientRetry } f
 
 export interface ModelCall {
   preset: ModelPreset;
-  /** use the same objects for the same messages in later calls, since `buildPrompt.ts` caches its work by object */
+  /**
+   * The messages of the conversation. If a message was in an earlier call, pass the same object again. The work of
+   * converting it for the provider is then not repeated.
+   */
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
@@ -60,12 +63,12 @@ export class ModelCallError extends Error {
     readonly details: {
       status?: number;
       retryAfterMs?: number;
-      /** which quota is used up: a "passing" one is free again within a minute, a "spent" one isn't */
+      /** which quota is used up; a "passing" one is renewed within a minute, and a "spent" one isn't */
       quota?: "passing" | "spent";
       connectionLost?: boolean;
-      /** why another try may succeed, if `status` doesn't show it */
+      /** set if another try may succeed and `status` doesn't show it: the kind of temporary trouble */
       passing?: TransientRetry["kind"];
-      /** true if it's unknown whether another try would help */
+      /** true if nobody knows whether another try would help */
       isUnclear?: boolean;
     } = {},
   ) {

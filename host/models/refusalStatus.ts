@@ -20,7 +20,8 @@ const STATUSES: [RegExp, number][] = [
 ];
 
 /**
- * Returns the HTTP status that fits an error. Errors within a stream often have only a name, so the name is looked up.
+ * Returns the HTTP status that fits an error. If an answer fails after it has begun, the provider can't send an HTTP
+ * status any more, but only the error's name. The status is then found by that name.
  */
 export function refusalStatus(error: ErrorKind | string): number | undefined {
   if (typeof error === "string") return undefined;

@@ -2,6 +2,7 @@ import { type ModelPreset, modelInfoUrlCandidates } from "../../contract";
 import type { Protocol } from "./protocol";
 import { habitsOf } from "./vendors";
 
+/** A way to reach a model: the protocol to speak, and the beginning of the server's address. */
 export interface Route {
   protocol: Protocol;
   base: string;
@@ -9,7 +10,10 @@ export interface Route {
 
 const PROTOCOLS: Protocol[] = ["openai-chat-completions", "openai-responses", "anthropic-messages"];
 
-/** Returns the routes to try, in order. Known vendors have only one. */
+/**
+ * Returns the routes to try, in this order. A known vendor has only one. For other servers, the first route that works
+ * must be found.
+ */
 export function routesTo(preset: ModelPreset): Route[] {
   const vendor = habitsOf(preset).protocol;
   const bases = modelInfoUrlCandidates(preset.apiEndpoint);
@@ -23,7 +27,7 @@ export function routesTo(preset: ModelPreset): Route[] {
   return bases.flatMap((base) => protocols.map((protocol) => ({ protocol, base })));
 }
 
-/** Whether a refused request may succeed on another route. */
+/** Whether a refused request should be sent again on the next route. */
 export function refusesRoute(status: number | undefined, text: string): boolean {
   if (status === 405) return true;
   if (status !== 404 && status !== 400) return false;

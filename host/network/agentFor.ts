@@ -2,10 +2,17 @@ import http from "node:http";
 import https from "node:https";
 import { hostText } from "../../contract";
 
-/** Connections stay open for a minute, since a chat's next request to its model often comes soon. */
+/**
+ * After a request, its connection stays open for a minute. A chat's next request to its model often comes soon, and can
+ * then use the same connection.
+ */
 const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, { agent: Promise<http.Agent>; usedAt: number }>();
 
+/**
+ * Returns the HTTP agent for a request to `url`: the object that opens connections, through the proxy if there is one,
+ * and keeps them.
+ */
 export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
   const key = `${url.protocol} ${proxy}`;
   const kept = agents.get(key);

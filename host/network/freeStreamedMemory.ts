@@ -7,8 +7,8 @@ let bytes = 0;
 let collect: ((options: { type: "minor" }) => void) | undefined;
 
 /**
- * Frees the memory of streamed data every few megabytes. Call this with each piece of a stream, since V8 would let more
- * than 30 MB of unused pieces pile up.
+ * Call this with each piece of a stream. After every few megabytes, it frees the memory of the pieces that are no
+ * longer used. V8 alone would wait until they fill more than 30 MB.
  */
 export function freeStreamedMemory({ length }: Uint8Array | string): void {
   bytes += length;

@@ -16,7 +16,9 @@ export interface CheckedInput {
   triggers: RoutineTrigger[];
 }
 
-/** Fields that hold a string or nothing. Other values would break the list of routines. */
+/**
+ * These fields may be missing. If one is given, it must be a string: any other value would break the list of routines.
+ */
 const TEXTS = [
   "name",
   "description",
@@ -27,7 +29,10 @@ const TEXTS = [
   "behaviorJson",
 ] as const;
 
-/** Turns input into what is stored, and throws if it isn't valid. `before` holds the routine's current triggers. */
+/**
+ * Checks what was entered for a routine, and throws if it isn't valid. Returns the routine in the form in which it's
+ * stored. `before` holds the triggers that the routine has had so far.
+ */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;
   const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");
@@ -61,7 +66,10 @@ function withoutKey(json: string | null): string | null {
   return preset && JSON.stringify({ ...preset, apiKey: undefined });
 }
 
-/** Turns the setting `selectedModelPreset` into a routine's model preset, whose fields have other names. */
+/**
+ * `choice` is the user's chosen model, as the setting `selectedModelPreset` holds it. Returns it in the form in which a
+ * routine stores its model.
+ */
 export function modelOfChoice(choice: unknown): string | null {
   const { providerId, modelId, reasoningEffort } = (choice ?? {}) as Partial<ModelLadderEntry>;
   return providerId && modelId

@@ -12,13 +12,13 @@ export interface ContentServer {
   /** the window puts this before a file's path to get the file's address */
   address: string;
   /**
-   * Returns a file's address for a web page in a browser tab. It opens only the file's folder, while `address` would
-   * let the page read the files of all open projects.
+   * Returns a file's address for showing the file in a browser tab. With this address, the page in the tab can read
+   * only the file's own folder. With `address`, it could read the files of all open projects.
    */
   addressOf(path: string, project: string | null): string | null;
   /**
-   * Replaces this server's addresses in a text with file paths, since each address contains a secret key. Every text
-   * that leaves a browser tab needs this.
+   * The addresses of this server contain secret keys. This replaces the addresses in a text with the paths of the
+   * files. Every text that leaves a browser tab must go through this.
    */
   withoutKeys(text: string): string;
   close(): void;

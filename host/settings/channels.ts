@@ -17,14 +17,16 @@ interface SettingsServices {
 }
 
 export function settingsChannels({ settings, vault, known, windows, startCommand }: SettingsServices) {
-  // Sends the current value, since a window may have written a newer one after this change.
+  // Another window may have changed the setting again by now. So this sends the present value, and not the one in the
+  // event.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
-  // Events carry no API keys. This one only makes the windows read the vault again.
+  // API keys aren't sent in events. The event without a value makes the windows read the keys again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 
   const requests = {
     "store:get": (_caller, key) => {
-      // `known.at` notices renamed projects, and `openGround.ts` then puts their new names into the list.
+      // The user may have renamed the folder of a recent project. `known.at` notices this and puts the new path into
+      // the setting.
       if (key === "recentProjects") recentProjects(settings).forEach(known.at);
       return settings.get(key);
     },
@@ -36,7 +38,8 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
     },
     "store:delete": (_caller, key) => settings.delete(key),
     "store:getAll": () => settings.getAll(),
-    // The host has always stored the settings, so there are none to fetch from a browser's `localStorage`.
+    // Some versions kept the settings in the browser's `localStorage`. This host has always stored them itself, so
+    // there is nothing to move.
     "store:getMigrationVersion": () => 1,
     "migration:getProgress": () => ({ overallPercent: 100, steps: [] }),
     "migration:retry": () => {},

@@ -6,8 +6,8 @@ import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Which skills are switched off, and where installed ones came from. Not stored in projects, whose files can come from
- * anybody.
+ * Records which skills are switched off, and where each installed skill came from. These records aren't stored in the
+ * project's folder: a project can come from a stranger, who could have written them.
  */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
@@ -34,12 +34,13 @@ export async function openSkillRecords(
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
   /**
-   * Returns the key for a skill's folder in `skills.json`. A project's id replaces its folder, since the folder can be
+   * Returns the key under which `skills.json` stores a skill. That is the path of the skill's folder. If the skill lies
+   * in a project, the path begins with the project's id instead of the project's folder, since that folder can be
    * renamed.
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));
-    // The innermost project counts.
+    // If one of these projects lies inside another, the inner one counts.
     const project = around.sort((a, b) => a.folder.length - b.folder.length).at(-1);
     return project ? project.id + skill.slice(project.folder.length) : skill;
   }

@@ -1,10 +1,13 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 
-/** A file with this name marks a folder of projects that the program itself made, such as worktrees. */
+/**
+ * The program makes some projects itself, such as the worktree in which a routine runs. The folder that holds them also
+ * holds a file with this name.
+ */
 export const OWN_FOLDER_MARK = ".vantre-session";
 
-/** Whether a project is the user's, and not one that the program made. */
+/** Whether the user made this project, and not the program. */
 export const isUsersProject = (folder: string): boolean =>
   !existsSync(join(dirname(folder), OWN_FOLDER_MARK));
 

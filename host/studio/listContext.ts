@@ -4,7 +4,10 @@ import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { staysInside } from "../disk/followLinks";
 
 const MOST_IN_GROUP = 24;
-/** The endings of files with the text or pages of an attached document, as in "plan.pdf.txt". */
+/**
+ * When the user attaches a document such as "plan.pdf", its text is stored beside it as "plan.pdf.txt", and its pages
+ * as pictures. This matches the endings of these additional files.
+ */
 const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
 /** Names of hidden files. Office programs put files with "~$" beside an open document. */
 const HIDDEN = /^(\.|~\$)/;
@@ -12,8 +15,8 @@ const HIDDEN = /^(\.|~\$)/;
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
- * Lists a project's documents, its chats' attachments, and the files that its chats made. This runs in a thread of its
- * own, so it can use synchronous reads, which are faster.
+ * Lists what the chats of a studio project can use: the project's documents, the files attached to its chats, and the
+ * files that its chats made. This runs in a thread of its own, so it can use synchronous reads, which are faster.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {

@@ -17,7 +17,10 @@ export async function attachDocument(project: string, file: string): Promise<voi
 export const addDocument = (project: string, name: string, content: Uint8Array): Promise<string> =>
   withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
 
-/** Creates a file or folder with `make`, and returns its path. If `taken` exists, it's named like "name (2).ext". */
+/**
+ * Calls `make` to create a file or folder with the name `taken`. If that name is in use, `make` gets another, such as
+ * "name (2).ext". Returns the new path.
+ */
 export async function withFreeName(
   folder: string,
   taken: string,
@@ -50,7 +53,8 @@ export async function readInstructions(project: string, seal: Seal): Promise<Pro
 }
 
 export async function writeInstructions(project: string, text: string, seal: Seal): Promise<void> {
-  // Throws if the old text can't be read: the user saw an empty field, and mustn't replace the text unseen.
+  // Throws if the present text can't be read. The user then saw an empty field, and would replace a text without having
+  // seen it.
   for (const name of [INSTRUCTIONS, SEAL]) await readInside(project, name);
   const folder = join(project, ".vantre");
   await makeFolder(folder);

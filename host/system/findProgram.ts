@@ -22,8 +22,8 @@ function withEnding(program: string): string[] {
 }
 
 /**
- * Returns the path of the first of these programs that is installed. Relative folders in the PATH are skipped, since
- * they could lead into a stranger's project.
+ * Returns the path of the first of these programs that is installed. Relative folders in the PATH are skipped. They
+ * could lead into the open project, where a stranger may have put a program of this name.
  */
 export function findProgram(programs: string[], env?: NodeJS.ProcessEnv): string | null {
   const folders = pathFolders(env).filter(isAbsolute);

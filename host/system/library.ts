@@ -1,7 +1,8 @@
 import { createRequire } from "node:module";
 
 /**
- * Small libraries for code that can't wait for an asynchronous import. A static import would load them at every start.
+ * The libraries that `library` can load. A static import would load them at every start of the program, and the code
+ * that uses them can't wait for an asynchronous import.
  */
 interface Libraries {
   croner: typeof import("croner");

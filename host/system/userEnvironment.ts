@@ -4,7 +4,10 @@ import { delimiter } from "node:path";
 const NOT_THE_USERS = /^(VANTRE_.*|npm_.*|INIT_CWD|TMUX(_PANE)?|STY|COLUMNS|LINES|TERM_PROGRAM(_VERSION)?)$/;
 const ADDED_BY_NPM = /node_modules[\\/]\.bin$|node-gyp-bin$/;
 
-/** Returns the host's environment with only what is the user's own. What `npm start` adds breaks version managers. */
+/**
+ * Returns the environment variables for programs that run for the user, such as shells. The variables that `npm start`
+ * has added are left out, since they would disturb the user's own tools, such as version managers.
+ */
 export function userEnvironment(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
   const kept = Object.entries(env).flatMap(([name, value]) => {
     if (value === undefined || NOT_THE_USERS.test(name)) return [];

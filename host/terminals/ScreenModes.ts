@@ -5,8 +5,8 @@ const LONGEST_SWITCH = 44;
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which terminal modes are switched on. A reloaded window gets only the end of the terminal's output, where
- * the switches may be missing.
+ * Programs print control sequences that switch terminal modes on and off. This remembers which modes are on. A reloaded
+ * window gets only the end of the terminal's output, and the sequence that switched a mode on may be further up.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
@@ -37,7 +37,10 @@ export class ScreenModes {
     return (this.onSince.get(mode) ?? -1) >= printed;
   }
 
-  /** Returns the control sequences for modes that were switched on before `tail`, the end of the output. */
+  /**
+   * `tail` is the end of the output, which a reloaded window gets. Returns the control sequences for the modes that
+   * were switched on before that.
+   */
   before(tail: string): string {
     const earlier = [...this.onSince].filter(([, since]) => since < this.length - tail.length);
     return earlier.map(([mode]) => `\x1b[?${mode}h`).join("");

@@ -20,7 +20,7 @@ interface Terminal {
   pty: IPty;
   flow: OutputFlow;
   ended: Promise<void>;
-  /** the shell's state just before its first command */
+  /** the shell's state just before the user ran the first command in it */
   prompt?: {
     /** whether `PASTE_MODE` was on */
     isMarked: boolean;
@@ -35,21 +35,25 @@ const LOOK_AGAIN_MS = 2000;
 
 /** The terminal mode "bracketed paste". Most shells switch it on only while they wait for a command. */
 const PASTE_MODE = "2004";
-/** Enter, Ctrl+C and Ctrl+U. Each of them leaves an empty line. */
+/** Enter, Ctrl+C and Ctrl+U. After each of these keys, nothing is typed at the shell's prompt. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
 const SECOND_SCREENS = ["1049", "1047", "47"];
 
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
-/** Sets UTF-8 if the system has no language set. Otherwise shells would show "ü" as two numbers. */
+/**
+ * If the system has no language set, this sets the encoding to UTF-8. Otherwise shells would show "ü" as two numbers.
+ */
 function inUtf8(env: Record<string, string>): Record<string, string> {
   const { LC_ALL, LC_CTYPE, LANG } = env;
   if (process.platform !== "linux" || !/^(C|POSIX)?$/.test(LC_ALL || LC_CTYPE || LANG || "")) return env;
   return { ...env, [LC_ALL ? "LC_ALL" : "LC_CTYPE"]: "C.UTF-8" };
 }
 
-/** The running shells. When its window is closed, a shell ends once it runs no command. */
+/**
+ * Runs the shells of all terminals. When a window is closed, each of its shells ends as soon as no command runs in it.
+ */
 export class Terminals {
   private readonly running = new Map<number, Terminal>();
   private lastId = 0;
@@ -140,10 +144,11 @@ export class Terminals {
   }
 
   /**
-   * Returns what would read a command that is typed into the terminal now:
+   * Before a command is typed into the terminal for the user, this tells which program would receive it:
    * - "shell": a shell that waits for a command
    * - "newShell": a shell in which nothing was run yet
-   * - "program": a running program or a half-typed command, so the command mustn't be typed here
+   * - "program": another program, or a shell in which the user has typed half a command; then nothing may be typed for
+   *   them
    */
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
@@ -162,7 +167,8 @@ export class Terminals {
     const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
     // After `exec`, another program runs in the shell's process, so the name is compared too.
     const isAtPrompt = hasKeys && (!first || name === first.name);
-    // Programs that ran before the first command belong to the shell, for example to draw its prompt.
+    // Some shells start programs of their own, for example to draw the prompt. These were running before the user's
+    // first command, so they don't count as the user's jobs.
     const hasJobs = first !== undefined && children.some((child) => !first.children.includes(child));
     return { isAtPrompt, isIdle: isAtPrompt && !hasJobs };
   }
@@ -184,7 +190,10 @@ export class Terminals {
     if (terminal) void this.end(terminal);
   }
 
-  /** Ends the terminals whose project folder was deleted. A folder on a sleeping drive still counts as existing. */
+  /**
+   * Ends the terminals whose project folder was deleted. If the folder just can't be read now, for example because its
+   * drive sleeps, its terminals stay open.
+   */
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];
     for (const terminal of this.ofWindow(windowId)) {
@@ -207,7 +216,10 @@ export class Terminals {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
   }
 
-  /** Ends a closed window's terminal as soon as it runs no command, unless the window is opened again first. */
+  /**
+   * Call this when the terminal's window was closed. Waits until no command runs in the terminal, and then ends it. If
+   * the window is opened again before that, the terminal stays.
+   */
   private async endWhenIdle(terminal: Terminal): Promise<void> {
     while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
       if ((await this.look(terminal)).isIdle) return this.end(terminal);

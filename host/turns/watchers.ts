@@ -2,7 +2,10 @@ import type { SessionEvent } from "../../contract";
 import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 
-/** The pages that show a chat, and the numbered events that keep them up to date. */
+/**
+ * Knows which pages show a chat, and sends them events about it. The events are numbered. A page ignores an event that
+ * it has already had.
+ */
 export class Watchers {
   /** the pages that show each chat; a page with two views of the chat is listed twice */
   private readonly pages = new Map<string, Caller[]>();
@@ -45,7 +48,7 @@ export class Watchers {
     for (const page of pages) this.windows.send(page, "remote-session:event", { chatId, seq, event });
   }
 
-  /** Sends an event to one page, which accepts it regardless of its number. */
+  /** Sends an event to a single page, which accepts it whatever its number is. */
   resync(page: Caller, chatId: string, event: SessionEvent): void {
     const seq = this.nextNumber(chatId);
     this.windows.send(page, "remote-session:event", { chatId, seq, resync: true, event });

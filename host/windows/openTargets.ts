@@ -16,15 +16,15 @@ interface Services {
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
   /**
-   * switches from the studio layout to the usual one, unless the folder is a studio project; the studio closes all
-   * other folders
+   * The window has two layouts. In the studio layout, it only shows projects of the studio and would close this folder.
+   * So this switches to the other layout, unless the folder is a studio project.
    */
   leaveStudioFor(folder: string): Promise<void>;
 }
 
 /** Opens what the user named on the command line: a folder as the project, a file in the editor. */
 export function createTargets({ windows, projects, known, turns, leaveStudioFor }: Services) {
-  /** files to show in the next window that opens */
+  /** files that couldn't be opened yet, because no window was ready; the next window shows them */
   const waiting: string[] = [];
   const ready = new Set<string>();
   windows.onPageGone(({ pageId }) => {
@@ -36,9 +36,11 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * Pages to reload once their replies are complete, because their project's folder was renamed or replaced.
+   * When the folder of a project is renamed or replaced, the pages that show the project must be reloaded. This happens
+   * as soon as no reply is being written there.
    *
-   * Until then, the old path is reserved, since the page still sends it. The stored function ends the reservation.
+   * Until then, a page still sends the old path, so no other project may be opened under that path. The key is the
+   * page's id. The function stored with it releases the path.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {
@@ -54,7 +56,8 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
   known.onLeft(({ folder }, left) => {
     const pages = windows.list().filter(({ windowId }) => projects.of(windowId)?.folder === folder);
     for (const page of pages) {
-      // Another project is in the folder now. A page that is still loading will show that project anyway.
+      // The project's folder was replaced by another project at the same path. A page that is still loading will show
+      // the new one anyway.
       if (folder === left && !ready.has(page.pageId)) continue;
       if (!toOpenAgain.has(page.pageId))
         toOpenAgain.set(page.pageId, folder === left ? () => {} : known.reserve(left));
@@ -62,7 +65,10 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     }
   });
 
-  /** Returns the window whose project contains the file, or else the latest window, if possible one with a project. */
+  /**
+   * Returns the window in which to open a file. That is a window whose project contains the file. If there is none,
+   * it's the latest window that shows a project, or else the latest window.
+   */
   function windowFor(filePath: string): Page | undefined {
     const folder = realFolder(dirname(filePath));
     const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
@@ -104,7 +110,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
       if (target) await projects.bind(windowId, target);
       return windowId;
     },
-    /** Called when the page begins to listen for files, and again at each change of its project. */
+    /** A page calls this when it's ready to open files, and again whenever it shows another project. */
     readyForFiles(caller: Caller): void {
       ready.add(caller.pageId);
       for (const filePath of waiting.splice(0)) windows.send(caller, "file-association-open", { filePath });

@@ -9,9 +9,10 @@ export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
 ];
 
 /**
- * Returns a function that sends an event to all pages that show this project, or no project if `folder` is null.
+ * Returns a function that sends an event to all pages that show this project. If `folder` is null, the event goes to
+ * all pages that show no project.
  *
- * The function returns whether one of these pages is a window that the user can see.
+ * The function returns true if at least one of these pages is a window that the user can see.
  */
 export const tellProject =
   (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, folder: string | null) =>

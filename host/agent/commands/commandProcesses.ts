@@ -21,15 +21,17 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // After a command, the shell starts a process that waits for the next one. If no other process is newer than the
-  // command, nothing is left of it.
+  // Ids are given to processes in order. So if the newest process is the command itself, none has been started since.
+  // When a command has ended, the shell starts one process that waits for the next command. If that is the newest
+  // process, nothing is left of the command either.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
       const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
       const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
       const [parent, itsGroup, session] = ids.map(Number);
-      // A child of the shell outside the group is the process that waits for the next command.
+      // If a child of the shell is outside the group, it's the process that waits for the next command. So it doesn't
+      // belong to this command.
       const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
       // An ended process stays listed until its parent has read its exit code, which can take seconds.
       return isOwn && state !== "Z" && state !== "X" ? [id] : [];
@@ -74,7 +76,10 @@ export async function endProcesses(command: CommandProcesses): Promise<void> {
   await haveEndedWithin(command, LAST_WAIT_MS);
 }
 
-/** Ends the processes that still run shortly after their command has finished. Returns whether there were any. */
+/**
+ * Call this when a command has finished. If processes that it started still run a moment later, they're ended. Returns
+ * whether there were any.
+ */
 export async function endLeftProcesses(command: CommandProcesses): Promise<boolean> {
   if (!(await isRunning(command))) return false;
   await sleep(LEFT_PROCESSES_MAY_END_MS);

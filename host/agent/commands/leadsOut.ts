@@ -11,7 +11,10 @@ import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
-/** A path that matches more places than this counts as leading out of the project. */
+/**
+ * A path such as `src/*` can match many files. If it matches more than this, they aren't checked, and the path counts
+ * as leading out of the project.
+ */
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {
@@ -19,7 +22,10 @@ export interface Surroundings {
   paths: Pick<ChatPaths, "placeOutside" | "isOpenToRead">;
 }
 
-/** Whether the programs in an allowed command could reach places outside the project; true if in doubt. */
+/**
+ * The user has allowed an agent to run certain programs without being asked. This tells whether such a command could
+ * still reach places outside the project. It returns true if in doubt.
+ */
 export async function leadsOut(
   allowed: AllowedCall[],
   { project: { folder: projectDir }, paths }: Surroundings,
@@ -29,7 +35,8 @@ export async function leadsOut(
     return place !== null && !(await paths.isOpenToRead(place));
   };
   const ownFolders = [projectDir, await followLinks(projectDir)];
-  // Every folder in which the shell may be by now, since an earlier `cd` can have failed.
+  // All folders in which the shell may be at this point of the command. An earlier `cd` may have failed, so there can
+  // be several.
   const possible = new Set([projectDir]);
   let folders = [projectDir];
   for (const { call, seen } of allowed) {
@@ -69,7 +76,10 @@ async function haveOptions(folders: string[]): Promise<boolean> {
   return names.flat().some((name) => name.startsWith("-"));
 }
 
-/** Joins folder and path, but keeps "..", since it leads elsewhere after a link. */
+/**
+ * Joins a folder and a path. It keeps ".." in the result: if the folder before it is a link, ".." leads to the parent
+ * of the linked folder.
+ */
 const wayTo = (folder: string, path: string): string => (isAbsolute(path) ? path : folder + sep + path);
 
 /** The paths that a word may name. Undefined stands for a path that is only known when the command runs. */
@@ -98,7 +108,8 @@ async function placesOf(path: string): Promise<string[] | undefined> {
     const next: string[] = [];
     for (const place of places)
       if (!marks.length) next.push(place + sep + name);
-      // For the files that `src/*` matches, it's enough to check `src`. Only links may lead elsewhere.
+      // If `src` lies in the project, so do the files that `src/*` matches. Only the links among them may lead
+      // elsewhere, so only these are checked.
       else
         for (const entry of await readdir(place, { withFileTypes: true }).catch(() => []))
           if (entry.name.startsWith(begin) && (!isLast || entry.isSymbolicLink()))

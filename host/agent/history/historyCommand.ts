@@ -13,8 +13,8 @@ const DOCUMENTATION = `# Searching past conversations from a shell
 `;
 
 /**
- * Installs a command with which the agent's shell searches past conversations. Returns environment variables with its
- * path and documentation.
+ * Installs a command with which an agent can search past conversations from its shell. Returns two environment
+ * variables for that shell: the path of the command, and the path of its documentation.
  */
 export async function historyCommand(dataDir: string): Promise<Record<string, string>> {
   const folder = join(dataDir, "bin");

@@ -13,15 +13,18 @@ export interface Question {
   tools: ModelTool[];
   emit: Emit;
   signal: AbortSignal;
-  /** whether to retry for longer, since a failure would cost work */
+  /**
+   * whether to retry more often; set if giving up would lose work that the agent has already done, or if no user is
+   * there to start it again
+   */
   isPatient: boolean;
-  /** how many answers in a row were interrupted before this one; each counts as a try */
+  /** how many answers in a row were interrupted before this request; each of them counts as a failed try */
   brokenOff: number;
-  /** called with every answer, since even an interrupted one is billed */
+  /** called with every answer to add up the costs; the provider charges for interrupted answers too */
   count(answer: Answer): void;
 }
 
-/** A failure that ends the run. The window recognises the cause by the text. */
+/** A failure that ends the agent's run. The window recognises the kind of failure by the message. */
 export class RunFailure extends Error {}
 
 /** The server refused the prompt as too long, before it answered anything. The tool loop then shortens it. */
@@ -39,10 +42,13 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   connection: 2,
   silent: 2,
 };
-/** How often a request is tried if a failure would cost work. These tries take about a minute together. */
+/** How often a request is tried if `isPatient` is set. All these tries together take about a minute. */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
-/** Errors of a lost network or a wrong address. If the server has answered before, the address must be right. */
+/**
+ * These errors mean that either the network is down or the server's address is wrong. If the server has answered
+ * before, the address is right, so the network must be down.
+ */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answeringServers = new Set<string>();
 const RETRY_MS = 1000;
@@ -52,9 +58,9 @@ const SILENCE_MS = 10 * 60_000;
 const LONG_SILENCE_MS = 60_000;
 
 /**
- * Gets one answer from the model, and tries again after temporary failures.
+ * Sends a request to the model and returns its answer. After a temporary failure, the request is sent again.
  *
- * The answer has no `reason` if it was interrupted or the run was stopped.
+ * The returned answer has no `reason` if it was interrupted or if the user stopped the run.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { emit, signal } = question;
@@ -136,7 +142,7 @@ function refuseOddEnd({ reason, calls, text }: Answer): void {
   throw new ModelCallError(`Provider finish_reason: ${reason}`, { passing });
 }
 
-/** How long to wait before the next try. Without a `kind`, the reason is a rate limit. */
+/** How long to wait before the next try. `kind` is the kind of failure; after a rate limit it's undefined. */
 type Delay = { ms: number } & ({ kind?: undefined } | { kind: TransientRetry["kind"]; maxAttempts: number });
 
 function retryDelay(

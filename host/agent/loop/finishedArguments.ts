@@ -1,10 +1,14 @@
 import { parseJson } from "../../../contract";
 
-/** The longest value, as JSON, that is reported early. Longer ones are mostly file text, which can wait. */
+/**
+ * Values with more characters of JSON than this aren't reported. Most of them are the text of a file, which nobody
+ * needs early.
+ */
 const LONGEST_VALUE = 2000;
 
 /**
- * Returns a function that takes a tool call's JSON piece by piece. It reports each argument as soon as it's complete.
+ * While a model writes a tool call, the call's JSON arrives in pieces. Pass each piece to the returned function. It
+ * calls `onArgument` for each argument as soon as that is complete.
  */
 export function finishedArguments(
   onArgument: (name: string, value: unknown) => void,

@@ -9,21 +9,24 @@ export interface Injection {
 }
 
 /**
- * Messages that arrive while the loop runs. The loop adds them to the conversation before its next request to the
- * model.
+ * The agent loop asks the model, runs the tools that the model calls, and asks again. This class holds the messages
+ * that arrive meanwhile. The loop adds them to its next request to the model.
  */
 export class Steering {
   private pending: Injection[] = [];
   private interrupt: (() => void) | undefined;
   private urgent = false;
-  /** ids of messages that the model has received, but the window doesn't know of yet */
+  /** ids of the messages that were sent to the model; the window doesn't know yet that they were sent */
   private given: string[] = [];
   private written = new AbortController();
 
   /** `tellQueue` reports each message's progress to the chat's queue, where the message stays until it's "done". */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
-  /** Aborted when the user writes, to end tools that only wait. */
+  /**
+   * Aborted when a message arrives. A tool that is only waiting for something then ends, so that the model gets the
+   * message.
+   */
   get userWrote(): AbortSignal {
     return this.written.signal;
   }
@@ -44,12 +47,18 @@ export class Steering {
     this.urgent = false;
   }
 
-  /** Call this once the window knows which messages the model has received. They then belong to the turn. */
+  /**
+   * Call this once the window knows which messages were sent to the model. They then belong to the current turn of the
+   * chat.
+   */
   confirm(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "done");
   }
 
-  /** Call this when the loop has ended. Messages that weren't confirmed get a turn of their own. */
+  /**
+   * Call this when the loop has ended. Messages that weren't sent or weren't confirmed stay in the chat's queue, and
+   * get a turn of their own.
+   */
   end(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "waiting");
     this.cancelAll();

@@ -12,18 +12,26 @@ import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
-/** No step is shortened to fewer characters. If that isn't enough, the oldest steps are left out. */
+/**
+ * If the text to summarise is too long, its steps are shortened, but none to fewer characters than this. If that isn't
+ * enough, the oldest steps are left out.
+ */
 const LEAST_SHOWN = 200;
-/** How much of a model's context window the text to summarise may fill, since its size is only estimated. */
+/**
+ * The text to summarise may fill this part of the model's context window. The rest is a reserve, since the text's size
+ * is only estimated.
+ */
 const INPUT_SHARE = 0.75;
 const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
 /** time limit for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/** A model that is silent for this long is given up. If another one can replace it, `HELPER_SILENCE_MS` applies. */
+/**
+ * If a model sends nothing for this long, it's given up. The shorter time applies if another model can take its place.
+ */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
-/** in characters; a longer summary would fill the room that it's there to free */
+/** In characters. A summary is written to make room in the conversation, so it mustn't be long itself. */
 const LONGEST_SUMMARY = 12_000;
 
 const instructions = (words: number): string =>
@@ -42,14 +50,17 @@ export interface SummaryServices {
 export interface Foldable {
   from: number;
   to: number;
-  /** their size without the user's requests, which stay beside the summary */
+  /** how much room the summary would make; the user's requests in these messages aren't counted, since they are kept */
   tokens: number;
 }
 
-/** Finds the older messages that a summary can replace. The newest `kept` tokens and all unread messages stay. */
+/**
+ * Finds the older messages that a summary can replace. Two kinds of messages stay: those that the model hasn't answered
+ * yet, and before them the newest ones, up to a size of `kept` tokens.
+ */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
-  // A tool's result never stays without its call.
+  // If the model hasn't answered a tool's result yet, the message with the tool's call must stay too.
   const isAnswered = messages.slice(unreadFrom).some(hasResults);
   let to = Math.max(from, isAnswered ? unreadFrom - 1 : unreadFrom);
   let size = messages.slice(to, unreadFrom).reduce((sum, message) => sum + messageTokens(message), 0);
@@ -64,9 +75,10 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 }
 
 /**
- * Replaces older messages with a single one: the user's requests word for word, and a summary. Returns the summary.
+ * Replaces older messages with a single one, which holds the user's requests word for word, and a summary of the rest.
+ * Returns the summary.
  *
- * If no model writes one, a list of the newest steps takes its place.
+ * If no model manages to write a summary, a list of the newest steps takes its place.
  */
 export async function summarize(
   conversation: Conversation,
@@ -97,7 +109,7 @@ export async function summarize(
   return summary;
 }
 
-/** Returns an empty text if no complete summary came. */
+/** Asks a model for the summary. Returns an empty text if no complete summary came. */
 async function askForSummary(
   steps: string[],
   most: number,
@@ -125,7 +137,7 @@ async function askForSummary(
     question.brokenOff++;
     answer = await askModel(question);
   }
-  // An incomplete summary is useless, since its end would say what is left to do.
+  // A summary ends with what is left to do. Without its end it's useless.
   return [undefined, "length", "content-filter"].includes(answer.reason)
     ? ""
     : stripThinkTags(answer.text).trim();
@@ -156,7 +168,8 @@ function joinWithin(room: number, texts: string[]): string {
 }
 
 /**
- * Turns a message into text for the model that summarises. Results that were replaced by notes are included in full.
+ * Turns a message into text for the model that writes the summary. To save room, the conversation holds only short
+ * notes in place of some old tool results. `putAside` has the whole results, and the text contains these.
  */
 const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
   blocksOf(message).map((block) => {

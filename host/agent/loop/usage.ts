@@ -2,6 +2,10 @@ import type { ModelPreset, RequestUsage } from "../../../contract";
 import type { ModelUsage } from "../../models/modelCall";
 import { priceOf } from "../../models/priceOf";
 
+/**
+ * Adds up the tokens and costs of an agent's run. The run consists of rounds: in each, the model gets one request and
+ * answers it.
+ */
 export interface UsageTotals {
   add(round: RoundUsage): void;
   /** adds only the cost of a request, such as one for a summary, and not its tokens */
@@ -15,9 +19,9 @@ type Counted = ModelUsage & Required<Pick<ModelUsage, "inputTokens" | "outputTok
 
 interface RoundUsage {
   usage: Counted;
-  /** whether some numbers are estimated, since the provider didn't report them */
+  /** whether some of the numbers are estimates, because the provider hasn't reported them */
   estimated: boolean;
-  /** whether the server has silently read only the prompt's end */
+  /** whether the prompt was too long and the server has read only its end, without reporting an error */
   isCut?: boolean;
 }
 

@@ -1,6 +1,6 @@
 import { writtenPath } from "../../disk/writtenPath";
 
-/** The files in which these programs look up what to run. The command itself doesn't name these files. */
+/** These programs read what to run from a file that the command itself doesn't name. */
 const RECIPES = new Map([
   ...["npm", "pnpm", "yarn", "bun"].map((name): [string, string[]] => [name, ["package.json"]]),
   ["make", ["Makefile", "makefile", "GNUmakefile"]],
@@ -8,10 +8,10 @@ const RECIPES = new Map([
 ]);
 
 /**
- * Returns the files that the command of a hook or an MCP server may run. Changing one needs the same consent as a
- * command.
+ * The project's settings can hold commands, which start a hook or an MCP server. This returns the files that such a
+ * command may run. An agent that wants to change one of these files needs the same consent as for running a command.
  *
- * Any word may name a file, so each is returned as a path.
+ * Any word of the command may be the name of a file, so each word is returned as a path.
  */
 export function filesNamedIn(command: string[], cwd: string): string[] {
   const words = command.flatMap((text) => {

@@ -25,7 +25,7 @@ export type Decision =
   /** the user allowed only parts of the change, and the window has already written them */
   | { kind: "settled"; result: string };
 
-/** Decides whether a call may run, and asks the user where the chat's mode requires it. */
+/** Decides whether a model's tool call may run, and asks the user if the chat's permission mode requires it. */
 export interface Consent {
   decide(
     info: PermissionInfo,
@@ -65,8 +65,9 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // If no user is there, as in a routine's run, `ask` below ends the run. A path outside the project is denied
-      // here even then, since it may just be the model's mistake.
+      // In some chats nobody can answer, as when a routine runs. There, a call that the mode forbids goes on to `ask`
+      // below, which ends the run. But a path outside the project may just be a mistake of the model. So that call is
+      // only denied, and the run goes on.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);

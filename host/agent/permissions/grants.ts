@@ -5,6 +5,7 @@ import { grantsFor, isCommandGranted } from "../commands/commandGrants";
 import type { Surroundings } from "../commands/leadsOut";
 import { isInside } from "../paths/chatPaths";
 
+/** What the user has allowed so far. An agent can do these things without asking the user again. */
 export interface Grants {
   /** what all chats of the project may do */
   project: ProjectPermissions;
@@ -14,7 +15,10 @@ export interface Grants {
   chat: ChatGrant[];
 }
 
-/** What the user allows with an edit: changes to all files of the project, or to a single file elsewhere. */
+/**
+ * The place where an agent may edit files if the user allows this edit for the rest of the chat. It's the whole
+ * project, or only the edited file if that lies outside the project.
+ */
 const editedPlace = ({ isExternal, filepath }: Extract<PermissionInfo, { type: "file_editing" }>): string =>
   isExternal ? filepath : "project";
 
@@ -43,7 +47,8 @@ export async function isGranted(
     case "screenshot":
       return project.screenshotAllowed;
     case "browser_script":
-      // "siteActs" allows clicks and scripts on a site's pages, "site" only reading them.
+      // A "siteActs" grant lets the agent click and run scripts on a site's pages. A "site" grant only lets it read
+      // them.
       return (
         info.site !== undefined &&
         (has("siteActs", info.site) || (info.acts !== true && has("site", info.site)))

@@ -8,9 +8,10 @@ import type { Fields } from "../../storage/shapes";
 import { isInside } from "../paths/chatPaths";
 
 /**
- * What all chats of a project may do without asking.
+ * Stores what the user has allowed to all chats of a project. The agents in these chats don't ask for it again.
  *
- * It's stored in the data folder, so that a project from somebody else can't bring its own permissions.
+ * This is stored in the data folder and not in the project, so that a stranger's project can't bring its own
+ * permissions.
  */
 export interface ProjectGrants {
   load(project: Project): Promise<ProjectPermissions>;
@@ -60,8 +61,8 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       };
     },
     grant: (project, kind, value) => {
-      // A newly allowed folder replaces the allowed folders inside it. Otherwise they would stay allowed after its
-      // removal.
+      // When the user allows a folder, the allowed folders inside it are taken off the list. Otherwise they would still
+      // be allowed after the user has removed the outer folder from the list.
       const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],

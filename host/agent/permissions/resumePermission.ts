@@ -28,9 +28,10 @@ export interface ResumeServices {
 }
 
 /**
- * Carries out the user's answer to a question whose turn was lost in a reload or restart.
+ * A tool call can wait for the user's consent. If the window is reloaded or the program restarted meanwhile, the chat's
+ * turn ends, but the question stays. This carries out the user's later answer, and runs the call if it's allowed.
  *
- * The window then begins a new turn with the result.
+ * The window then begins a new turn, in which the model gets the call's result.
  */
 export interface ResumePermission {
   resume(
@@ -42,7 +43,7 @@ export interface ResumePermission {
   abortChat(chatId: string): void;
 }
 
-/** Lets an approved call run, unless it now needs more than the user agreed to. */
+/** The user has approved the call. So it runs, unless it now needs more than what the user was asked about. */
 const allowing = (asked: PermissionInfo): Consent => ({
   async decide(info, _call, actor) {
     const rule = ruleFor(actor.mode(), info);

@@ -17,7 +17,7 @@ import type { CallRecords } from "./callRecords";
 import type { createPromptHooks } from "./promptHooks";
 import type { createTurnNews } from "./turnNews";
 
-/** A model request of a window while the host works on it. */
+/** A window's request to a model, for as long as the host works on it. */
 interface Run {
   id: string;
   chatId?: string;
@@ -37,7 +37,7 @@ export interface Runs {
   abort(requestId: string): void;
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
-  /** resolves when the stopped runs of a chat have ended, so that all their calls are on record */
+  /** resolves when the stopped runs of a chat have ended; the records of their tool calls are then complete */
   waitForStopped(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
   /** undefined if the request has ended or was stopped */
@@ -124,7 +124,8 @@ export function createRuns({
         steering,
         signal: abort.signal,
         emit: send,
-        // Only a chat's reply is continued after the output limit. Small tasks, such as a title, should stay short.
+        // If an answer reaches the output limit, the model can be asked to go on. That's only done for the reply in a
+        // chat. The answers to small tasks, such as a title, should stay short.
         finishesAnswers: assistantMsgId !== undefined,
         isUnattended: windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId),
       });
@@ -211,7 +212,10 @@ export function createRuns({
   };
 }
 
-/** Lowers the output limit for small tasks. Some providers refuse a limit that the user's credit doesn't cover. */
+/**
+ * Lowers the output limit for small tasks. Some providers refuse a request if the user's credit doesn't cover the
+ * longest possible answer.
+ */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

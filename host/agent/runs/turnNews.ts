@@ -4,7 +4,7 @@ import type { FileChanges } from "../../fileChanges/fileChanges";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { Notifications } from "../tasks/notifications";
 
-/** How many characters of a task's result the model gets. The whole result is in a file. */
+/** The model gets at most this many characters of a background task's result. The whole result is in a file. */
 const MOST_TOLD = 6000;
 
 interface Turn {
@@ -15,7 +15,11 @@ interface Turn {
   mode(): PermissionMode;
 }
 
-/** Creates a function that returns news for the model: what has happened outside the turn since the last call. */
+/**
+ * While a chat's turn runs, the user can review files or change the chat's permission mode, and background tasks can
+ * end. The function that this creates returns a text about all this for the model. Each call tells what has happened
+ * since the call before.
+ */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>
   ({ chatId, token, page, paths, mode }: Turn) => {

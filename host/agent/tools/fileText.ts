@@ -24,7 +24,10 @@ export async function readTextFile(path: string, label: string): Promise<string 
   return text;
 }
 
-/** Gives a rewritten text the byte-order mark and line ends of the old one, which the model doesn't see. */
+/**
+ * Call this when a model has rewritten a whole file. The model doesn't see the file's byte-order mark and Windows line
+ * ends, so its text lacks them. This returns the text with both as they were `before`.
+ */
 export function keepTextFormat(before: string | null, text: string): string {
   if (!before) return text;
   const hasOnlyWindowsEnds = /\n/.test(before) && !/(?<!\r)\n/.test(before);
@@ -35,7 +38,10 @@ export function keepTextFormat(before: string | null, text: string): string {
 const BINARY_TEST_LENGTH = 8192;
 export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
 
-/** Replaces a file's text, and keeps its links and permissions. Fails if the file no longer holds `before`. */
+/**
+ * Replaces a file's text. Fails if somebody has changed the file, so that its text is no longer `before`. The file
+ * keeps its permissions, and a link stays a link.
+ */
 export async function replaceTextFile(
   path: string,
   label: string,

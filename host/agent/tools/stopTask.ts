@@ -15,7 +15,7 @@ export const createStopTask = (tasks: Tasks, notifications: Notifications): Tool
       await tasks.control(task_id)?.stop();
       notifications.dropTask(task_id);
       const stopped = findTask(tasks, task_id, context);
-      // The stopped agent may have left files half done, so the model gets its last steps.
+      // A stopped agent may have left files half done. So the answer names the last steps that it took.
       const steps = stopped.type === "agent" ? `\n${lastSteps(stopped)}` : "";
       return { raw: `Stopped: ${describeTask(stopped)}${steps}` };
     },

@@ -4,18 +4,24 @@ import type { ModelMessage } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
-/** The chat or agent that is offered tools. Some fields are missing when only the tools' tokens are counted. */
+/**
+ * The chat or agent that gets tools. To show how many tokens the tools take, the list is also made without a running
+ * chat; then some fields are missing.
+ */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
     Partial<Pick<Actor, "chatId" | "project" | "page">> {
   preset: Partial<ModelPreset>;
-  /** the messages with which the run began; MCP tools that were used in them are offered again */
+  /** the messages with which the run began; if MCP tools were used in them, these tools are offered again */
   conversation?: readonly ModelMessage[];
   /** ends the run; a source that waits for something should then stop waiting */
   signal?: AbortSignal;
 }
 
-/** Returns the tools to offer now. It's called before every request to a model, so it must be quick. */
+/**
+ * Each part of the program that has tools for models adds a `ToolSource`. It returns the tools that this user can have
+ * now. It's called before every request to a model, so it must be quick.
+ */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
@@ -29,9 +35,9 @@ export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[
 /** All tools, and which chats get them. Calls of tools that weren't offered are refused. */
 export interface ToolTable {
   addSource(source: ToolSource): void;
-  /** rules see the tools of all sources, and apply in the order in which they were added */
+  /** a rule gets the tools of all sources; rules run in the order in which they were added */
   addRule(rule: ToolRule): void;
-  /** the tools that a chat or agent can use now; of two with the same name, only the first */
+  /** returns the tools that a chat or agent can use now; if two tools have the same name, only the first is returned */
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
@@ -64,7 +70,7 @@ export function createToolTable(builtIn: ToolSource): ToolTable {
         if (!byName.has(tool.name)) byName.set(tool.name, tool);
       let tools = [...byName.values()];
       for (const rule of rules) tools = await rule(tools, user);
-      // This comes last, so that no rule can give more than the chat's mode does.
+      // This comes last, so that no rule can offer a tool that the chat's permission mode forbids.
       return withinRights(tools, user);
     },
   };

@@ -1,6 +1,6 @@
 /**
- * Each task ("instance") has a checkout of a repository. Git only runs there in containers, since the agent could
- * change git's settings to start programs.
+ * Each task of the benchmark ("instance") has a checkout of a repository, in which an agent works. Git runs in this
+ * checkout only inside a container. The agent could have changed git's settings, so that git starts other programs.
  */
 
 import { shellQuote } from "../../system/quote";
@@ -33,7 +33,10 @@ export async function pullImage(instance: Instance, call: ProgramCall): Promise<
   if (!(await hasImage(instance))) await docker(["pull", ...PLATFORM, instance.image], call);
 }
 
-/** Copies the repository out as a single commit, and returns its id. The image's own history contains the fix. */
+/**
+ * Copies the repository out of the image as a single commit, and returns the commit's id. The repository's own history
+ * isn't copied, since the agent could find the solution in it.
+ */
 export function copyCheckout({ image, listed }: Instance, name: string, to: string, signal: AbortSignal) {
   const script = `set -e
 git reset -q --hard ${shellQuote(listed.base_commit)} --
@@ -57,7 +60,10 @@ git rev-parse HEAD`;
   });
 }
 
-/** Starts the container for the agent's commands. Without a network, they can't download the published fix. */
+/**
+ * Starts the container in which the agent's commands run. It has no network, so that the agent can't download the
+ * published solution.
+ */
 export async function startSandbox({ image }: Instance, name: string, workDir: string): Promise<void> {
   const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
   const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
@@ -66,7 +72,7 @@ export async function startSandbox({ image }: Instance, name: string, workDir: s
   await docker(execIn(name, TRUST_CHECKOUT), { timeoutMs: STEP_MS });
 }
 
-/** Starts the sandbox again if Docker was restarted meanwhile, which stops all containers. */
+/** Starts the container again if it was stopped, which happens when Docker is restarted. */
 export const wakeSandbox = (name: string): Promise<string> => docker(["start", name], { timeoutMs: STEP_MS });
 
 export const execIn = (name: string, script: string): string[] => [
@@ -104,7 +110,7 @@ git add -A -- . "\${nested[@]}"
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
   await wakeSandbox(name);
   const parts: string[] = [];
-  // Collects the output while it comes, since `docker` returns only the end of a long one.
+  // The patch is collected while it's printed, since `docker` only returns the last part of a long output.
   await docker(execIn(name, script), {
     timeoutMs: STEP_MS,
     onOutput: (text, stream) => stream === "stdout" && parts.push(text),

@@ -38,7 +38,10 @@ rm -f /workspace/output.json
 "$(command -v python || command -v python3)" /workspace/parser.py /workspace/stdout.log /workspace/stderr.log /workspace/output.json || exit 1
 `;
 
-/** Runs the hidden tests on the model's patch. Returns what they printed, and which of them passed. */
+/**
+ * The benchmark lets a model mend a fault in a program. The result is a patch. This applies the patch in a container
+ * and runs tests that the model hasn't seen. Returns what the tests printed, and which of them passed.
+ */
 async function runHiddenTests(
   evaluation: Evaluation,
   log: string,

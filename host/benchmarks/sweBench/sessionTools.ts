@@ -16,13 +16,17 @@ function refuseOutside(info: PermissionInfo | undefined): void {
   throw new ToolError(OUTSIDE);
 }
 
-/** Lets a tool work in the task's checkout without asking, but nowhere else. */
+/**
+ * In a benchmark, an agent works in a copy of a repository (`workDir`). This lets a tool read and change everything
+ * there without asking the user, and refuses all other places.
+ */
 const confined = (tool: Tool, workDir: string): Tool => ({
   ...tool,
   async prepare(given, context) {
     const input = { ...given };
     for (const name of PATH_ARGUMENTS.filter((one) => typeof input[one] === "string")) {
-      // Commands print the paths of the container, where the checkout is called /app.
+      // The agent's commands run in a container, where `workDir` is called /app. The agent may have copied such a path
+      // from their output.
       if (!input[name].startsWith(workDir)) input[name] = input[name].replace(/^\/app(?=\/|$)/, ".");
       if (!(await staysInside(context.paths.resolve(input[name]), workDir))) throw new ToolError(OUTSIDE);
     }
@@ -48,8 +52,9 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   prepare: ({ command, timeout = DEFAULT_SECONDS }, { signal, showOutput }) => ({
     async run() {
       const seconds = Math.min(Math.max(1, timeout), 3600);
-      // `timeout` ends the command inside the container; ending Docker's client wouldn't. `giveBackScript` lets the
-      // file tools change files that the command has written.
+      // The program `timeout` ends the command when its time is up. Ending Docker's client would leave the command
+      // running in the container. Files that the command has written belong to root. `giveBackScript` gives them to the
+      // user, so that the agent's other tools can change them.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       await wakeSandbox(container);

@@ -3,7 +3,10 @@ import type { WebPage } from "./webPage";
 
 const LOOP_LIMIT_MS = 5000;
 
-/** Returns the value of a script's last expression or of its `return`, as far as JSON can hold it. */
+/**
+ * Runs a script in a web page. Returns the value of its last expression, or the value that it gives to `return`. The
+ * value travels as JSON, so anything that JSON can't hold is lost or becomes text.
+ */
 export async function runScript({ session }: WebPage, script: string): Promise<unknown> {
   const evaluate = (expression: string) =>
     session

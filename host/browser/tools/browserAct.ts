@@ -13,9 +13,12 @@ import { References } from "./references";
 import { describePage, Interruption, workOnPage } from "./workOnPage";
 
 const DIALOG_ANSWERS = ["accept", "dismiss"];
-/** Actions that change nothing on the page, so they need no more consent than reading it. */
+/** These actions change nothing on the page. So the agent may do them if the user lets it read the page. */
 const LOOKS = ["scroll", "wait"];
-/** How long the page gets after each action, for its handlers to run and a navigation to begin. */
+/**
+ * How long the host waits after each action. Meanwhile the page can react to it, for example by opening another
+ * address.
+ */
 const REACTION_MS = 150;
 
 export const browserAct = (tabs: BrowserTabs): Tool => ({
@@ -49,7 +52,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       .filter(Boolean)
       .join(" ");
     const act = async (page: WebPage) => {
-      // Looked up again, since the page may have changed while the user was asked for consent.
+      // The elements are looked up again, since the page may have changed while the user was asked for consent.
       const [element, target] = [find(page, ref), find(page, to)];
       const changes = noteChanges(page);
       const news = await perform(action, {
@@ -79,14 +82,15 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
     );
     return askForScript(tabs, context, current, {
-      // The question for the user's consent shows this text untranslated, so it holds symbols and the page's own words.
+      // The user sees this text when asked for consent. It isn't translated, so it only holds symbols and words from
+      // the page.
       preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });
   },
 });
 
-/** Returns what the action has changed on the page. */
+/** Carries out the action. Returns lines that tell the model what has changed on the page. */
 async function perform(action: string, act: Act): Promise<string[]> {
   const { page, text, signal } = act;
   const { dialog } = page.questions;

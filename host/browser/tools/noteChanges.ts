@@ -8,7 +8,10 @@ const LEVEL_NAMES = ["debug", "log", "warning", "error"];
 export const consoleText = ({ level, message, sourceId, line }: ConsoleLine): string =>
   `[${LEVEL_NAMES[level]}] ${message}${sourceId ? ` (${sourceId}${line ? `:${line}` : ""})` : ""}`;
 
-/** Collects the page's errors, pop-ups and requests to the user from now on, for the model. */
+/**
+ * From now on, collects what the model should know about the page: errors, pop-ups, and questions that only the user
+ * can answer. Call `stop` to end this.
+ */
 export function noteChanges(page: WebPage) {
   const lines: string[] = [];
   const popups: WebPage[] = [];

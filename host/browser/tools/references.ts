@@ -5,22 +5,27 @@ import type { WebPage } from "../pages/webPage";
 export interface PageElement {
   session: Session;
   backendNodeId: number;
-  /** the nearest frame around this element whose content has a session of its own */
+  /**
+   * a page can show other pages in frames; if the element lies in a frame that has its own `session`, this is the frame
+   */
   frame?: PageElement;
-  /** role and name, as the model read them */
+  /** the element's role and name, for example `button "Save"` */
   label: string;
 }
 
-/** Counts over all pages and navigations, so that an old reference never means another element. */
+/** The number in the newest name. It's never reset, so that an old name can't mean an element of another page. */
 let lastNumber = 0;
 const ofPage = new WeakMap<WebPage, References>();
 
-/** Short names for the elements of a page. An element keeps its name until the page is left. */
+/**
+ * Gives each element of a page a short name, such as "e12", with which a model can say what to click. An element keeps
+ * its name until another page is loaded.
+ */
 export class References {
   private readonly elements = new Map<string, PageElement>();
-  /** the page's lines as the model knows them */
+  /** the text form of the page that the model got last, line by line */
   outline?: string[];
-  /** the page's lines that an open dialog hides */
+  /** while a dialog is open: the lines that it hides */
   behindDialog: string[] = [];
   /** for each line that changes by itself, such as a clock: the part that stays the same */
   readonly moving = new Set<string>();

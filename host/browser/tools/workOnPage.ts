@@ -7,7 +7,10 @@ import type { WebPage } from "../pages/webPage";
 export const TIME_LIMIT_MS = 30_000;
 const turns = new WeakMap<WebPage, Promise<unknown>>();
 
-/** Thrown when the page closes or shows a dialog during the work. A click that caused this has still worked. */
+/**
+ * Thrown when the page closes or shows a dialog while a tool works on it. If the tool's own click caused this, the
+ * click has worked.
+ */
 export class Interruption extends ToolError {}
 
 function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {
@@ -32,7 +35,10 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
-/** Describes the page's size for the model, and how far a phone shrinks the page. */
+/**
+ * Tells the model the page's size. If the page is shown as on a phone, this also tells how much smaller it's drawn to
+ * fit.
+ */
 export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
   const shown = `Viewport: ${size.width}×${size.height}`;
   if (!isHandheld) return shown;
@@ -41,7 +47,10 @@ export async function describeSize({ session, size, isHandheld }: WebPage): Prom
   return `${shown}, as on a phone or tablet${scale < 0.99 ? fault : ""}`;
 }
 
-/** Runs `work` after all earlier work on the page. Throws if the page closes, shows a dialog or takes too long. */
+/**
+ * Waits until all earlier work on the page has ended, then runs `work`. Throws if the page closes, shows a dialog or
+ * takes too long.
+ */
 export function workOnPage<Result>(
   page: WebPage,
   signal: AbortSignal,

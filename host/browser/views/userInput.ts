@@ -6,7 +6,7 @@ import { pressEditKey, sendKey } from "../pages/keys";
 import { sendPointer } from "../pages/pointer";
 import { HUNG_MS, type WebPage } from "../pages/webPage";
 
-/** Passes the user's input on to a page. The promise resolves when the next input may follow. */
+/** Passes the user's input on to a page. When the promise resolves, the next input may be passed on. */
 export async function giveInput(page: WebPage, input: WebViewInput): Promise<void> {
   const { session, size, scale, shared } = page;
   switch (input.type) {

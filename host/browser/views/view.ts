@@ -20,7 +20,7 @@ export interface ViewNeeds {
   tabId: string;
   handovers: Handovers;
   openPage(): Promise<WebPage>;
-  /** the page that the tab showed before its window reloaded, if it's still at this address */
+  /** when a window reloads, its tabs' pages stay open; returns this tab's page if it's still at `url` */
   takeLeftPage(url: string): WebPage | undefined;
   /** throws a `LoadError` for an address that mustn't be loaded */
   loadableAddress(url: string): string;
@@ -32,16 +32,19 @@ export interface ViewNeeds {
   sendPicture(jpeg: Uint8Array): void;
 }
 
-/** The most console lines sent to the window, in case a page logs in a loop. */
+/** At most this many console lines a second are sent to the window, in case a page logs in a loop. */
 const CONSOLE_LINES_A_SECOND = 50;
 
-/** The host's half of a window's web view. It gets a page when it first loads an address. */
+/**
+ * A browser tab of a window. The host opens the web page in a browser without a screen, sends pictures of it to the
+ * window, and passes the user's clicks and keys on to the page. The page is opened when the tab first loads an address.
+ */
 export class View {
   private page?: WebPage;
   private leavePage = () => {};
   private pictures?: Pictures;
   private layout?: WebViewLayout;
-  /** the last requested address, until a page begins to load it */
+  /** the address that was requested last; undefined once a page begins to load it */
   private unloaded?: string;
   private isClosed = false;
   private isLeaving = false;
@@ -63,7 +66,8 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
     if (handed) return this.adopt(handed);
-    // A load that no agent requested counts as the user's, unless it only restores an agent's page.
+    // If no agent requested this load, the user did, and the page may do everything. The exception is a reloaded window
+    // that only opens an agent's page again, which the user hasn't used yet.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);
@@ -89,7 +93,7 @@ export class View {
     return page;
   }
 
-  /** The view's page, or a new one if that page is gone or hangs. */
+  /** Returns the tab's page. If that page is gone or hangs, it's replaced by a new one. */
   private usablePage(): Promise<WebPage> {
     const usable = this.turnForPage.then(async () => {
       if (this.page && (await this.page.canLeave())) return this.page;
@@ -158,7 +162,10 @@ export class View {
     await page?.close();
   }
 
-  /** Closes the page. Returns false if the page asks the user to stay and they do. */
+  /**
+   * Closes the page. A page can ask the user whether to stay, for example because of unsaved text. If the user stays,
+   * the page remains open and this returns false.
+   */
   async leave(): Promise<boolean> {
     const { page } = this;
     if (!page) return true;
@@ -204,8 +211,8 @@ export class View {
   }
 
   /**
-   * Ends the view when its window is reloaded or closed. Returns the page for the tab's next view, unless it hangs or
-   * has crashed.
+   * Call this when the window is reloaded or closed. Returns the page, still open, so that the reloaded window can show
+   * it again. Returns undefined if the page hangs or has crashed.
    */
   release(): WebPage | undefined {
     const page = this.page?.isHung || this.page?.isGone ? undefined : this.page;

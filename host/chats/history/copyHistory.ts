@@ -3,7 +3,10 @@ import type { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** Writes a chat's history for a copy of the chat. `change` corrects the paths in each message, given as JSON. */
+/**
+ * Writes the history of a chat into the file of its copy. `change` gets each message as JSON text, and returns it with
+ * the paths of the copy.
+ */
 export async function copyHistory(
   history: HistoryState,
   to: HistoryFile,

@@ -19,12 +19,13 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A line of a chat's history file. Each change adds a line. A rewritten file begins with a head, the messages' places
- * and the messages.
+ * A line of the file that stores a chat's history. Each change adds a line. When the file has grown too long, it's
+ * written anew. It then begins with a head, the places of all messages, and the messages themselves, and the next
+ * changes follow after these.
  */
 export type Line = StoredChange | FormerChange | { head: Head };
 
-/** An older format, which names messages by their positions. */
+/** A change as older versions stored it. It refers to messages by their positions in the list. */
 interface FormerChange {
   revision: number;
   change: ValueChange;
@@ -113,7 +114,8 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // Has the file rewritten in the present format after its next change.
+            // `hasOutgrownItself` is then true after the next change, so the file will be written anew in the present
+            // format.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);
@@ -165,12 +167,18 @@ export class HistoryFile {
     return { ...head, messages };
   }
 
-  /** Has the damaged file rewritten soon, so that the next start doesn't report the damage again. */
+  /**
+   * Makes `hasOutgrownItself` true, so that the damaged file is soon written anew. Otherwise the next start would
+   * report the same damage again.
+   */
   private forceRewrite(): void {
     this.changes = MANY_CHANGES + 1;
   }
 
-  /** Reads the undamaged messages of a damaged file. Throws if there are none, since the chat would look new. */
+  /**
+   * Reads the messages of a damaged file that are still whole. Throws if there are none: the chat would otherwise look
+   * like a new one, and the damaged file would be overwritten.
+   */
   private async salvage(file: Buffer): Promise<HistoryState> {
     const history = await salvage(file);
     if (history.messages.every(isStandIn))

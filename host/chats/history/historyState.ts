@@ -4,6 +4,7 @@ import { inSteps } from "../../async/createPause";
 import { Ready } from "../../channels/packParts";
 import { StoredMessage } from "./storedMessage";
 
+/** What is stored of a chat: all its messages, and the ids of those on the branch that the user sees. */
 export interface HistoryContent {
   activeBranchPath: string[];
   messages: StoredMessage[];
@@ -22,7 +23,10 @@ export function changeBetweenHistories(before: HistoryContent, after: HistoryCon
   return { fields: { ...(path ? { activeBranchPath: path } : {}), ...(messages ? { messages } : {}) } };
 }
 
-/** Cuts off the messages that both lists share at their beginning and end. */
+/**
+ * Leaves out the messages that both lists share at their beginning and at their end. Returns what remains of each list,
+ * and the index where it starts.
+ */
 export function differingMessages(before: StoredMessage[], after: StoredMessage[]) {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
@@ -76,7 +80,10 @@ export async function toSnapshot(state: HistoryState): Promise<ConversationSnaps
   return { ...state, messages: await readEach(state.messages, ({ message }) => message) };
 }
 
-/** Turns a history into an answer to a window. The stored lines are sent as they are, without parsing them. */
+/**
+ * Prepares a history for sending it to a window. Each message is sent as the line of JSON that is stored, without
+ * parsing it.
+ */
 export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }

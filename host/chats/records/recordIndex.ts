@@ -21,7 +21,7 @@ export const CHAT_RECORD: Fields = {
 export const isChatRecord = (record: ChatRecord): boolean =>
   hasShape(record, CHAT_RECORD) && isFileName(record.id);
 
-/** Only earlier versions wrote `removed`. */
+/** Entries with `removed` come from earlier versions of the program. */
 type Entry = { chat: ChatRecord } | { removed: string } | { current: string | null };
 
 export interface IndexContent {
@@ -30,8 +30,9 @@ export interface IndexContent {
 }
 
 /**
- * A file with the records of all chats, so that the list opens quickly. The file may get lost, since each chat's folder
- * contains its record too.
+ * Each chat's folder contains the chat's record: its title, its dates and more. This class keeps a file with the
+ * records of all chats, so that the list of chats opens quickly. If the file is lost, it can be made again from the
+ * folders.
  */
 export class RecordIndex {
   private writing: Promise<void> = Promise.resolve();
@@ -48,7 +49,10 @@ export class RecordIndex {
     return content;
   }
 
-  /** Each entry begins with a line break, since a crash may have cut off the previous entry. */
+  /**
+   * Each entry begins with a line break. If a crash has cut off the entry before, the new one still gets a line of its
+   * own.
+   */
   add(...entries: Entry[]): Promise<void> {
     const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
     return this.inOrder(() => appendFile(this.path, text, { mode: 0o600 }));

@@ -1,18 +1,20 @@
 /**
- * An edge is four numbers: source, target, kind and weight. All edges are in one array, which is quick to pass between
- * threads.
+ * The code map shows how the files of a project use each other. An edge leads from one file to a file that it uses. It
+ * consists of four numbers: source, target, kind and weight. The numbers of all edges are in one array, which can be
+ * passed between threads quickly.
  */
 export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
 /**
- * An area without inner areas is a component. Of the others, those at the top are domains, and the rest are subsystems.
+ * The files are grouped into areas, which can lie inside each other. The outermost areas are domains. The innermost
+ * ones, which contain only files, are components. Those between them are subsystems.
  */
 export const LEVELS = { domain: 0, subsystem: 1, component: 2, file: 3 };
 
 export interface FileGraph {
   files: string[];
-  /** the edges; their sources and targets are indexes in `files` */
+  /** the edges; a source or target is the file's index in `files` */
   edges: Int32Array;
 }
 
@@ -22,10 +24,13 @@ export interface Area {
   parentId: string | null;
   /** one of `LEVELS` */
   level: number;
-  /** the area's name until a model has named it */
+  /** the name that the area has until a model has given it a better one */
   label: string;
   fileCount: number;
-  /** describes the area to the model that names it, by file paths and names of definitions, without other code */
+  /**
+   * the description from which a model finds a name for the area; it holds the paths of files and the names of
+   * definitions, but no other code
+   */
   brief: string;
 }
 

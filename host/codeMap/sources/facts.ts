@@ -1,11 +1,15 @@
+/** What the code map knows about one source file of the project. */
 export interface FileFacts extends Reading {
   size: number;
   modifiedAt: number;
   readAt: number;
 }
 
+/** What was found by reading the file's text. */
 export interface Reading {
-  /** the file's package; files of one package can use each other's definitions without an import */
+  /**
+   * the package that the file belongs to; files in the same package can use each other's definitions without an import
+   */
   package?: string;
   definitions: Definition[];
   imports: Import[];
@@ -25,13 +29,16 @@ export interface Import {
   names?: [local: string, original: string][];
   /** the name that the file gives to the whole module */
   alias?: string;
-  /** whether it imports every name of the module */
+  /** whether the file imports all names of the module, as `import *` does */
   all?: boolean;
   /** whether other files can import these names from this file */
   isReexport?: boolean;
-  /** whether `from` is a package; then only its files that define a used name count as imported */
+  /**
+   * whether `from` is a package with several files; then a file of that package counts as imported only if this file
+   * uses one of its definitions
+   */
   isPackage?: boolean;
-  /** the project's files that the import leads to; missing until they were searched */
+  /** the project's files that `from` stands for; undefined if nobody has looked for them yet */
   targets?: string[];
 }
 

@@ -1,9 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } from "unpdf";
 
-/** Later pages are left out, since the user has to wait until the pages are drawn. */
+/** Only this many pages are drawn, since the user has to wait for them. */
 const MOST_PAGES = 30;
-/** In px. Providers scale larger pictures down. */
+/**
+ * The longer side of each picture, in pixels. Larger pictures would be useless, since the models' providers shrink
+ * them.
+ */
 const LONG_SIDE = 1568;
 
 // Node 20 lacks this method. Without it, pages with embedded fonts can't be drawn.

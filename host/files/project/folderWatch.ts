@@ -2,8 +2,8 @@ import { watch } from "node:fs";
 import { basename, dirname, join } from "node:path";
 
 /**
- * Called with a folder and the name of the entry that changed in it. Without a name, anything in the folder may have
- * changed. Without a folder, anything in the project may have changed.
+ * Called when something has changed in `folder`. `name` is the changed file or folder in it. If `name` is null,
+ * anything in `folder` may have changed. If `folder` is null, anything in the project may have changed.
  */
 export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 
@@ -12,7 +12,7 @@ export interface FolderWatch {
   add(folder: string): (() => void) | null;
 }
 
-/** On Linux, each folder needs its own watch. On other systems, a watch of the root covers all folders in it. */
+/** On Linux, a watch only covers a single folder. On other systems, one watch of `root` covers all folders in it. */
 export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderWatch => ({
   add: (folder) => {
     if (process.platform === "linux") return start(folder, false, (name) => onEvent(folder, name));

@@ -40,8 +40,8 @@ function slotOf(text: Uint8Array, from: number, to: number): number {
 }
 
 /**
- * A token's number in the vocabulary, or Infinity if there is no such token. The commonest tokens have the lowest
- * numbers.
+ * Returns a token's rank, which is its number in the vocabulary. The commonest tokens have the lowest ranks. If the
+ * bytes are no token, this returns Infinity.
  */
 function rankOf(text: Uint8Array, from: number, to: number): number {
   for (let slot = slotOf(text, from, to); slots[slot] >= 0; slot = (slot + 1) % SLOTS) {
@@ -54,7 +54,10 @@ function rankOf(text: Uint8Array, from: number, to: number): number {
   return Infinity;
 }
 
-/** Counts the tokens of a word. It joins neighbouring parts, always the two that make the commonest token. */
+/**
+ * Counts the tokens of a word. It starts with single bytes, and joins two neighbouring parts again and again: always
+ * the two that form the commonest token. What can't be joined any more are the word's tokens.
+ */
 function countWord(text: Uint8Array, from: number, to: number): number {
   if (rankOf(text, from, to) < Infinity) return 1;
   const cuts = Array.from({ length: to - from + 1 }, (_, index) => from + index);

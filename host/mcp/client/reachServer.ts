@@ -7,6 +7,7 @@ import { hasForgottenSession, isUnreachable, needsSignIn, refusalOf, webTranspor
 
 // This folder's code runs in a worker thread, since loading the MCP library would block the host too long.
 
+/** What is needed to connect to an MCP server. */
 export interface Reach extends SessionEvents {
   /** the server's configuration, with values in place of references such as `${KEY}` */
   config: McpServerConfig;
@@ -28,13 +29,17 @@ export interface Failure {
   requiresAuth?: boolean;
 }
 
+/** An open connection to an MCP server. */
 export interface Reached extends Session {
   usesSignIn: boolean;
   /** why the session closed on its own */
   lastWords(): Failure;
   /**
-   * What a request's error means. "restarted": the request can be repeated in a new session. A `Failure`: the
-   * connection is lost. Undefined: only this request failed.
+   * Tells what to do after a request has failed with `error`:
+   * - "restarted": the server no longer knows the session, for example after a restart. Repeat the request in a new
+   *   session.
+   * - a `Failure`: the connection is lost, for this reason.
+   * - undefined: only this request has failed.
    */
   judge(error: unknown): "restarted" | Failure | undefined;
 }
@@ -84,7 +89,8 @@ async function startProgram(reach: Reach): Promise<Reached | Failure> {
       judge: () => undefined,
     };
   } catch (error) {
-    // The library only reports that the connection closed. The transport knows the reason.
+    // If the server's program ends, the library only says that the connection was closed. `transport`, which has
+    // started the program, knows the reason.
     return failure(/Connection closed|ENOENT/.test(messageOf(error)) ? transport.ending : messageOf(error));
   }
 }

@@ -27,7 +27,7 @@ export interface Offers extends Pick<McpServer, "resources" | "resourceTemplates
   tools: ServerTool[];
 }
 
-/** A conversation with one server, over any transport. */
+/** A connection to one MCP server, which offers tools, prompts and other resources to the agent. */
 export interface Session extends Pick<McpServer, "serverInfo" | "instructions"> {
   list(): Promise<Offers>;
   /** `method` is `tools/call`, `resources/read` or `prompts/get` */
@@ -46,8 +46,9 @@ export interface SessionEvents {
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /**
- * Passes on a server's reports that its lists have changed. Some servers send a new report whenever the lists are read,
- * so reports soon after a reading are delayed more and more.
+ * A server reports when its list of tools or prompts has changed. The host then reads the lists again. Some servers
+ * send a new report whenever their lists are read, so this would never end. If a report comes soon after a reading,
+ * it's therefore passed on with a delay, which grows each time.
  */
 function paceAnnouncements(tell: () => void) {
   let timer: NodeJS.Timeout | undefined;

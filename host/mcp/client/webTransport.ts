@@ -10,8 +10,9 @@ import { hostText, type McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
 
 /**
- * Adds an error at the end of an event stream, since the library would wait for ever for a missing answer. A stream
- * with ids gets no error, since the library can resume it.
+ * A server can answer a request with a stream of events. If this stream ends before the answer has come, the MCP
+ * library would wait for ever. So an error is added at the stream's end. This isn't done if the events have ids: the
+ * library can then ask for the rest of the stream.
  */
 function withFailureAtEnd(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;
@@ -37,7 +38,10 @@ async function* endedStream(body: AsyncIterable<Uint8Array>, requestId: unknown)
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
-/** Creates the connection to a server at an address. `send` replaces `hostFetch` for a server behind a socket file. */
+/**
+ * Creates the connection to an MCP server at an address. The server of a local app listens on a socket file; `send`
+ * then replaces `hostFetch`.
+ */
 export function webTransport(
   { type, url = "", headers }: McpServerConfig,
   { authProvider, send = hostFetch }: { authProvider?: OAuthClientProvider; send?: typeof hostFetch } = {},
@@ -46,8 +50,8 @@ export function webTransport(
   const address = new URL(url);
   const options = {
     authProvider,
-    // The configured headers can hold keys, so they are sent only to the server itself, and not to its authorisation
-    // server.
+    // The configured headers can hold keys. The library also sends requests to the authorisation server, which mustn't
+    // get these headers.
     fetch: (to: string | URL, init: RequestInit = {}) => {
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
@@ -83,7 +87,8 @@ export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
 /**
- * Whether the server has forgotten the session, as after a restart. The request wasn't handled, and can be repeated.
+ * Whether the server no longer knows the session, for example after a restart. It hasn't carried out the request then,
+ * so the request can be repeated.
  */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 

@@ -19,7 +19,7 @@ interface Question {
   listUrl?: string;
 }
 
-/** Returns a request that succeeds only with a valid key. */
+/** Returns a request that the provider answers only if the key is valid. */
 function question(provider: string, endpoint: string, apiKey: string): Question {
   const [first, plain = first] = modelInfoUrlCandidates(endpoint);
   const bearer = { authorization: `Bearer ${apiKey}` };
@@ -62,7 +62,10 @@ export async function checkKey(
   }
 }
 
-/** Returns the listed models. Undefined if more pages follow, since windows take missing models for retired ones. */
+/**
+ * Returns the models in the provider's answer. Returns undefined if the answer is only the first page of a longer list:
+ * windows would think that the models on the other pages no longer exist.
+ */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
   return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));

@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { type DiscoveredModel, isRecord } from "../../../contract";
 
-/** Reads the models in a server's response. Undefined if the response holds no list. */
+/** Reads the list of models that a server has sent. Returns undefined if the response contains no list. */
 export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
   const entries = Array.isArray(listing) ? listing : isRecord(listing) && (listing.data ?? listing.models);
   return Array.isArray(entries) ? entries.filter(isRecord).flatMap(readModel) : undefined;
@@ -9,7 +9,10 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/** What the server doesn't report stays undefined, since `false` for images, for example, would block attachments. */
+/**
+ * Reads one model of the list. If the server doesn't say whether the model can do something, that stays undefined. With
+ * `false` for pictures, for example, the user couldn't attach any.
+ */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];
@@ -69,7 +72,7 @@ function readModel(entry: Entry): DiscoveredModel[] {
   ];
 }
 
-/** Local servers name a model by the path of its file. */
+/** Local servers often use the path of a model's file as its id. The model is then shown with the name of that file. */
 const fileNameIn = (id: string): string | undefined =>
   /^([\\/]|[A-Z]:)|\.gguf$/i.test(id)
     ? basename(id.replaceAll("\\", "/")).replace(/\.gguf$/i, "")

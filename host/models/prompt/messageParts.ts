@@ -22,6 +22,10 @@ export type MessagePart =
   | LanguageModelV3ToolCallPart
   | LanguageModelV3ToolResultPart;
 
+/**
+ * Turns a message of the conversation into the parts that the AI SDK sends. `reader` describes the model that gets
+ * them.
+ */
 export async function messageParts(
   message: ModelMessage,
   reader: Reader,
@@ -46,7 +50,7 @@ export async function messageParts(
           break;
         }
         const call = state?.calls[block.id];
-        // Puts the first call's reasoning before the answer's text, since the model wrote it first.
+        // The model's reasoning for its first call comes before the text of the answer, since the model wrote it first.
         if (call) parts.splice(calls ? parts.length : 0, 0, ...call.thoughtBefore);
         parts.push({
           type: "tool-call",
@@ -73,7 +77,10 @@ export async function messageParts(
   return spoken.length ? [...chatReasoningPart(message, state, calls > 0, reader), ...spoken] : [];
 }
 
-/** Returns an empty part that carries the answer's reasoning in the fields of the chat completions protocol. */
+/**
+ * An earlier answer of the model can be sent back with its reasoning. The chat completions protocol has special fields
+ * for that. This returns a part without text that holds these fields, or nothing if the reasoning isn't sent.
+ */
 function chatReasoningPart(
   { reasoning_content: told }: ModelMessage,
   state: ProviderState | undefined,

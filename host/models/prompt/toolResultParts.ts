@@ -14,7 +14,10 @@ const LONGEST_CAPTION = 300;
 
 type Shown = LanguageModelV3TextPart | LanguageModelV3FilePart;
 
-/** Returns a tool's result, followed by its files if the protocol allows only text in results. */
+/**
+ * Turns the result of a tool into parts of a request to a model. The result can contain files, such as pictures. If the
+ * model's protocol allows only text in a result, the files follow after it.
+ */
 export async function toolResultParts(
   { tool_use_id: toolCallId, content, is_error: isError }: ToolResult,
   reader: Reader,
@@ -42,7 +45,8 @@ export async function toolResultParts(
 }
 
 /**
- * Returns a result's blocks. Anything else than a list of blocks becomes text, since stored results can hold anything.
+ * Returns the blocks of a result. A stored result can be anything. If it isn't a list of blocks, it's returned as a
+ * single block of text.
  */
 function blocksOf(content: unknown): ContentBlock[] {
   if (Array.isArray(content) && content.every((block) => typeof block?.type === "string")) return content;

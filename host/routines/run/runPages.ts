@@ -7,8 +7,9 @@ import type { Windows } from "../../windows/windows";
 import type { ExecutorBrowser } from "./executorBrowser";
 import { RunFailure } from "./outcome";
 
+/** The page that carries out a run of a routine. */
 export interface RunPage {
-  /** resolves when the page can take the run */
+  /** resolves when the page has loaded and can begin the run */
   ready: Promise<Caller>;
   gone: Promise<void>;
   /** closes the page, unless it's one of the user's windows */
@@ -27,8 +28,9 @@ interface RunPagesNeeds {
 export type RunPages = ReturnType<typeof createRunPages>;
 
 /**
- * Opens a new page for each run, since open pages don't notice changed settings. Without a browser, one of the user's
- * windows carries out the run.
+ * Opens a new page for each run of a routine, in a browser that the user doesn't see. An old page wouldn't know of
+ * settings that have changed since it was opened. If no browser can be started, one of the user's windows carries out
+ * the run.
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();
@@ -72,7 +74,7 @@ export function createRunPages({ windows, projects, browser, address, reportFail
   function standIn(folder: string): RunPage {
     const page = findStandIn();
     if (!page) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.noWindowToRun);
-    // Lets the window load the project's files, though it shows another project.
+    // The window shows another project. It may now load the files of this one too.
     projects.hold(folder);
     const { gone, forget } = whenGone(({ pageId }) => pageId === page.pageId);
     return { ready: Promise.resolve(page), gone, close: async () => forget() };

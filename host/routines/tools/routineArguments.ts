@@ -24,7 +24,10 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
   },
 };
 
-/** Turns a cron expression into a trigger, if possible one of the editor's simple kinds, such as "daily". */
+/**
+ * Turns a cron expression into a routine's trigger. The window can edit simple triggers, such as "daily", in a form. So
+ * the expression becomes one of these if it means the same.
+ */
 export function rowOfCron(text: string): TriggerRow {
   const cron = text.trim().split(/\s+/).join(" ");
   const [minute, hour = "", , , weekday] = cron.split(" ");
@@ -40,7 +43,8 @@ export function rowOfCron(text: string): TriggerRow {
 }
 
 function rowOfTime(text: string, tz: string): TriggerRow {
-  // `Date.parse` reads a time without an offset in this machine's time zone, so the routine must use the same.
+  // `Date.parse` takes a time without an offset for a time in this machine's time zone. So the offset may only be
+  // missing if the routine uses that time zone.
   const isPlaced = /(?:Z|[+-]\d\d:?\d\d)$/i.test(text) || tz === localTimeZone();
   const runAt = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(text) && isPlaced ? Date.parse(text) : Number.NaN;
   if (Number.isNaN(runAt)) throw new ToolError('"run_at" must be an ISO 8601 date and time with its offset.');

@@ -50,7 +50,7 @@ export async function fetchSkill(
   return { folder: await repository.checkOut(inner), commit: repository.commit };
 }
 
-/** How many folders deep a collection is searched for skills, which lie near its top. */
+/** Skills lie near the top of a collection. So only this many levels of folders are searched for them. */
 const DEEPEST_SKILL = 4;
 
 export async function skillFoldersIn(collection: string): Promise<string[]> {
@@ -75,7 +75,8 @@ export async function copySkill(from: string, to: string): Promise<void> {
     for (const entry of await readdir(join(root, inner), { withFileTypes: true })) {
       const path = join(inner, entry.name);
       const place = await realpath(join(root, path)).catch(() => null);
-      // If the skill is a whole project, it may contain the target folder.
+      // The skill may be a whole project, and the target folder may lie in it. The target mustn't be copied into
+      // itself.
       if (entry.name === ".git" || !place || !isInside(place, root) || isInside(target, place)) continue;
       if (entry.isDirectory()) {
         await mkdir(join(target, path));

@@ -2,7 +2,7 @@ import { lstat, readdir } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { Change } from "./readChanges";
 
-/** Whether other files have taken a deleted file's place. Git would remove them to restore the file. */
+/** Whether other files now lie where a deleted file was. To restore that file, Git would delete them. */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
   const entry = (at: string) => lstat(join(root, at)).catch(() => null);
   if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;
@@ -13,7 +13,7 @@ async function isPlaceTaken(root: string, path: string): Promise<boolean> {
 
 export const notRestored = (path: string) => `${path} wasn't restored: other files are in its place.`;
 
-/** Says why this change can't be discarded or stashed without harm. Undefined if it can. */
+/** If discarding or stashing this change would do harm, this returns the reason. Otherwise it returns undefined. */
 export async function findObstacle(root: string, change: Change): Promise<string | undefined> {
   const { kind, path, isRepository, worktreeStatus } = change;
   const formerPath = worktreeStatus === "R" && change.origPath;

@@ -1,6 +1,9 @@
 import { runGit } from "../../system/git/runGit";
 
-/** Returns the address of the remote "origin" without user and token, since models see it. */
+/**
+ * Returns the address of the remote "origin". The address is shown to models, so a user name or password in it is
+ * removed.
+ */
 export async function getRemoteOrigin(repository: string): Promise<string | null> {
   const address = await runGit("unasked", repository, ["remote", "get-url", "origin"]).catch(() => "");
   return withoutUser(address.trim()) || null;

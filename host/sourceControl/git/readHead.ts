@@ -32,7 +32,10 @@ export async function readBranch(root: string): Promise<string | null> {
   return ref.trim().slice(LOCAL.length) || null;
 }
 
-/** Reads all refs with one command; only a detached HEAD and a branch without commits take more. */
+/**
+ * Reads all refs, which are the branches and tags. One command is enough, unless HEAD is detached or its branch has no
+ * commits.
+ */
 async function readRefs(root: string) {
   const format = "--format=%(refname) %(objectname) %(upstream) %(upstream:short) %(HEAD)";
   const listed = await runGit("unasked", root, ["for-each-ref", format, ...NAMESPACES]);

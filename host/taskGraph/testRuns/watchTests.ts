@@ -4,11 +4,14 @@ import { changedFiles, fingerprintFolder } from "../testFolder";
 
 const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
 
-/** Whether a file is the test script or a test, which a test run mustn't change. */
+/** Whether a file is a test, or the script that runs the tests. A test run must not change such files. */
 export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
-/** Notes the state of a task's tests. The returned function tells which have changed since. */
+/**
+ * Call this before a test run, and the returned function after it. That function tells which tests were changed by the
+ * run, or had been changed before it.
+ */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);
   const changedBefore = files ? changedFiles(files, before) : [];

@@ -1,8 +1,11 @@
 import type { PermissionInfo, TaskDraft } from "../../../contract";
 
-/** Asks the user to approve new task texts, since the plan's agents carry them out with every permission. */
+/**
+ * A plan's agents carry out its tasks without asking for any permission. So when a model adds or rewrites a task, the
+ * user must approve the text first. This returns the question to the user; `words` is that text.
+ */
 export const consentToWords = (words: string): PermissionInfo => ({
-  // Requests of this type can't be allowed for good, so the user is asked each time.
+  // The user can't choose "always allow" for this type of question, so every new text is asked about.
   type: "routine",
   description: `Agents of the plan will carry this out with every permission:\n\n${words}`,
   destructive: true,

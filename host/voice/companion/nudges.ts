@@ -5,11 +5,17 @@ import type { Windows } from "../../windows/windows";
 
 const LIFE_MS = 600_000;
 
-/** A nudge is a remark that the companion makes unasked, after two failed replies in a row. */
+/**
+ * The companion is a voice that the user can talk with. A nudge is a remark that it makes without being asked, when two
+ * replies in a row have failed in a chat.
+ */
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
   /** by chat: the replies that have failed since the last successful one */
   const failures = new Map<string, Set<string>>();
-  /** the newest nudge; stays after the user has seen it, since the next conversation begins with this remark */
+  /**
+   * the newest nudge. It stays here after the user has seen it: if they talk with the companion next, that conversation
+   * begins with this remark.
+   */
   let held: { nudge: CompanionNudge; isSeen: boolean; timer: NodeJS.Timeout } | undefined;
 
   function withdraw(): CompanionNudge | undefined {

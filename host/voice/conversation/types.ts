@@ -8,10 +8,16 @@ interface ToolContext {
   askWindow(send: (callId: string) => void): Promise<unknown>;
 }
 
+/** A tool that the model can call while it talks with the user. */
 export interface ConversationTool extends ModelTool {
-  /** the tool asks the user a question, which they can also answer by voice */
+  /**
+   * The tool asks the user a question and waits for the answer. The user can also answer by speaking, so it's their
+   * turn to speak meanwhile.
+   */
   waitsForUser?: boolean;
-  /** the answer ends after this tool, unless the model hasn't said anything yet */
+  /**
+   * After a call of this tool, the model isn't asked to go on. If it hasn't said anything yet, it's asked nevertheless.
+   */
   isLast?: boolean;
   run(input: Record<string, unknown>, context: ToolContext): unknown;
 }
@@ -38,7 +44,7 @@ export interface ConversationOptions {
   tools(): ConversationTool[];
   /** the voice for the next answer; undefined if the answer isn't spoken */
   voice(wasSpoken: boolean): string | undefined;
-  /** returns true if the user's words are dealt with, so that the model isn't asked */
+  /** gets what the user has said; returns true if the program has dealt with it, so that the model needn't answer */
   takeWords?(text: string): Promise<boolean> | boolean;
   afterAnswer?(outcome: "answered" | "failed" | "cancelled"): void;
 }

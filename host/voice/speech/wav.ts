@@ -29,7 +29,8 @@ export function readWav(file: Buffer): { pcm: Pcm; rate: number } {
     const length = file.readUInt32LE(at + 4);
     at += 8;
     if (name === "fmt " && length >= 16) format = file.subarray(at, at + length);
-    // The length is 0 or much too large if the file was sent before it was complete.
+    // Some servers begin to send the file before they know its length. Then the length given here is 0 or much too
+    // large, and the audio goes on to the end of the file.
     if (name === "data" && format)
       return readSamples(format, file.subarray(at, length ? at + length : undefined));
     at += length + (length % 2);

@@ -8,6 +8,10 @@ import { createRestartLimit } from "./restartLimit";
 const RECORDING_LIMIT_MS = 10_000;
 
 interface HookListener {
+  /**
+   * called when the user presses ("start") or releases ("stop") the shortcut; "discard" means that another key was
+   * pressed too, so the user didn't want to dictate
+   */
   hold(news: "start" | "stop" | "discard"): void;
   /** called when the result of `status()` or `isListening()` has changed */
   changed(): void;
@@ -26,8 +30,8 @@ function missingDisplay({
 }
 
 /**
- * Notices the keyboard shortcut, whichever program the user is in. A separate process listens for it, and is restarted
- * if it crashes.
+ * The user can dictate into any program while holding down a keyboard shortcut. This notices when the shortcut is
+ * pressed and released. A separate process listens to the keyboard, and is restarted if it crashes.
  */
 export function startKeyboardHook(shortcut: string, listener: HookListener) {
   const answers = new EventEmitter();

@@ -1,4 +1,7 @@
-/** Returns a function that tells after a crash whether to restart: not after the third crash in a minute. */
+/**
+ * Call the returned function whenever a process has crashed. It returns true if the process should be started again,
+ * and false at the third crash within a minute.
+ */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {

@@ -1,6 +1,7 @@
 import type { Node } from "@vscode/tree-sitter-wasm";
 import type { Import } from "../facts";
 
+/** What the code map must know about a programming language to read its source files. */
 export interface Language {
   /** languages of the same family can use each other's packages */
   family: string;
@@ -13,7 +14,7 @@ export interface Language {
   query: string;
   /** whether methods of the same class are called without a receiver such as `this` */
   callsMethodsBare?: boolean;
-  /** returns a file's package, for languages in which the folder determines it */
+  /** returns the package of a file; only for languages in which the file's folder determines it */
   packageOf?(path: string): string;
   readImport(node: Node): Import[];
   /** Returns a function that finds the files to which an import in the file `path` leads. */
@@ -38,7 +39,7 @@ export const unquoted = (text = ""): string => text.slice(1, -1);
 export const firstOf = (project: SourceFiles, paths: string[]): string[] =>
   paths.filter(project.has).slice(0, 1);
 
-/** "a.b.C" is the name "C" of the package "a.b". */
+/** Reads an import such as "a.b.C": it imports the name "C" from the package "a.b". */
 export function importOfName(whole: string, separator: string, local?: string): Import {
   const parts = whole.split(separator);
   const name = parts.pop() ?? "";
