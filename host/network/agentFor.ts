@@ -10,8 +10,8 @@ const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, { agent: Promise<http.Agent>; usedAt: number }>();
 
 /**
- * Returns the HTTP agent for a request to `url`: the object that opens connections, through the proxy if there is one,
- * and keeps them.
+ * Returns the HTTP agent for a request to `url`. An HTTP agent opens connections, if necessary through the proxy, and
+ * keeps them open for later requests.
  */
 export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
   const key = `${url.protocol} ${proxy}`;

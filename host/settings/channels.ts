@@ -38,8 +38,8 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
     },
     "store:delete": (_caller, key) => settings.delete(key),
     "store:getAll": () => settings.getAll(),
-    // Some versions kept the settings in the browser's `localStorage`. This host has always stored them itself, so
-    // there is nothing to move.
+    // The window can move old settings from the browser's `localStorage` to the host. This host has always stored the
+    // settings itself, so there is nothing to move.
     "store:getMigrationVersion": () => 1,
     "migration:getProgress": () => ({ overallPercent: 100, steps: [] }),
     "migration:retry": () => {},

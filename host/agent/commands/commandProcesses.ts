@@ -21,9 +21,9 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // Ids are given to processes in order. So if the newest process is the command itself, none has been started since.
-  // When a command has ended, the shell starts one process that waits for the next command. If that is the newest
-  // process, nothing is left of the command either.
+  // New processes get rising ids. If the newest process is the command itself, it has started no others. If the newest
+  // process has the next id, it's the one with which the shell waits for the next command. In both cases, nothing is
+  // left of this command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {

@@ -17,7 +17,7 @@ interface AskingCall {
 }
 
 export type Decision =
-  /** `isAnswered` if the user was asked about this call */
+  /** `isAnswered` is set if the user was asked about this call */
   | { kind: "run"; isAnswered?: true }
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the call was a question to the user, and `result` holds the answer */

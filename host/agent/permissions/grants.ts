@@ -9,7 +9,7 @@ import { isInside } from "../paths/chatPaths";
 export interface Grants {
   /** what all chats of the project may do */
   project: ProjectPermissions;
-  /** first words of commands that the chat may run */
+  /** the first words of the commands that the chat may run, such as `git log` */
   commands: string[];
   /** everything else that the user allowed for the rest of the chat, such as whole command lines */
   chat: ChatGrant[];

@@ -17,8 +17,8 @@ interface Turn {
 
 /**
  * While a chat's turn runs, the user can review files or change the chat's permission mode, and background tasks can
- * end. The function that this creates returns a text about all this for the model. Each call tells what has happened
- * since the call before.
+ * end. This creates a function that describes such news for the model. Each call returns what has happened since the
+ * call before.
  */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>

@@ -14,7 +14,7 @@ export interface ToolUser
   preset: Partial<ModelPreset>;
   /** the messages with which the run began; if MCP tools were used in them, these tools are offered again */
   conversation?: readonly ModelMessage[];
-  /** ends the run; a source that waits for something should then stop waiting */
+  /** aborted when the run is stopped; a source that is waiting for something should then stop waiting */
   signal?: AbortSignal;
 }
 

@@ -18,7 +18,10 @@ export const isPlainName = (name: string): boolean => /^\w[\w.-]*$/.test(name);
 /** Links aren't copied, since a link in a cloned repository can lead anywhere. */
 const isNoLink = async (path: string) => !(await lstat(path)).isSymbolicLink();
 
-/** Copies a language's exercises out of the cloned repository, which is deleted later. Returns their names. */
+/**
+ * The repository with the exercises was cloned, and is deleted later. This copies the exercises of one language out of
+ * it, and returns their names.
+ */
 export async function copyExercises(clone: string, language: string, to: string): Promise<string[]> {
   const practice = join(clone, language, "exercises", "practice");
   if (!(await staysInside(practice, clone))) return [];
@@ -55,7 +58,10 @@ export async function copySolution({ solution }: Exercise, from: string, to: str
 export const readSolution = async ({ solution }: Exercise, folder: string): Promise<string> =>
   (await Promise.all(solution.map((file) => readFile(join(folder, file), "utf8")))).join("\0");
 
-/** Copies the exercise and the model's solution. Omits the sample solution, since the model's code could import it. */
+/**
+ * Makes a folder in which the model's solution can be tested. It gets the exercise's files and the solution, but not
+ * the sample solution that comes with the exercise: the model's code could import that.
+ */
 export async function assembleForTests(exercise: Exercise, codes: string, to: string): Promise<void> {
   await cp(exercise.folder, to, { recursive: true });
   await rm(join(to, ".meta"), { recursive: true, force: true });

@@ -1,6 +1,6 @@
 /**
- * Each task of the benchmark ("instance") has a checkout of a repository, in which an agent works. Git runs in this
- * checkout only inside a container. The agent could have changed git's settings, so that git starts other programs.
+ * Each task of the benchmark ("instance") has a checkout of a repository, in which an agent works. The agent can change
+ * git's settings there, so that git starts other programs. So git runs in the checkout only inside a container.
  */
 
 import { shellQuote } from "../../system/quote";

@@ -7,8 +7,8 @@ export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
 /**
- * The files are grouped into areas, which can lie inside each other. The outermost areas are domains. The innermost
- * ones, which contain only files, are components. Those between them are subsystems.
+ * The files are grouped into areas, which can lie inside each other. An area that contains only files is a component.
+ * Of the areas that contain others, the outermost are domains, and the rest are subsystems.
  */
 export const LEVELS = { domain: 0, subsystem: 1, component: 2, file: 3 };
 

@@ -17,7 +17,10 @@ const SLICE_MS = 50;
 /** Counts are reported at most this often, since the window sorts its file tree after each report. */
 const REPORT_MS = 500;
 
-/** Counts the tokens of a project's files. A folder's count is the sum of the files in it, without ignored ones. */
+/**
+ * Counts the tokens of a project's files. Ignored files, such as those in `node_modules`, aren't counted. A folder's
+ * count is the sum of the files in it.
+ */
 export class ProjectTokens {
   private readonly files = new Map<string, Counted>();
   private readonly sums: Counts = new Map();

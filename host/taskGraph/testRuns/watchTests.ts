@@ -9,8 +9,8 @@ export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
 /**
- * Call this before a test run, and the returned function after it. That function tells which tests were changed by the
- * run, or had been changed before it.
+ * Call this before a test run, and the returned function after the run. That function tells which tests the run has
+ * changed. But if some tests already differed from `files` before the run, it names these instead.
  */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);
