@@ -1,6 +1,6 @@
 /**
- * Guesses the encoding of a text. Text that isn't valid UTF-8 is mostly Windows-1252, like Excel's CSV files. If it
- * also has valid characters beyond ASCII, it's damaged UTF-8.
+ * Guesses the encoding of a text. If a text isn't valid UTF-8, it's mostly Windows-1252, as in Excel's CSV files. But
+ * if some of its letters beyond ASCII are valid UTF-8, it's a damaged UTF-8 text.
  */
 export function encodingOf(bytes: Uint8Array): "utf-8" | "windows-1252" {
   const text = new TextDecoder().decode(bytes);

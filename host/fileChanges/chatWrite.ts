@@ -8,6 +8,7 @@ import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
+/** A chat's write of a file that has begun. `row` is the record that lets the user review the file's changes. */
 export interface BegunWrite {
   row: Snapshot;
   /** hash of the file's content before the write; null if there was no file */

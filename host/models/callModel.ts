@@ -35,7 +35,7 @@ const REFUSED_WITHIN_MS = 2000;
 const HELLO: ModelMessage = { role: "user", content: "Hello" };
 
 interface Learnt {
-  /** the route that worked, unless it was the first one tried */
+  /** the route that worked, if it wasn't the first one that was tried */
   route?: Route;
   refused: Set<Extra>;
 }

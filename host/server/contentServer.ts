@@ -28,8 +28,9 @@ export interface ContentServer {
  * Serves files of open projects and attachments of chats. This server has its own origin, so that scripts in these
  * files can't call the host as a window does.
  *
- * The window's secret address opens all these files. The server redirects it to an address that opens only the file's
- * folder, so that a web page among the files can't reach the others.
+ * The windows know a secret address, under which they get all these files. When a window asks for a file, the server
+ * redirects it to another address, which opens only that file's folder. So if the file is a web page, the page can't
+ * read the files elsewhere.
  */
 export async function startContentServer(openedProjects: () => string[]): Promise<ContentServer> {
   const windowKey = newKey();

@@ -26,7 +26,7 @@ interface Terminal {
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
-  /** how much had been printed when the user last typed; undefined if the typed line was sent or emptied */
+  /** how many characters had been printed when the user last typed; undefined if nothing is typed at the prompt */
   typedAt?: number;
 }
 

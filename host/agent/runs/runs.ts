@@ -69,7 +69,10 @@ export function createRuns({
   newsOf,
 }: RunServices): Runs {
   const runs = new Map<string, Run>();
-  /** ids of requests that have arrived; an abort can arrive before its request */
+  /**
+   * The ids of the latest requests that have arrived. An abort can arrive before its request. Its id is then kept in
+   * `abortedEarly`, so that the request is stopped when it comes.
+   */
   const seen = new Set<string>();
   const abortedEarly = new Set<string>();
 

@@ -32,7 +32,7 @@ export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
 /** Takes tools away from some chats and their agents, or puts others in their place. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 
-/** All tools, and which chats get them. Calls of tools that weren't offered are refused. */
+/** Knows all tools, and which chats get them. If a model calls a tool that it wasn't offered, the call is refused. */
 export interface ToolTable {
   addSource(source: ToolSource): void;
   /** a rule gets the tools of all sources; rules run in the order in which they were added */

@@ -47,7 +47,8 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
 
 async function copy(page: WebPage, command: "copy" | "cut"): Promise<void> {
   const { hiddenPage } = page.shared;
-  // If this text stays on the browser's clipboard, the page copied nothing.
+  // This text is put on the clipboard before the page copies something. If it's still there afterwards, the page has
+  // copied nothing.
   const untouched = randomUUID();
   await hiddenPage.writeClipboard(untouched);
   await endsInTime(pressEditKey(page.session, command), HUNG_MS);

@@ -50,7 +50,7 @@ interface Rewrite {
 }
 
 const LINE_END = 10;
-/** Whether the file is the beginning of a new chat's first line, cut off by a crash. */
+/** Whether the file holds only the beginning of a new chat's first line, because a crash has cut off the rest. */
 const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString("latin1", 0, 14));
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 10_000;
@@ -75,7 +75,10 @@ export class HistoryFile {
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
-    /** called when the file is gone or replaced; sets `path` if the project was moved */
+    /**
+     * called before the file is written anew because it was deleted or replaced; if the project was moved, this sets
+     * `path` to the new place
+     */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 

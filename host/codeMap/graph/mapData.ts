@@ -19,7 +19,10 @@ export interface FileGraph {
 }
 
 export interface Area {
-  /** made from the files' paths, so that stored names and positions still fit after a rebuild */
+  /**
+   * made from the paths of the area's files; when the map is built again, stored names and positions are found by this
+   * id
+   */
   id: string;
   parentId: string | null;
   /** one of `LEVELS` */

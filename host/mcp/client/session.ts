@@ -108,7 +108,8 @@ export async function openSession(
   client.onerror = (error) => {
     // A lost event stream ends the session. The library would reconnect, but the server no longer knows the session.
     if (error instanceof SseError) client.close();
-    // With this error, the library stops reconnecting a lost stream. A ping shows whether the server itself is gone.
+    // The library reports this error when it has given up reconnecting a lost stream. A ping then shows whether the
+    // server itself is gone.
     if (error.message.startsWith("Maximum reconnection attempts"))
       client.ping({ timeout: PING_MS }).catch(({ code }) => {
         // A server that doesn't know the ping method is still there.

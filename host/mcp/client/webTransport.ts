@@ -57,7 +57,8 @@ export function webTransport(
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
-      // Only a message with a method is a request. The host's response to a request of the server has an id too.
+      // A request has a method and an id. The host also answers requests of the server. Such an answer has an id too,
+      // but no method.
       const requestId = sent.method && sent.id;
       return send(to, { ...init, headers: all }).then((answer) => withFailureAtEnd(answer, requestId));
     },

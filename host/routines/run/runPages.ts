@@ -20,7 +20,7 @@ interface RunPagesNeeds {
   windows: Pick<Windows, "list" | "onPageGone">;
   projects: Pick<WindowProjects, "of" | "lend" | "hold">;
   browser: ExecutorBrowser;
-  /** the address of the page that all windows show */
+  /** the address that every window loads */
   address(): string;
   reportFailure(error: unknown): void;
 }

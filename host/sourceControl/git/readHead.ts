@@ -11,7 +11,7 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
-  /** the folders in .git that hold the refs; their times show whether a ref has changed */
+  /** the folders in .git that hold the branches and tags; the folders' times show whether any of these has changed */
   refFolders: string[];
 }
 
