@@ -19,7 +19,7 @@ interface StartServices {
 
 /**
  * Returns the data that a window's code needs before its first line runs. The data is sent together with the page. Each
- * entry has the name of the channel that it answers.
+ * entry has the name of the channel through which the window would otherwise ask for it.
  */
 export function readStart({
   settings,

@@ -69,7 +69,7 @@ export function createAppToolSource(
     for (const { state } of unknown) asked.add(state);
     if (signal && unknown.length > 0)
       await Promise.race([
-        // An app that doesn't answer, perhaps because it's half written, is asked again next time.
+        // An app may not answer, for example because it isn't finished yet. It's then asked again next time.
         Promise.all(
           unknown.map(({ id, state }) => withSession(id, async () => {}).catch(() => asked.delete(state))),
         ),

@@ -9,7 +9,7 @@ import type { ChatFolder } from "./chatFolder";
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 
-/** The same for a chat that is running on the model `main`. */
+/** Whether the model `reader` may read a chat that is running on the model `main`. The rule is the same as above. */
 export const mayReadTurnsOf = (main: ModelPreset, reader: Pick<ModelPreset, "apiEndpoint">): boolean =>
   isLocalEndpoint(reader.apiEndpoint) || !isLocalEndpoint(main.apiEndpoint);
 

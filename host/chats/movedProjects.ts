@@ -19,9 +19,9 @@ import { INDEX_FILE } from "./records/recordIndex";
 import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
- * A project's chats are stored in its folder, so they are copied and moved with it. This corrects them afterwards. The
- * chats in a copy get new ids, so that no two chats have the same id. In a moved folder, only the paths in the chats
- * change.
+ * A project's chats are stored in its folder, so they are copied or moved with it. Afterwards, they are corrected here.
+ * The chats in a copy get new ids, so that no two chats have the same id. In a moved folder, only the paths in the
+ * chats change.
  */
 export interface MovedProjects {
   /** call this before the project's chats are read */
@@ -157,8 +157,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // Projects are settled one after another. If two copies without a mark were settled at the same time, neither would
-  // notice the other, and both would keep the same chat ids.
+  // Projects are corrected one after another. If two copies without a mark were corrected at the same time, neither
+  // would notice the other, and both would keep the same chat ids.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 
@@ -177,7 +177,7 @@ async function idsIn(chats: string): Promise<string[]> {
   return names.filter((name) => name.startsWith(CHAT)).map((name) => name.slice(CHAT.length));
 }
 
-/** Returns the files in a chat's folder `records`. Windows store such things there as the chat's chosen model. */
+/** Returns the files in a chat's folder `records`, where windows store things such as the chat's chosen model. */
 export async function recordsIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => []);
   return entries.flatMap((entry) =>

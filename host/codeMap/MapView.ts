@@ -13,7 +13,7 @@ export const fileId = (path: string): string => FILE + path;
  */
 export class MapView {
   readonly areas = new Map<string, Area>();
-  /** the ids of the nodes in each area; those at the top are under null */
+  /** the ids of the nodes in each area, by the area's id; nodes that are in no area have the key null */
   readonly members = new Map<string | null, string[]>();
   private readonly files = new Map<string, number>();
 

@@ -216,8 +216,9 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window uses `resumable` to decide whether it shows a failure. If the map has names, the window shows only
-    // failures that can't be resumed. If the map has no names yet, it shows only failures that can be resumed.
+    // The window uses `resumable` to decide whether it shows a failure. If the areas of the map already have names
+    // (`curated`), it shows only failures that can't be resumed. If they don't, it shows only failures that can be
+    // resumed.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

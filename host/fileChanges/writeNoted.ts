@@ -68,8 +68,8 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
 }
 
 /**
- * Called after a crash. For each noted write, finds out whether it was made, and corrects the snapshot. A file was
- * written either completely or not at all.
+ * After a crash, finds out for each noted write whether it was made, and corrects the snapshot. A file was written
+ * either completely or not at all.
  */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;

@@ -11,7 +11,7 @@ export interface HubFile {
 const LISTING_LIMIT_MS = 60_000;
 
 /**
- * Asks the website that offers a model for download where the model's file is, how large it is, and for its checksum.
+ * Asks the website from which a model can be downloaded for the address, the size and the checksum of the model's file.
  */
 export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
   const { repository, primaryFile } = model;

@@ -20,8 +20,8 @@ async function ownersOf(port: number): Promise<number[] | undefined> {
 }
 
 /**
- * Returns the user id of the program that listens on the port. Returns `NO_SINGLE_ONE` if no user's program does, or
- * those of several users.
+ * Returns the user id of the program that listens on the port. Returns `NO_SINGLE_ONE` if there is no such program, or
+ * if there are several that belong to different users.
  */
 export async function ownerOf(port: number): Promise<number | undefined> {
   const owners = await ownersOf(port);
@@ -32,8 +32,8 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
 /**
- * Whether somebody else could answer at this port. That's so if another user account listens on it, if several do, or
- * if nobody does yet.
+ * Whether the program at this port may not be the user's own. That's so if another user account listens on the port, if
+ * several do, or if nobody does.
  */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);

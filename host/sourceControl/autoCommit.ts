@@ -25,7 +25,7 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
   const pushes = () => commits() && settings.preferences().autoPushEnabled;
-  /** By chat: the files written since the last automatic commit. */
+  /** The files that each chat has written since the last automatic commit. The key is the chat's id. */
   const writtenByChat = new Map<string, Set<string>>();
   /**
    * The repository's latest commit before a turn runs its first command. If there is a newer one at the end of the

@@ -16,7 +16,7 @@ export function signalGroup(program: ChildProcess, signal: NodeJS.Signals): void
     }
     return;
   }
-  // After a program has ended, the system can give its process id to another program.
+  // Nothing is ended if the program has ended already, since another program may have its process id now.
   if (exitCode !== null || signalCode !== null) return;
   const alone = () => void program.kill();
   spawn("taskkill", ["/pid", String(pid), "/t", "/f"], { stdio: "ignore" })

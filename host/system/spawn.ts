@@ -30,7 +30,8 @@ function locate<Its extends Options>(
   const isHidden = !options.detached;
   if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
   const line = library("cross-spawn")._parse(file, args);
-  // The file is a script. The programs that it names mustn't come from the project's folder either.
+  // The file is a script, which can start other programs. With this variable, Windows doesn't look for them in the
+  // working folder either.
   const env = { ...(options.env ?? process.env), NoDefaultCurrentDirectoryInExePath: "1" };
   return [line.command, line.args, { windowsHide: isHidden, ...options, ...line.options, env }];
 }

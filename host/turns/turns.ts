@@ -14,8 +14,8 @@ export interface RunningTurn {
 }
 
 /**
- * Called when a turn begins (`admitted`) and when it ends. A chat's next turn is only admitted after `ended` was called
- * for the one before.
+ * `admitted` is called when a turn begins, and `ended` when it ends. A chat's next turn is only reported after the end
+ * of the one before.
  */
 export interface TurnListener {
   admitted(turn: RunningTurn): void;

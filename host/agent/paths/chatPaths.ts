@@ -11,13 +11,13 @@ import { startsPrograms } from "./startsPrograms";
 export interface ChatPaths {
   /** whether the project is still in the folder that it had when this object was made */
   isProjectThere(): boolean;
-  /** makes a path absolute that the model wrote */
+  /** returns the absolute path for a path that the model wrote */
   resolve(path: string): string;
   /** the path as the user and the model see it: relative if it's inside the project */
   label(path: string): string;
   /**
-   * returns where the path leads if the user must be asked first, since that is outside the project and the allowed
-   * folders; else null
+   * if the path leads out of the project, and not into one of the allowed folders: returns the place to which it leads;
+   * else null
    */
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
@@ -30,7 +30,7 @@ export interface ChatPaths {
   noteRead(path: string): Promise<void>;
   /** whether a file that the chat knows has changed since `noteRead` */
   hasChanged(path: string): Promise<boolean>;
-  /** the path for a file with long output */
+  /** returns the path for a file that stores a tool's long output */
   outputFile(name: string): string;
 }
 

@@ -79,7 +79,8 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // A window handles a notification only when the task has ended. So the windows are told of the end first.
+        // While a task of the chat is running, windows wait with the chat's notifications. So they are told first that
+        // this task has ended.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

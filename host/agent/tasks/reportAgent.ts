@@ -28,7 +28,8 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // A window handles a notification only when the task has ended. So the windows are told of the end first.
+  // While a task of the chat is running, windows wait with the chat's notifications. So they are told first that this
+  // task has ended.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

@@ -50,7 +50,7 @@ export function suggestionChannels({
 
   /**
    * Lets the model for small tasks write suggestions. Returns null if a local model is in use, since the user's chat
-   * would have to wait for it.
+   * would have to wait until the suggestions are written.
    */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);

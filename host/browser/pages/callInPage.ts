@@ -25,8 +25,8 @@ export async function callInPage<Args extends unknown[], Result>(
 }
 
 /**
- * Like `callInPage`, but `work` gets an object of the page as its first argument. `objectId` is the browser's id for
- * that object, and can't be used again afterwards.
+ * Like `callInPage`, but `work` gets a JavaScript object of the page as its first argument. `objectId` is the browser's
+ * id for that object, and can't be used again afterwards.
  */
 export async function callWithObject<Args extends unknown[], Result>(
   session: Session,

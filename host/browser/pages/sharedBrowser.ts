@@ -55,8 +55,8 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   const signIns = createSignIns(async () => {
     const { chromium } = await ensureRunning();
-    // The browser may have been started only to read the cookies. Usually it ends after its last page was closed, but
-    // then there is none.
+    // The browser ends some minutes after its last page was closed. If it was started only to read the cookies, there
+    // is no page, so its end must be planned here.
     endWhenIdle();
     return (await chromium.send("Storage.getCookies")).cookies;
   });

@@ -12,8 +12,8 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
-  // A script that writes a workbook usually doesn't calculate its formulas. It sets this flag, so that a spreadsheet
-  // program calculates them later. Until then, the workbook holds no valid results.
+  // A script that writes a workbook usually doesn't calculate its formulas. It sets the flag `fullCalcOnLoad`, so that
+  // a spreadsheet program calculates them later. Until then, the workbook holds no valid results.
   const isUncalculated = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
   const dateIn = readDates(file);
   const sheets: string[] = [];

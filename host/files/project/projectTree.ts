@@ -33,7 +33,7 @@ interface Folder {
 }
 
 const DEEPEST_LEVEL = 100;
-/** About how many entries are read at first. The other folders are read when the user opens them. */
+/** At first, about this many entries are read. The other folders are read when the user opens them. */
 const MOST_ENTRIES = 300_000;
 /**
  * When the system reports a change, its folder is read again. Many changes often come together, so this happens when no

@@ -15,7 +15,7 @@ const LAUNCHER =
 const SCRIPT = /\.([cm]?[jt]s|py|sh|rb|php|jar)$/i;
 const INTERPRETER = /(^|[/\\])(node|tsx|python[\d.]*|py|(ba|z)?sh|ruby|php)(\.exe)?$/i;
 
-/** Finds the word of a command line that is the relative path of a program in the project's folder. */
+/** Looks in a command line for the relative path of a program in the project's folder. Returns this path. */
 const findProjectProgram = (words: string[], project: string) =>
   words.find(
     (word, index) =>

@@ -52,7 +52,8 @@ function suggestionFor({ status, error = "", errorDetail = error }: McpServer): 
 }
 
 /**
- * Finds out why an MCP server doesn't work, without starting it. Returns a report for the agent that is to repair it.
+ * Finds out why an MCP server doesn't work, without starting it. Returns a report for the agent that tries to repair
+ * the server.
  */
 export async function diagnose(
   { entry, record }: Connection,

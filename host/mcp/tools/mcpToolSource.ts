@@ -96,9 +96,9 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * `found` contains the tools that the model has found by searching. After a restart, it's empty. This function adds the
- * tools that the model has already called or found in this conversation, as far as there's room. They can also be
- * missing if the chat had another model before, with room for all tools.
+ * `found` contains the tools that the model has found by searching. It's empty after a restart, and also if the chat
+ * had another model before that had room for all tools. So this function adds the tools that the model has already
+ * called or found in this conversation, as far as there's room.
  */
 function addKnown(
   found: Set<string>,

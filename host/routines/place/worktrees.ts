@@ -117,7 +117,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
 
   /**
    * Called before a worktree is removed. Deletes the files that tools can make again, and returns whether the rest may
-   * be somebody's work. Git can't be asked instead, since `git worktree remove` deletes all ignored files.
+   * be somebody's work. This must be checked here, since `git worktree remove` would delete all ignored files without
+   * asking.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [

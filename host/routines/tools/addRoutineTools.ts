@@ -21,7 +21,8 @@ export function addRoutineTools(table: ToolTable, routines: Routines): void {
     const run = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
     if (!run) return tools;
     const given = tools.map((tool) => {
-      // The model isn't told of this tool. If the model calls it anyway, `chatWork.ts` ends the run with the question.
+      // The model isn't told of this tool. If the model calls it anyway, `chatWork.ts` ends the run and tells the user
+      // the question.
       if (tool.name === "AskUserQuestion") return { ...tool, isUnlisted: true };
       return NOT_IN_RUNS.has(tool.name) || !isInMode(mode(), tool) ? heldBack(tool, run) : tool;
     });
