@@ -23,7 +23,10 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/** Gives a failed write of a chat's file a message for the user. The error keeps its code, which `History` needs. */
+/**
+ * `error` was thrown when a chat's file should be written. If the reason is a common one, such as a full disk, returns
+ * an error with a message that the user understands. It has the same `code`.
+ */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];
@@ -33,8 +36,8 @@ export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoExceptio
 }
 
 /**
- * Makes a folder inside a project's `.vantre`, with its missing parents. The project's own folder is never made, since
- * the project may have been moved away.
+ * Makes a folder inside a project's folder `.vantre`, and `.vantre` itself if it's missing. If the project's folder
+ * doesn't exist, it isn't made, since the user may have moved the project.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {
@@ -52,7 +55,10 @@ export async function makeFolder(path: string): Promise<void> {
     await writeFile(join(dirname(path), ".gitignore"), IGNORED, { flag: "wx" }).catch(() => {});
 }
 
-/** Lets only the user's account open the folders of chats. An earlier version left them open to all. */
+/**
+ * Makes sure that only the user's account can open the folders with chats. An earlier version of Vantre made them
+ * readable for all accounts.
+ */
 export async function closeToOthers(chats: string): Promise<void> {
   for (const folder of [dirname(chats), chats]) {
     // If this is a link, `chmod` would change a folder elsewhere.

@@ -15,17 +15,23 @@ declare const isChecked: unique symbol;
 /** A server to which keys may be sent, because `check` or `behindSocket` has approved it. */
 export type Checked<Server> = Server & { readonly [isChecked]: true };
 
-/** Counts a server behind a socket file as checked, since no other account can take that file. */
+/**
+ * For a server that is reached through a socket file instead of a port. It needs no check, since no other account can
+ * take over that file.
+ */
 export const behindSocket = <Server>(server: Server) => server as Checked<Server>;
 
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
- * Guards requests to servers on this machine. When a server ends, another account could take its port and receive the
- * user's keys.
+ * Checks servers on this machine before requests are sent to them. When a server has ended, a program of another
+ * account could take over its port, and would get the user's keys.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
-  /** By port: why the local model that Vantre ran there has ended. Undefined while the model runs. */
+  /**
+   * The ports on which Vantre itself runs a local model. If the model has ended, the value is the reason. While it
+   * runs, the value is undefined.
+   */
   engines: new Map<number, string | undefined>(),
   runsEngine(endpoint: string | undefined): boolean {
     const port = localPortOf(endpoint) ?? 0;
@@ -35,7 +41,10 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);
   },
-  /** Approves the server. Throws if another account has taken its port, or if the local model there has ended. */
+  /**
+   * Returns the server as checked. Throws an error if another account has taken its port, or if Vantre's local model
+   * there has ended.
+   */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;

@@ -25,7 +25,10 @@ const POLL_MS = 100;
 /** For this long after saving, a page may still list saved files as unsaved. */
 const SETTLE_MS = 500;
 
-/** Asks the user before the program ends or a window is reloaded, if files or work would be lost. */
+/**
+ * Before the program ends or a window is reloaded, unsaved files or running work could be lost. If so, this asks the
+ * user first.
+ */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
   const answers = new Map<number, (list: string[]) => void>();
@@ -35,7 +38,10 @@ export function createQuitExchange(windows: Windows) {
   const haveSaved = new Set<string>();
   let asked: (Question & { resolve(choice: Choice): void }) | undefined;
 
-  /** Asks a page for its unsaved files, or to discard them. Resolves to null if it doesn't answer in time. */
+  /**
+   * Asks a page for a list of its unsaved files, or tells it to discard them. Resolves to null if the page doesn't
+   * answer in time.
+   */
   function request(
     page: Page,
     channel: "request-unsaved-files" | "request-discard-all-unsaved-files",
@@ -51,7 +57,7 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
-  /** Returns a page's unsaved files. If the page doesn't answer, its latest list counts. */
+  /** Returns a page's unsaved files. If the page doesn't answer, returns the last list that it has sent. */
   const filesIn = async (page: Page) =>
     (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
 
@@ -66,7 +72,10 @@ export function createQuitExchange(windows: Windows) {
     windows.send(page, "show-app-close-unsaved-modal", asked.files, { ends, work: asked.work });
   }
 
-  /** Shows the question and waits for the answer. An earlier question counts as cancelled. */
+  /**
+   * Shows a question in the windows and waits for the user's answer. If an earlier question is still open, it counts as
+   * cancelled.
+   */
   function ask(question: Question): Promise<Choice> {
     answer("cancel");
     return new Promise((resolve) => {
@@ -115,7 +124,7 @@ export function createQuitExchange(windows: Windows) {
     const missingIn = (unsaved: Unsaved[]) =>
       files.filter((file) => !unsaved.some((window) => window.files.includes(file)));
     let unsaved = await findUnsaved();
-    // A window that was reloaded after the question takes a moment to restore its unsaved text.
+    // A window may have been reloaded after the question. It takes a moment until its unsaved text is restored.
     for (const end = Date.now() + LOADING_MS; missingIn(unsaved).length > 0 && Date.now() < end; ) {
       await sleep(POLL_MS);
       unsaved = await findUnsaved();
@@ -152,7 +161,10 @@ export function createQuitExchange(windows: Windows) {
   return {
     /** Whether the program may end now. `waiting` is called when the user has to answer. */
     mayQuit,
-    /** Whether a window may be reloaded. Only running replies are a reason to ask, since unsaved text is restored. */
+    /**
+     * Whether a window may be reloaded. The user is only asked if a model is writing a reply in it. Unsaved text isn't
+     * lost, since it's restored after the reload.
+     */
     mayRestart: async (page: Caller, generations: number): Promise<boolean> =>
       generations === 0 ||
       (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",

@@ -15,7 +15,10 @@ import { MOST_SECONDS, readSeconds } from "./readSeconds";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
 const DEFAULT_SECONDS = 120;
-/** How long the call waits to report a background command that ends at once. */
+/**
+ * How long a call that starts a background command waits before it answers, so that it can report a command that ends
+ * at once.
+ */
 const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
 /** Tells the model on Windows to put paths in quotes, since bash drops a backslash outside quotes. */
@@ -53,7 +56,8 @@ export const createBash = (services: BashServices): Tool => ({
       );
     const dangerReason = findDanger(command, context.project.folder);
     const programs = dangerReason ? [] : await allowablePrograms(command, context);
-    // Approving a script that makes a document also covers running it, as long as its text stays the same.
+    // An agent can write a script that makes a document. If the user has approved the script's text, running it needs
+    // no further question until the text changes.
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = readSeconds(timeout);
@@ -75,7 +79,10 @@ export const createBash = (services: BashServices): Tool => ({
   },
 });
 
-/** The environment variables of commands. Colours are off, since their codes would use up the model's tokens. */
+/**
+ * The environment variables of commands. NO_COLOR keeps programs from printing colour codes, which would only cost the
+ * model tokens.
+ */
 const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.folder, NO_COLOR: "1" });
 
 async function startInBackground(

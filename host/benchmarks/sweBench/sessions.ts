@@ -30,9 +30,14 @@ interface Session extends SweBenchSessionInfo {
   firstCommit: string;
   cancel: AbortController;
   rounds: number;
-  /** the chat that works on the task; a reloaded window mustn't start another one */
+  /**
+   * The chat that works on the task. It's stored here so that the window doesn't start a second chat when it's
+   * reloaded.
+   */
   chatId?: string;
-  /** why the session waits until the user continues its chat, if it does */
+  /**
+   * Set while the session waits for the user to continue its chat: they have stopped the chat, or something has failed.
+   */
   waitsAfter?: "stop" | "trouble";
   /** resolves when the solution has been tested; missing until the testing begins */
   concluded?: Promise<void>;
@@ -44,7 +49,10 @@ interface SessionNeeds extends BenchmarkNeeds {
   makeFolder(name: string): Promise<string>;
 }
 
-/** Runs sessions, in which a model solves one task of SWE-bench in a container and window of its own. */
+/**
+ * SWE-bench is a benchmark: a model has to solve tasks in real repositories. In a session, a model solves one of these
+ * tasks. Each session has its own container and its own window.
+ */
 export function createSessions(needs: SessionNeeds) {
   const { windows, projects, turns, agent, chats } = needs;
   const sessions = new Map<string, Session>();
@@ -63,8 +71,9 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a lost
-   * connection doesn't stop a whole night's run.
+   * Whether another session may start. At most `parallel` sessions work at a time. If a failure such as a lost
+   * connection has paused a session, another one may start in its place, so that a long run goes on. This happens at
+   * most `parallel` times.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
@@ -115,7 +124,10 @@ export function createSessions(needs: SessionNeeds) {
     if (session?.status === "running") session.concluded = judge(session, failure);
   }
 
-  /** Pauses a session until the user continues its chat, since something other than the model failed. */
+  /**
+   * Called when something has failed that isn't the model's fault. Pauses the session until the user continues its
+   * chat.
+   */
   function wait(session: Session, reason: string): void {
     session.waitsAfter = "trouble";
     const { instanceId } = session;
@@ -123,7 +135,10 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Tests the solution when a turn ends, since most models don't say that they're done. */
+  /**
+   * When the model ends its turn, its work counts as done, and its solution is tested. Most models don't say that they
+   * are done.
+   */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
@@ -138,7 +153,7 @@ export function createSessions(needs: SessionNeeds) {
     else conclude(session);
   }
 
-  /** If the model is to blame for the failure, its solution is tested as it is. Otherwise the session is paused. */
+  /** If the failure is the model's fault, its solution is tested as it is. Otherwise the session is paused. */
   function workFailed(session: Session, reason: string): void {
     if (isModelsFailure(reason)) conclude(session);
     else wait(session, reason);
@@ -288,7 +303,8 @@ export function createSessions(needs: SessionNeeds) {
     report(page: Caller, failure?: string): void {
       const session = ofWindow(page.windowId);
       if (!session) return;
-      // The user continues a session through its chat. If there is none yet, the failure ends the session.
+      // After a failure, the user can continue the session in its chat. If the session has no chat yet, the failure
+      // ends it.
       if (failure && session.chatId) workFailed(session, failure);
       else conclude(session, failure);
     },

@@ -20,12 +20,21 @@ const WINDOW_ANSWERS_MS = 10_000;
 /** Whether the pages that a chat opens may do everything from the start, such as saving downloads. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
-/** Finds the page for a chat's browser tools. The page has no tab if no window shows the chat. */
+/**
+ * Agents have tools for working on pages in the browser. This opens pages for them, and finds the page on which the
+ * tools of a chat work. Usually a tab shows the page. If no window shows the chat, the page has no tab.
+ */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
-  /** By chat id: the chat's pop-ups and pages without a tab, newest last. The browser tools use the newest. */
+  /**
+   * For each chat's id, the pages that the chat uses though they aren't in its active tab: pop-ups, and pages without a
+   * tab. The newest is the last. The chat's tools work on this one.
+   */
   const followed = new Map<string, WebPage[]>();
-  /** for pages that the user opened: which chats may read them, and on which site */
+  /**
+   * For each page that the user has opened: the chats that may read it, and the site on which they may do so. An entry
+   * is "<chat's id> <site>".
+   */
   const allowed = new WeakMap<WebPage, Set<string>>();
   const questions = new Map<string, (result: unknown) => void>();
 
@@ -59,7 +68,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // Pop-ups of a page without a tab have no tab either. `offer` closes them when the agent no longer uses them.
+    // If a page without a tab opens a pop-up, that has no tab either. After `offer`, it's closed when the agent no
+    // longer uses it.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);
@@ -89,7 +99,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     current,
 
     /**
-     * Returns the page's site if the chat must ask before reading it, since the user opened the page for themselves.
+     * Tells whether the chat must ask the user before it reads the current page. This is so if the user has opened the
+     * page for themselves. Returns the page's site then, and otherwise undefined.
      */
     async foreignSite(actor: Actor): Promise<string | undefined> {
       const page = await current(actor).catch(() => undefined);
@@ -108,7 +119,10 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       allowed.set(page, (allowed.get(page) ?? new Set()).add(`${actor.chatId} ${site}`));
     },
 
-    /** Opens a page for the chat, in a tab if a window takes it. Throws a `LoadError` when it doesn't load. */
+    /**
+     * Opens a page for the chat, and a tab for it if a window shows the chat. Throws a `LoadError` if the page doesn't
+     * load.
+     */
     async open(actor: Actor, request: OpenBrowserTabRequest): Promise<WebPage> {
       const { chatId, project } = actor;
       const address = loadableAddress(request.url, project.folder, content);

@@ -11,14 +11,18 @@ import { StoredMessage } from "./storedMessage";
 const LINE_END = 10;
 
 /**
- * Restores a damaged history from the lines that can still be read. A lost message with replies is replaced by a note.
+ * Restores a damaged history of a chat from those lines of its file that can still be read. If a message is lost but
+ * its replies aren't, a note takes its place.
  */
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
-  // An older kind of change (`FormerChange`) names messages by position, which is wrong after a lost line.
+  // Files from an older version contain changes that name messages by their position in the list. Once a line is lost,
+  // these positions are wrong, so such changes are ignored.
   let isWhole = true;
-  /** maps a message's id to its parent's id, as far as it's known from the branches that were shown */
+  /**
+   * Maps the id of a message to the id of its parent. This is known for the messages that some change lists in `shown`.
+   */
   const above = new Map<string | null, string | null>();
   for (let start = 0, end = 0; start < file.length; start = end) {
     end = file.indexOf(LINE_END, start) + 1 || file.length;
@@ -37,7 +41,8 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // The revision must be higher than any that a window knows. The file can't have held more changes than it has bytes.
+  // Each change has raised the revision by one. The new revision must be higher than any that a window has seen, also
+  // in lines that are lost. Adding the file's length is enough, since a file can't hold more changes than bytes.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 
@@ -63,7 +68,8 @@ function applyWhatFits(history: HistoryState, { changed = [], ...rest }: StoredC
 /** Makes sure that each message has its parent, and that each parent lists its children. */
 function connected(history: HistoryState, above: Map<string | null, string | null>): HistoryState {
   const all = new Map(history.messages.map((message) => [message.id, message]));
-  // For a lost parent, a stand-in is added to `all`. This loop then visits the stand-in too.
+  // If a message's parent is lost, a stand-in for it is added to `all`. The loop then comes to the stand-in too, and
+  // connects it with its own parent.
   for (const { id, parent_id, isUser, time } of all.values()) {
     if (!parent_id) continue;
     const place = { id: parent_id, parent_id: above.get(parent_id) ?? null, children_id: [] };

@@ -9,8 +9,8 @@ export interface Turn {
 }
 
 /**
- * Puts a conversation into an order that every provider accepts. User and assistant alternate, and the user begins and
- * ends.
+ * Changes a conversation so that every provider accepts it: the turns of the user and the assistant alternate, and the
+ * first and the last turn are the user's.
  */
 export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   const turns: Turn[] = [];
@@ -27,7 +27,10 @@ export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   return reader.answersResults ? turns.flatMap(answerResults) : turns;
 }
 
-/** Puts an invented answer between tool results and the user's words, since some models refuse them in a row. */
+/**
+ * A turn can contain tool results, and after them a message from the user. Some models refuse this. For them, an
+ * invented answer of the assistant is put between the two.
+ */
 function answerResults(turn: Turn): Turn[] {
   const results = turn.parts.filter(isResult);
   const rest = turn.parts.slice(results.length);
@@ -46,7 +49,10 @@ const isCall = (part: MessagePart): part is LanguageModelV3ToolCallPart => part.
 export const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart =>
   part.type === "tool-result";
 
-/** Gives each call exactly one result, and both the same unique id. */
+/**
+ * Makes sure that each tool call has exactly one result. The call and its result get the same id, which no other call
+ * has.
+ */
 function pairCalls(turns: Turn[], { numbersCalls }: Reader): void {
   let count = 0;
   const used = new Map<string, number>();

@@ -9,7 +9,8 @@ export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo>
   const { upstream } = head;
   const count = async (...commits: string[]) =>
     (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
-  // If the upstream doesn't exist on the remote yet, all commits that are on no remote count as ahead.
+  // `ahead` is the number of commits that aren't pushed yet. Normally these are the commits that the upstream branch
+  // lacks. If the upstream branch doesn't exist yet, they are the commits that no remote branch has.
   const [ahead, behind = 0] =
     !sha || !upstream || sha === upstreamSha
       ? [0]

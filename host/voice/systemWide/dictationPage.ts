@@ -5,12 +5,18 @@ interface PageOptions {
   /** The browser's profile folder. This browser lets every page record without asking, so it never opens websites. */
   profileDir: string;
   address(): string;
-  /** resolves when the previous page has ended; two browsers can't use the profile at once */
+  /**
+   * Resolves when the previous page has ended. The new page waits for this, since two browsers can't use one profile at
+   * the same time.
+   */
   after: Promise<void>;
   gaveUp(reason: string): void;
 }
 
-/** Keeps a hidden page running that records dictations into other programs. Returns a function that ends it. */
+/**
+ * The user can dictate into other programs too, by holding a key. A hidden page of Vantre then records them. This
+ * starts the page, and starts it again if it ends. Returns a function that ends it for good.
+ */
 export function keepDictationPage({ profileDir, address, after, gaveUp }: PageOptions): () => Promise<void> {
   let isWanted = true;
   let browser: Chromium | undefined;
