@@ -10,21 +10,24 @@ import { rename } from "../storage/rename";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
 
-/** A download was interrupted. What has been downloaded is kept, and another try continues from there. */
+/** Thrown if a download was interrupted. What has been downloaded is kept, and the next try continues from there. */
 export class BrokenDownload extends Error {}
 
 export interface Download {
   file: HubFile;
   path: string;
   signal: AbortSignal;
-  /** called with the bytes so far; "verifying" means that the part from an earlier try is being read */
+  /**
+   * Called with the number of bytes so far. "verifying" means that the part from an earlier try is being read from the
+   * disk, to compute the checksum.
+   */
   onProgress(phase: "downloading" | "verifying", bytes: number): void;
 }
 
 const SILENCE_MS = 60_000;
 const BUFFER = { highWaterMark: 1024 * 1024 };
 
-/** Downloads a file to `path`. Until its checksum is right, the file has another name. */
+/** Downloads a file to `path`. The file only gets this name when it's complete and its checksum is right. */
 export async function download(task: Download): Promise<void> {
   const { file, path, signal } = task;
   const part = partOf(path);
@@ -72,11 +75,13 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
-      // The server has nothing beyond the partial file. Every further try would fail too, so that file is deleted.
+      // The partial file is already longer than the file on the server. Every further try would fail too, so the
+      // partial file is deleted.
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }
-    // If a web page comes instead of the file, it's a network's sign-in page. The partial file is kept.
+    // If a web page comes instead of the file, it's the page on which the user must sign in to the network. The partial
+    // file is kept.
     if (headers.get("content-type")?.includes("text/html")) {
       await body.cancel();
       throw new Error(hostText("downloadIsPage"));
@@ -88,14 +93,16 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       throw error;
     });
     const written = opened.createWriteStream({ flush: true, ...BUFFER });
-    // Awaiting `closed` below throws its error. Until then, an early error mustn't count as unhandled.
+    // If writing fails, `await closed` below throws the error. The empty `catch` keeps Node from ending the program
+    // before that because nobody has handled the error yet.
     const closed = finished(written);
     closed.catch(() => {});
     try {
       for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
         watch.refresh();
         take("downloading", chunk);
-        // Stops if writing has failed, or if the file is longer than announced, since it could fill the disk.
+        // Stops if writing has failed. Also stops if the server sends more than it has announced, since that could fill
+        // the disk.
         if (bytes > file.bytes || written.errored) break;
         if (!written.write(chunk)) await once(written, "drain");
       }

@@ -23,7 +23,10 @@ async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats 
 const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | undefined> =>
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
-/** Remembers a folder's content. The returned function restores it, except for files above `LARGEST_FILE` bytes. */
+/**
+ * Keeps a copy of the tests in a folder, since other agents could change them. The returned function restores the
+ * folder's content, except for files above `LARGEST_FILE` bytes. It returns which files it has restored and removed.
+ */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
@@ -37,7 +40,7 @@ export async function keepFolder(folder: string) {
       if (!bytes && !entry.isDirectory()) continue;
       const now = await look(path);
       if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
-      // The path may be a link now, and writing would change the linked file.
+      // The path may have become a link. Writing to it would then change the file to which the link leads.
       await rm(path, { recursive: true, force: true });
       if (!bytes) await mkdir(path, { recursive: true });
       else {
@@ -45,7 +48,8 @@ export async function keepFolder(folder: string) {
         restored.push(relative(root, path));
       }
     }
-    // New files can change what the tests do, for example as a test runner's settings.
+    // New files are removed. They could change what the tests do, for example if they contain settings for the test
+    // runner.
     for await (const { path } of walk(root)) {
       if (kept.has(path)) continue;
       await rm(path, { recursive: true, force: true });

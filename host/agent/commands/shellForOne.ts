@@ -37,12 +37,18 @@ const SERVE = `{
 }
 `;
 
-/** The output is closed this long after the shell's end, since other processes could keep it open. */
+/**
+ * How long after the end of the shell its output is closed. Without this, a process that the command has started could
+ * keep the output open.
+ */
 const LAST_OUTPUT_MS = 1000;
-/** A stopped shell that hasn't ended by itself after this time is killed. */
+/** A stopped shell has this long to end by itself. After that, it's killed. */
 const END_BY_FORCE_MS = 5000;
 
-/** Starts a bash for a single command. On Windows, bash can't use the descriptors 3 and 4, which `shell.ts` needs. */
+/**
+ * Starts a bash for a single command. This is used on Windows. Elsewhere, one bash runs many commands (`shell.ts`), but
+ * this needs file descriptors that bash can't use on Windows.
+ */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
   const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });

@@ -4,9 +4,15 @@ import type { RunningTurn, Turns } from "../../turns/turns";
 import type { AgentHooks } from "../agentHooks";
 import { blocksOf } from "../loop/conversation";
 
-/** Runs the user's hooks for a prompt, and adds the text that they return to the messages of its turn. */
+/**
+ * The user can set hooks: actions that run when a message is sent. The returned function runs these hooks. If they
+ * return a text, it adds this text to the user's message before the model gets it.
+ */
 export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
-  /** The hooks' text for each turn. Hooks run only once in a turn, even if the request is repeated. */
+  /**
+   * For each turn, the text that the hooks have returned. It's kept so that the hooks run only once in a turn, even if
+   * the request to the model is repeated.
+   */
   const added = new WeakMap<RunningTurn, Promise<string>>();
 
   return async (request: LLMRequestPayload, signal: AbortSignal): Promise<ModelMessage[]> => {

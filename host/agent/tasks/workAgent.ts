@@ -32,7 +32,10 @@ export interface AgentOutcome {
 const instructions = (projectDir: string): string =>
   `You are an agent that carries out one task in the project ${projectDir}. Nobody answers while you work, so decide yourself and say what you decided. Before your first change, read AGENTS.md or CLAUDE.md at the project's root, if there is one, and keep to it. Your last message goes to the one who gave you the task: make it a complete report, with the paths of files that matter.`;
 
-/** Runs an agent as soon as a slot is free. A failure is returned as an outcome, not thrown. */
+/**
+ * Runs an agent. Only a certain number of agents may work at the same time, so the agent may first have to wait for
+ * others. If it fails, this function returns the failure as the outcome instead of throwing it.
+ */
 export async function workAgent(
   work: AgentWork,
   slots: Slots,
@@ -91,7 +94,7 @@ export async function workAgent(
   }
 
   const outcome = await run();
-  // Tasks that the agent left running in the background end with it.
+  // The agent may have left tasks running in the background. They end with it.
   await tasks.stopAll(chatId);
   notifications.clear(chatId);
   await live.end(outcome);

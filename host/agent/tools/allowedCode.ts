@@ -2,16 +2,17 @@ import type { ChatPaths } from "../paths/chatPaths";
 import { readTextFile } from "./fileText";
 
 /**
- * The approved texts of pages and scripts. The agent may open or run such a file without asking while its text is
- * unchanged.
+ * The texts of pages and scripts that an agent has written and the user has approved. The agent may open or run such a
+ * file without asking again, as long as the file still has this text.
  */
 const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 
 const IS_STARTED = /(^|[\\/])\.vantre[\\/]artifacts[\\/](\.temp[\\/].*\.(py|[cm]?js)|.*\.(html?|svg))$/i;
 
 /**
- * Whether approving a change also lets the file start without asking. The user must have seen the whole text, so the
- * file must be new, or its earlier text must have been approved.
+ * The user is asked to approve a change of a file. This tells whether the agent may then also run or open the file
+ * without asking again. It may only do so if the user has seen the file's whole text. So the file must be new, or its
+ * text before the change (`before`) must have been approved.
  */
 export const allowsStart = (paths: ChatPaths, path: string, before: string | null): boolean =>
   IS_STARTED.test(path) && (before === null || allowed.get(paths)?.get(path) === before);
@@ -20,7 +21,10 @@ export function allowStart(paths: ChatPaths, path: string, text: string): void {
   allowed.set(paths, (allowed.get(paths) ?? new Map()).set(path, text));
 }
 
-/** Whether the file still holds the text that the user approved, so that it may start without asking. */
+/**
+ * Whether the agent may run or open the file without asking. This is so if the file still has the text that the user
+ * approved.
+ */
 export async function mayStart(paths: ChatPaths, path: string): Promise<boolean> {
   const text = allowed.get(paths)?.get(path);
   return text !== undefined && (await readTextFile(path, path).catch(() => null)) === text;

@@ -1,6 +1,8 @@
 /**
- * A hidden page in an app's own browser process. If the app hangs, this page can't answer the window's pings. It also
- * tells the window which shortcuts the app doesn't use, and which links lead out of the app.
+ * Beside each app, Vantre's window loads this hidden page. The browser runs both in the same process, so this page
+ * hangs when the app hangs. The window notices this, since it sends messages that the page should answer. The page also
+ * tells the window when the user presses a shortcut that the app doesn't use, or clicks a link that leads out of the
+ * app.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();
