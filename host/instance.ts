@@ -8,7 +8,7 @@ import { createProof } from "./server/hostProof";
 import { listenOnOwnPort } from "./server/ownPort";
 import { replaceFile } from "./storage/replaceFile";
 
-/** What a new start asks the running host to do. */
+/** If Vantre already runs, a second start only tells the running host what to open. This is what it tells. */
 export interface OpenRequest {
   target?: string;
   openWindow: boolean;
@@ -30,8 +30,8 @@ const GIVE_UP_MS = 8000;
 const runningFile = (dataDir: string) => join(dataDir, "running.json");
 
 /**
- * Returns the server for a new host. If a host already runs on this data folder, it gets the request instead, and its
- * address is returned.
+ * Makes sure that only one host uses a data folder. If none does, returns the server for a new host. If a host is
+ * already running, passes the request to it and returns its address.
  */
 export async function takeDataFolder(
   dataDir: string,
@@ -42,7 +42,7 @@ export async function takeDataFolder(
   do {
     const taken = (await passToRunningHost(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
     if (taken) return taken;
-    // The port is taken but no host answers yet: another start may be under way.
+    // The port is taken, but no host answers there. Perhaps another one is just starting.
     await wait(RETRY_MS);
   } while (Date.now() < end);
   throw new Error(
@@ -50,7 +50,10 @@ export async function takeDataFolder(
   );
 }
 
-/** Records this host's address, so that later starts find it. The returned function deletes the record. */
+/**
+ * Writes the address of this host into the data folder, where later starts of Vantre find it. The returned function
+ * deletes it again.
+ */
 export async function announce(dataDir: string, host: RunningHost): Promise<() => Promise<void>> {
   const record = { ...host, folder: await identityOf(dataDir) };
   await replaceFile(runningFile(dataDir), JSON.stringify(record), { mode: 0o600 });
@@ -81,7 +84,10 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
   throw new Error(`Vantre runs already, but couldn't open this: ${answer}`);
 }
 
-/** Whether the host still runs at its address. Another program may have taken the port, so no secret is sent. */
+/**
+ * Whether the host still runs at its address. Another program may have taken the port since, so the question contains
+ * no secret.
+ */
 async function isHostAt({ address, hostKey }: RunningHost, signal: AbortSignal): Promise<boolean> {
   const { origin } = new URL(address);
   const challenge = randomBytes(24).toString("base64url");

@@ -46,7 +46,10 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** opens what a second start of Vantre was asked to open, and returns the address that the second start prints */
+  /**
+   * Called when the user starts Vantre while it's already running. Opens the file or folder that this second start was
+   * asked to open. Returns the address that the second start prints.
+   */
   open(request: string): Promise<string>;
 }
 
@@ -72,15 +75,17 @@ const NEVER_STORED = { "Cache-Control": "no-store" };
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
- * Serves the page that all windows show, and its socket, which can run commands and read API keys. So a request needs
- * the secret path, and mustn't come from another website.
+ * Serves the page that all of Vantre's windows show, and the socket through which the page talks to the host. Whoever
+ * has this socket can run commands and read API keys. So a request must contain a secret path, and mustn't come from
+ * another website.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
   const { server, addresses, root, windows, content, gateway, hostKey } = options;
   const { port, origin, base } = addresses;
   const prove = createProof(hostKey, origin);
 
-  // Another website can point its own host name to this machine, so the request must name this server's address.
+  // Another website can make its own host name lead to this machine. So a request is only accepted if it names this
+  // server's address as its host.
   const namesThisServer = ({ headers }: IncomingMessage) =>
     headers.host === `127.0.0.1:${port}` && (headers.origin === undefined || headers.origin === origin);
   const comesFromHere = (request: IncomingMessage) =>
@@ -119,7 +124,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // Streamed, since the memory of a whole file is freed late, and each run of a routine loads the window again.
+    // The file is sent in pieces. If it were read as a whole, its memory would be freed late, and each run of a routine
+    // loads all files again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );
@@ -163,7 +169,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
    */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
-    // The page that moves old settings needs no data.
+    // The page for "storage-migration" only moves old settings, and needs no data.
     const reads = role === "storage-migration" ? {} : options.startReads(role);
     response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "application/json" });
     response.end(JSON.stringify({ hostKey, reads }));
@@ -222,8 +228,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   return {
     close: async () => {
-      // The port stays taken until this process ends. The next host waits for it, and so never writes to the data
-      // folder at the same time.
+      // This process keeps its port until it ends. If Vantre is started again, the new process waits for the port. So
+      // two processes never write to the data folder at the same time.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + TIME_TO_CLOSE_MS;
@@ -269,8 +275,9 @@ function redirect(response: ServerResponse, location: string): void {
 }
 
 /**
- * Sends a page that opens the window's address. After a redirect, the browser would still name the local file from
- * which it comes (`openPrivately.ts`) as the origin, and be refused.
+ * The browser comes here from a local file, which `openPrivately.ts` has written. If it were redirected to the window's
+ * address, it would name this file as the origin of its request, and the request would be refused. So it gets a page
+ * that opens the address.
  */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });

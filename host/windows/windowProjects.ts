@@ -10,17 +10,26 @@ import type { Windows } from "./windows";
 export interface WindowProjects {
   of(windowId: string): Project | null;
   /**
-   * Sets a window's project, or null for none. Projects that the program made, such as a routine's worktree, aren't
-   * stored.
+   * Notes that a window shows this project, or none (null). This isn't stored on the disk for folders that the program
+   * has made itself, such as a routine's worktree.
    */
   bind(windowId: string, folder: string | null): Promise<void>;
-  /** sets the project of a routine's hidden page, in memory only; the returned function removes it */
+  /**
+   * Notes that a routine's hidden page works in this project. This isn't stored on the disk. The returned function
+   * takes the note back.
+   */
   lend(windowId: string, folder: string): () => void;
-  /** called when a window shows another project than before */
+  /** The listener is called when a window shows another project than before. */
   onBind(listener: (windowId: string) => void): void;
-  /** adds a project to `opened`, for a window that runs chats in this project without showing it */
+  /**
+   * A window can run the chats of a project that it doesn't show. Call this then, so that the window may load the
+   * project's files (see `opened`).
+   */
   hold(folder: string): void;
-  /** the ids of the windows that have a project; at the program's start, those of its last run */
+  /**
+   * Returns the ids of the windows that show a project. Right after the program's start, these are the windows that
+   * were open when it last ended.
+   */
   windows(): string[];
   /** forgets the projects of all windows, and makes the next window that opens show this one */
   startWith(folder: string): Promise<void>;
@@ -75,7 +84,7 @@ export async function openWindowProjects(
     save().catch(() => {});
   });
 
-  /** Returns a notice if the window's project was renamed or replaced by another. */
+  /** Returns a text for the user if the project's folder was renamed, or if another project lies in this folder now. */
   function explain(before: Shown, { id, folder }: Project): string | undefined {
     const { folder: left } = before;
     if (before.project.id === id) return hostText("projectRenamed", { left, folder });

@@ -2,7 +2,10 @@ import { ANSWER_CUT, ANSWER_EMPTY, ANSWER_MISSING, GETS_NOWHERE, PROVIDER_DECLIN
 import type { Answer, AnswerCall } from "./answer";
 import type { CallsEnd } from "./runCalls";
 
-/** One answer of the model, and the results of its calls. */
+/**
+ * An agent works in rounds. In each round the model gives an answer, and the tool calls in this answer are carried out.
+ * After each round, `whatNext` decides whether there is another one.
+ */
 export interface Round {
   answer: Pick<Answer, "text" | "reasoning" | "reason" | "explanation">;
   calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
@@ -24,15 +27,21 @@ export interface Round {
 }
 
 export type Next =
-  /** Asks the model again, with `words` as a message. With `continues`, its next text belongs to the same answer. */
+  /**
+   * Asks the model again. If `words` are given, it gets them as a message. If `continues` is set, what it writes next
+   * belongs to the same answer.
+   */
   | { step: "ask"; words?: string; continues?: boolean }
   | { step: "done"; ranOut?: boolean }
   | { step: "fail"; message: string };
 
-/** What the rules remember of the earlier rounds. */
+/** What must be known of the earlier rounds. */
 export interface Past {
   counts: Partial<Record<RuleName, number>>;
-  /** the last calls and their results as one text, if they only read files */
+  /**
+   * If the calls of the last round only read files: these calls and their results, as one text. If the next round's
+   * text is the same, the model makes no progress.
+   */
   read: string;
 }
 
@@ -55,11 +64,19 @@ type RuleName =
 
 interface Rule {
   name: RuleName;
-  /** Whether the rule applies to this round. A number makes the round count that many times. */
+  /**
+   * Whether the rule applies to this round. If so, the rule's count goes up by one, or by the returned number. `isVain`
+   * is true if the round has brought no progress.
+   */
   concerns(round: Round & { isVain: boolean }): boolean | number;
-  /** What happens after `count` such rounds. Undefined leaves the decision to the next rules. */
+  /**
+   * Decides what happens, given how often the rule has applied so far. If it returns undefined, the next rules decide.
+   */
   next(round: Round, count: number): Next | undefined;
-  /** whether the count lasts for the whole run; other counts restart when the model makes progress */
+  /**
+   * Set if the rule's count lasts for the whole run. All other counts begin again at zero when the model makes
+   * progress.
+   */
   countsWholeRun?: true;
 }
 
@@ -79,7 +96,10 @@ const CALLED_IN_TEXT =
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
 
-/** The rules for what happens after a round, in order. The first whose `next` returns a step decides. */
+/**
+ * The rules that decide what happens after a round. They are tried in this order. The first rule that applies and whose
+ * `next` returns a step decides.
+ */
 const RULES: Rule[] = [
   {
     // The provider declined to answer, and would do so again.
@@ -123,7 +143,8 @@ const RULES: Rule[] = [
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
   },
   {
-    // A model that is cut off before it writes any text rarely finishes, so such a round counts as 34 rounds.
+    // If the model was cut off before it wrote any text, it will hardly ever finish. So such a round counts as 34, and
+    // the third one ends the run.
     name: "cutInText",
     concerns: ({ answer, finishesAnswers }) =>
       finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 34),
@@ -199,7 +220,10 @@ function isGoingRound(text: string): boolean {
 /** Repeating a call of these tools returns nothing new. Other tools may be repeated to wait for something. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
-/** What a round has read from files, as a text to compare. Empty if the round did anything else. */
+/**
+ * Returns what a round has read from files, as a text that can be compared with that of another round. If the round did
+ * anything else, the text is empty.
+ */
 const readBy = ({ asked, results }: NonNullable<Round["calls"]>): string =>
   asked.every(({ name }) => READS_FILES.has(name))
     ? JSON.stringify([asked.map(({ name, input }) => [name, input]), results.map(({ content }) => content)])

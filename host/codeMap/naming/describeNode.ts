@@ -13,7 +13,8 @@ const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
 /**
- * Lets a model describe an area or file. The daily cost limit doesn't apply, since the user asked for the description.
+ * Lets a model describe an area or a file of the code map. There is a limit on what the code map may spend on models
+ * each day. It doesn't apply here, since the user has asked for the description.
  */
 export async function describeNode(
   services: MapServices,

@@ -29,7 +29,10 @@ export const toolSearch = (tools: Tool[], servers: string[], found: Set<string>)
   }),
 });
 
-/** The tools that a conversation has called or found, latest first. Its model may call them again. */
+/**
+ * Returns the tools that the model has called in this conversation or found with `tool_search`, the latest first. It
+ * may call them again, so they must be listed in its next request.
+ */
 export function toolsKnownIn(conversation: readonly ModelMessage[]): Set<string> {
   const names: string[] = [];
   const searches = new Set<string>();

@@ -12,8 +12,8 @@ export const PLAIN_DIFF = [
 const PATCH = { mostBytes: 5 * 1024 * 1024 };
 
 /**
- * Returns the arguments that show a commit. A merge is compared with its first parent, since git shows most merges as
- * empty.
+ * Returns the arguments with which git shows what a commit changes. A merge is compared with its first parent. Without
+ * this, git would show no changes for most merges.
  */
 function show(sha: string, form: string[]): string[] {
   if (!/^[0-9a-f]{4,64}$/i.test(sha)) throw new GitFailure("INVALID_REF", String(sha));
@@ -41,7 +41,8 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
     const moved = "RC".includes(status) && { origPath: fields[at++] };
     files.push({ status, ...moved, path: fields[at++], additions: null, deletions: null });
   }
-  // The counts follow in the same order. A moved file's counts are followed by its two paths.
+  // After the list of files come the numbers of changed lines, in the same order. For a moved file, its two paths
+  // follow in fields of their own.
   for (const file of files) {
     const [added, deleted] = fields[at].split("\t");
     if (added !== "-") Object.assign(file, { additions: Number(added), deletions: Number(deleted) });
@@ -50,7 +51,10 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
   return files;
 }
 
-/** The paths for a file's patch. Without its former path, a moved file would appear as a new one. */
+/**
+ * Returns the paths to name when git shows the patch of one file. If the file was moved, its former path must be among
+ * them. Otherwise git would show it as a new file.
+ */
 const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
 
 export async function readFilePatch(root: string, request: FilePatchRequest): Promise<string> {

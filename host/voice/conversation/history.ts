@@ -6,8 +6,8 @@ const MOST_CHARACTERS = 48_000;
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
 /**
- * Returns the newest turns that fit beside `fixed` other characters. The first message is always the user's, as
- * providers demand.
+ * Returns the newest part of a conversation that fits into a request to the model. `fixed` is the number of characters
+ * that the rest of the request takes up. The first message is always the user's, since providers demand it.
  */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
   // counts 2.5 characters for each token
@@ -26,7 +26,10 @@ export const textOf = ({ content }: ModelMessage): string =>
     ? content
     : content.map((block) => (block.type === "text" ? block.text : "")).join("");
 
-/** Removes deleted facts about the user from the model's messages. What the user wrote stays. */
+/**
+ * When the user has facts about themselves deleted, this replaces the words of these facts in a message that the model
+ * wrote. Messages from the user stay as they are.
+ */
 export function withoutWords(message: ModelMessage, words: string[]): ModelMessage {
   if (message.role !== "assistant") return message;
   const strike = (text: string) => words.reduce((left, word) => left.replaceAll(word, "…"), text);

@@ -18,7 +18,10 @@ interface SystemWideServices {
   reportFailure(what: string): void;
 }
 
-/** Lets the user dictate into any program. A keyboard hook hears the shortcut, and a hidden page records. */
+/**
+ * Lets the user dictate into any program while they hold a shortcut. A keyboard hook notices the shortcut, and a hidden
+ * page of Vantre records what they say.
+ */
 export function createSystemWide(services: SystemWideServices) {
   const { settings, speech, windows, notify } = services;
   let hook: KeyboardHook | undefined;
