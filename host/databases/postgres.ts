@@ -31,7 +31,8 @@ const TABLES = `
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
   const client = new pg.Client({
     user,
-    // A function, since the driver would replace an empty password with one from the environment or ~/.pgpass.
+    // This is a function because the driver would replace an empty text by a password from the environment or from
+    // ~/.pgpass.
     password: () => password,
     host,
     port,
@@ -39,7 +40,8 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     ssl: ssl ?? false,
     connectionTimeoutMillis: CONNECT_MS,
   });
-  // Without a listener, this event would end the host. The running statement reports a lost connection itself.
+  // Without a listener, Node would end the program at this event. Nothing needs to be done here: if the connection is
+  // lost, the running statement fails and reports it.
   client.on("error", () => {});
   const query = async (sql: string, parameters?: unknown[]) => {
     await client.connect();

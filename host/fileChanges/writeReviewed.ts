@@ -11,7 +11,10 @@ import { writeNoted } from "./writeNoted";
 
 const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
 
-/** Writes a file with the user's decisions on its changes applied. */
+/**
+ * In a review, the user accepts or rejects the changes that a chat's agents have made to a file. This writes the file
+ * as it is after these decisions.
+ */
 export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
   const result = await write(chat, reviewed);
   await chat.snapshots.save();
@@ -28,7 +31,8 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
   }
   const current = await readUntouched(chat, row);
-  // `readUntouched` only knows what some window saw last. This window may have seen an older text.
+  // `readUntouched` has made sure that the file is as one of the windows last saw it. But this window may have seen an
+  // older text.
   if (version && version !== (await readVersion(chat, row, current))) {
     chat.changed();
     throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
@@ -43,7 +47,8 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   if (content !== (current?.text ?? "")) {
     if (current && !current.isExact)
       throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
-    // An empty text deletes the file if there was none before the chat, or before the review last wrote the file.
+    // If the text is empty, the file is deleted in two cases: if it didn't exist before the chat's changes, or if it
+    // didn't exist before the review last wrote it.
     const isGone = content === "" && (!row.baselineExisted || row.wasMissing);
     await writeNoted(chat, row, {
       content: isGone ? null : content,
@@ -60,7 +65,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   return { written: true, filePath, previousOnDiskContent };
 }
 
-/** The file's text without the rejected changes. */
+/** Returns the file's text without the changes that the user has rejected. */
 async function readWith(
   chat: ReviewedChat,
   row: Snapshot,
@@ -73,8 +78,9 @@ async function readWith(
 }
 
 /**
- * Updates the whole chat's review after the user has decided on changes in the last reply's review. Otherwise the files
- * that were written there would count as changed by somebody else.
+ * There are two reviews: one of all changes of a chat, and one of the changes in its last reply. When the user decides
+ * on changes in the second one, files are written. This updates the first one. Otherwise it would say that somebody
+ * else has changed these files.
  */
 export async function takeOver(
   chat: ReviewedChat,
@@ -97,7 +103,10 @@ export async function takeOver(
   chat.changed();
 }
 
-/** Decides on many files at once. If one can't be written, the others still are. */
+/**
+ * Writes many files after the user has decided on all of them at once. If one of them can't be written, the others are
+ * written anyway.
+ */
 export async function writeAllReviewed(
   chat: ReviewedChat,
   files: ReviewedText[],
@@ -123,7 +132,10 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
   chat.changed();
 }
 
-/** Forgets the files whose review is completed, and returns their paths. Reverted files stay, for an undo. */
+/**
+ * Removes the files that the user has finished reviewing from the review, and returns their paths. Reverted files stay
+ * in it, so that the revert can still be undone.
+ */
 export async function clearCompleted(chat: ReviewedChat): Promise<string[]> {
   const done = chat.snapshots.rows.filter((row: Snapshot) => row.completed && !row.reverted);
   for (const row of done) await chat.snapshots.forget(row);

@@ -16,28 +16,34 @@ interface Move {
   chatIds: string[];
 }
 
-/** The files and folders that chats have made, on their way to another project. */
+/**
+ * When a chat is moved to another project, the files and folders that it has made move too. First they are copied. If
+ * the chat could be moved, `finish` is called, and otherwise `undo`.
+ */
 export interface MovingWorks {
-  /** replaces the old paths of these files in the JSON of a chat */
+  /** Replaces the old paths of these files by the new ones, in the JSON text of a chat. */
   rename(text: string): string;
-  /** deletes the originals, except for those that a chat in the old project still names */
+  /** Deletes the files in the old project, except those that another chat there mentions. */
   finish(): Promise<void>;
-  /** deletes the copies if the chats couldn't be moved */
+  /** Deletes the copies in the new project. */
   undo(): Promise<void>;
 }
 
 interface Work {
   old: string;
   new: string;
-  /** what must follow the name in a text; a folder's name without a slash can be a common word */
+  /**
+   * "/" for a folder. To find a folder in a chat's text, its name is searched for with the slash, since the name alone
+   * can be a common word.
+   */
   ending: "" | "/";
 }
 
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies what the chats have made into the target project. No record lists these files, so a file is copied if an agent
- * has written its name in the chats.
+ * Copies the files that some chats have made into another project. There is no list of these files. So a file is copied
+ * if the chats' agents have mentioned its name.
  */
 export async function copyWorks(
   chats: OpenChats,
@@ -55,7 +61,8 @@ export async function copyWorks(
     for (const work of works) await rm(work.new, { recursive: true, force: true });
   };
   try {
-    // Chats without a project also put files at the top of their folder, where no user keeps documents.
+    // Chats that belong to no project share a folder. There, all files at the top are from such chats too, since the
+    // user doesn't keep documents in this folder.
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;
@@ -82,7 +89,9 @@ export async function copyWorks(
   };
 }
 
-/** Returns what the agents wrote, without the results of tools, since these can name any file. */
+/**
+ * Returns what the agents have written. The results of tools are left out, since they can contain the name of any file.
+ */
 function wordsOf(messages: ChatMessage[]): string {
   const words = messages.flatMap(({ isUser, messageData }) =>
     isUser || !("responseContent" in messageData)
@@ -113,7 +122,10 @@ function isNamed(entry: Dirent, words: string): boolean {
   return false;
 }
 
-/** Keeps the files' times, since the model is told which documents have changed since its last answer. */
+/**
+ * Copies a file or folder. The copies keep the times at which the files were changed. The model is told which documents
+ * have changed since its last answer, and copying isn't a change.
+ */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   if (entry.isDirectory()) {
     await mkdir(to);

@@ -2,12 +2,15 @@ import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "../pages/ignoreFailure";
 
-/** The `backendNodeId`s of elements that react to the mouse, even if their markup doesn't show it. */
+/**
+ * The elements of a page that react to the mouse, even if their markup doesn't show it. Each is given by its
+ * `backendNodeId`, the browser's number for it.
+ */
 export interface Reactions {
   clicks: Set<number>;
   drags: Set<number>;
   drops: Set<number>;
-  /** by text node: its parent element, if the mouse becomes a hand there */
+  /** Maps a text node to its parent element, if the parent shows a hand cursor. */
   handAround: Map<number, number>;
 }
 
@@ -68,7 +71,8 @@ async function findListeners(session: Session): Promise<Map<number, string[]>> {
   if (!result.objectId) return byElement;
   const { listeners } = await session
     .send("DOMDebugger.getEventListeners", { objectId: result.objectId, depth: -1, pierce: true })
-    // It fails if another page has just replaced this one, which is no reason to tell nothing of the new page.
+    // This fails if another page has just taken the place of this one. The rest of what we find about the new page is
+    // still useful.
     .catch(() => ({ listeners: [] }));
   ignoreFailure(session.send("Runtime.releaseObject", { objectId: result.objectId }));
   for (const { backendNodeId, type } of listeners as Protocol.DOMDebugger.EventListener[])

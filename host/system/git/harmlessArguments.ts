@@ -14,12 +14,12 @@ export const parseSettings = (listed: string): Setting[] =>
     isUsers: scope === "global" || scope === "system",
   }));
 
-/** Commands that only read git's own small files, whatever the settings are. */
+/** Commands that never start another program, whatever the settings are. */
 const STARTS_NOTHING = new Set(["config", "remote", "rev-parse", "symbolic-ref"]);
 
 /**
- * Adds options that stop git from starting programs which the repository's settings name, since strangers may have
- * written these settings.
+ * A repository's settings can name programs that git starts. Strangers may have written these settings. So this adds
+ * options to a git command that keep git from starting such programs.
  */
 export async function harmlessArguments(
   [command, ...rest]: string[],
@@ -40,7 +40,10 @@ const ALWAYS_OFF = [
   "status.submoduleSummary=false",
 ];
 
-/** A submodule's own settings could start programs too, so only its commit is checked. */
+/**
+ * To find changes inside a submodule, git would follow the submodule's own settings, which could also name programs. So
+ * git only checks which commit the submodule is at.
+ */
 const NOT_INTO_SUBMODULES = "--ignore-submodules=dirty";
 const PLAIN_DIFF = ["--no-ext-diff", "--no-textconv"];
 const OPTIONS: Record<string, string[] | undefined> = {
@@ -53,13 +56,13 @@ const OPTIONS: Record<string, string[] | undefined> = {
   blame: ["--no-textconv"],
 };
 
-/** Settings that name a program or require one. An empty value turns each of them off. */
+/** Finds settings that name a program, or that make git fail without one. An empty value turns such a setting off. */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 
 /**
- * Returns settings that turn off the repository's programs. The user's own filters stay on, since all Git LFS files
- * would otherwise count as changed.
+ * Returns settings that turn off the programs which the repository's settings name. Programs from the user's own
+ * settings stay on. Without them, all files in Git LFS would count as changed.
  */
 function overrides(settings: Setting[]): string[] {
   return settings.flatMap(({ name, isUsers }) => {

@@ -33,7 +33,8 @@ export const python: Language = {
     ({ from }, path) => {
       const [, dots, name] = /^(\.*)(.*)$/s.exec(from) ?? [];
       const roots = dots ? [posix.join(path, "../".repeat(dots.length))] : ["src"];
-      // Python searches beside the outermost package, and in folders from which it may be started.
+      // Python looks for an imported module in the folder that contains the outermost package, and in the folder of the
+      // started script. We don't know this script, so every folder above the file that isn't a package is tried.
       for (let folder = path; !dots && folder !== "."; ) {
         folder = posix.dirname(folder);
         if (!project.has(posix.join(folder, "__init__.py"))) roots.push(folder);
