@@ -2,7 +2,10 @@ import type { Caller } from "../channels";
 
 type Listener = (chatId: string, by?: Caller) => void;
 
-/** Remembers which window runs a chat's plan of tasks. Only this window stores the plan. */
+/**
+ * A chat can have a plan of tasks, which one of the windows carries out. This remembers which window that is. Only this
+ * window may store the plan.
+ */
 export class PlanOwners {
   private readonly owners = new Map<string, Caller>();
   private readonly listeners: Listener[] = [];

@@ -1,5 +1,6 @@
 /**
- * Lets the user review and revert what a chat has changed. Before a chat writes a file, the file's bytes are stored.
+ * Lets the user review and revert the changes that a chat's agents have made to files. For this, the old content of a
+ * file is stored before a chat writes the file. Such a stored file is called a snapshot.
  *
  * A chat mostly has two reviews: one of all its changes, and one of those in its last reply (`whichReview.ts`). In this
  * folder, a variable `chat` holds one of these reviews (`ReviewedChat`).
@@ -35,9 +36,15 @@ import { settleWrites } from "./writeNoted";
 import { takeOver } from "./writeReviewed";
 
 export interface FileChanges {
-  /** Carries out a write of a chat, once the file's old bytes are safely stored. */
+  /**
+   * Every write of a chat's agent must go through this function. It stores the file's old content and then calls
+   * `write`.
+   */
   writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
-  /** Carries out a write of the user. It doesn't count as a chat's write, even while a command of the chat runs. */
+  /**
+   * Calls `write`, in which the user changes a file. Without this, the change could count as the work of a chat whose
+   * command is running at the same time.
+   */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's. */
   beginCommand(chatId: string): Promise<void>;
@@ -46,11 +53,15 @@ export interface FileChanges {
   checkAfterCommand(chatId: string): Promise<void>;
   /** Runs `work` on a chat's review. Calls for the same review run one after another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
-  /** Returns what the user has reviewed since the model was last told. It doesn't wait for other work on the chat. */
+  /**
+   * Returns what the user has accepted or reverted since the model was last told of it. This doesn't wait for calls of
+   * `review` that are still running.
+   */
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
-   * Like `review`, for work that writes files. These writes don't count as the work of commands that run meanwhile.
-   * With `isUntold`, the model isn't told of them.
+   * Like `review`, but for `work` that writes files because the user has accepted or reverted changes. If a chat's
+   * command is running at the same time, these writes don't count as the command's work. With `isUntold`, the model
+   * isn't told of them.
    */
   decide<Result>(
     chatId: string,
@@ -59,23 +70,29 @@ export interface FileChanges {
   ): Promise<Result>;
   /** Empties the review of the last reply. Call it when the user has sent a message. */
   beginReply(chatId: string): void;
-  /** Gives both chats one review, since their agents work on the same task of a plan (`taskGraph/`). */
+  /** From now on, both chats have the same review. Call this if their agents work on the same task of a plan. */
   share(chatId: string, firstChatId: string): Promise<void>;
-  /** Tells the windows when others change the chat's files. The returned function ends the watch. */
+  /**
+   * Watches the files that the chat has changed. If somebody else changes them, the windows are told. The returned
+   * function ends this.
+   */
   watch(chatId: string): () => void;
   /**
-   * Updates the paths in the chats' reviews after their files were moved. `rename` replaces the old paths in a review's
-   * JSON.
+   * Call this after the files of some chats were moved. It puts the new paths into the chats' reviews. `rename` does
+   * this for the JSON text of one review.
    */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
-  /** Deletes stored copies of files whose changes are all accepted or committed, in reviews unused for a week. */
+  /**
+   * Goes through all reviews that weren't used for a week. Deletes the snapshots of files whose changes are all
+   * accepted or committed.
+   */
   clearSettled(): Promise<void>;
 }
 
 interface WriteFollower {
-  /** Called before each write or command of a chat, which waits for the returned promise. */
+  /** Called before an agent writes a file or runs a command. The agent waits until the returned promise resolves. */
   mayWrite(chatId: string, by: "edit" | "command"): Promise<void>;
   written(file: ChatFile): void;
 }
@@ -97,7 +114,9 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  /** Whether automatic commits are switched off, so that every commit counts as the user's. */
+  /**
+   * Whether the user makes all commits themselves. If this is false, Vantre commits the changes of chats automatically.
+   */
   commitsByHand(): boolean;
   reportDamage(what: string): void;
 }
@@ -125,7 +144,10 @@ export function createFileChanges(options: Options): FileChanges {
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
-  /** by snapshot: the hash of the file when the windows were last told that others have changed it */
+  /**
+   * When others have changed a file, the windows are told once. For each snapshot, this is the hash that the file had
+   * when they were last told.
+   */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
@@ -133,7 +155,7 @@ export function createFileChanges(options: Options): FileChanges {
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
   const whichReview = openWhichReview(join(dataDir, "file-changes", "shared.json"), reportDamage);
 
-  /** Runs `work` on all reviews of the chat in parallel, since they mostly wait for the disk. */
+  /** Runs `work` on all reviews of the chat at the same time. This is faster, since they mostly wait for the disk. */
   async function reviewEach(chatId: string, work: (chat: ReviewedChat) => Promise<void>): Promise<void> {
     const ids = await whichReview.allOf(chatId);
     const ended = await Promise.allSettled(ids.map((id) => review(id, work)));
@@ -182,8 +204,9 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Copies decisions from a chat's review to the review of its last reply, so that reverting the reply leaves decided
-   * files alone.
+   * Called when the user has accepted or rejected changes in a chat's review. Notes these decisions in the review of
+   * the chat's last reply too. If the user later reverts this reply, the files on which they have decided stay as they
+   * are.
    */
   async function tellLastReply(chat: ReviewedChat, files: ReadonlyMap<string, boolean>): Promise<void> {
     if (!files.size) return;
@@ -192,7 +215,8 @@ export function createFileChanges(options: Options): FileChanges {
       if (isDecided === undefined) continue;
       row.lastSeen = hashOf(await readContent(row.filePath));
       row.completed = isDecided;
-      // If somebody changed the file between the decision and its undo, reverting the reply must leave the file alone.
+      // Here the user has taken a decision back. If somebody has changed the file in between, it must stay as it is
+      // when the reply is reverted.
       if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();
@@ -200,8 +224,9 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Runs `work` while the review of the chat's last reply waits. Otherwise that review would take the user's decisions
-   * for changes by others.
+   * Runs `work`, in which files are written because of the user's decisions. Until it has ended, nothing else can use
+   * the review of the chat's last reply. Otherwise that review would notice the changed files, and would think that
+   * somebody else has changed them.
    */
   async function withLastReply<Result>(
     id: string,
@@ -227,12 +252,15 @@ export function createFileChanges(options: Options): FileChanges {
     const watchers = whichReview.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
     if (!watchers.length) return;
     const folders = new Map(openRows(chat).map(({ filePath }) => [dirname(filePath), filePath]));
-    // Git's logs are watched too, since a commit accepts the changes that it holds.
+    // When the user commits changes, they count as accepted. So git's logs are watched too.
     const logs = await Promise.all([...folders.values()].map(logFolderOf));
     for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
   }
 
-  /** Runs `write`, and keeps its changes from counting as the work of commands that chats run meanwhile. */
+  /**
+   * Runs `write`, which changes the files in `paths`. Chats may be running commands at the same time. This makes sure
+   * that the changes don't count as the work of these commands.
+   */
   async function besideCommands<Result>(
     paths: ReadonlySet<string>,
     write: () => Promise<Result>,
@@ -272,7 +300,8 @@ export function createFileChanges(options: Options): FileChanges {
       const write = chatId
         ? () =>
             review(chatId, async (chat) => {
-              // Notes others' changes first, so that every difference afterwards comes from `work`.
+              // First notes what others have changed in the files so far. Whatever is different afterwards must come
+              // from `work`.
               for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);
@@ -351,7 +380,7 @@ export function createFileChanges(options: Options): FileChanges {
       const entry = watched.get(chatId) ?? { count: 0, watcher: createFolderSetWatcher(check) };
       watched.set(chatId, entry);
       entry.count++;
-      // Opens the chat's snapshots, and finds what changed while nobody watched.
+      // Nobody has watched the files until now. So this also finds out what has changed in the meantime.
       if (entry.count === 1)
         void whichReview
           .of(chatId)
@@ -389,7 +418,7 @@ export function createFileChanges(options: Options): FileChanges {
         const id = entry.name;
         const list = entry.isDirectory() && (await stat(listOf(folderOf(id))).catch(() => null));
         if (!list || Date.now() - list.mtimeMs < REST_MS || chats.has(id)) continue;
-        // Opening the review also accepts what the user has committed meanwhile.
+        // `review` also notes which changes the user has committed in the meantime. These count as accepted.
         await review(id, async (chat) => {
           await forgetSettled(chat);
           if (!chat.runningCommands && !chat.beingWritten.size) chats.delete(id);

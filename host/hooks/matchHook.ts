@@ -10,7 +10,7 @@ const MAY_EXPLODE = /\)[*+{]|([*+?}].*){4}/s;
 
 let guarded: { context: Context; script: Script } | undefined;
 
-/** Whether the text matches the pattern. The time limit stops patterns that would take for ever. */
+/** Whether the text matches the pattern. Some patterns would take for ever, so there is a time limit. */
 function matchesInTime(pattern: string, text: string): boolean {
   const expression = new RegExp(pattern);
   // Matching with a time limit starts a thread, which costs more than most matches.
@@ -20,7 +20,11 @@ function matchesInTime(pattern: string, text: string): boolean {
   return guarded.script.runInContext(guarded.context, { timeout: LONGEST_MATCH_MS });
 }
 
-/** Whether a hook applies to an event. Throws if its regular expression is invalid or takes too long. */
+/**
+ * A hook is an action that the user has set for an event, such as the end of a tool call. Returns whether the hook's
+ * conditions are true for this event. Throws an error if the hook has a regular expression that is invalid or takes too
+ * long.
+ */
 export function matchesHook(hook: Hook, payload: HookPayload): boolean {
   if (hook.event !== payload.event) return false;
   // The whole name must match: a hook for "Write" doesn't apply to "TodoWrite".

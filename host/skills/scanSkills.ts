@@ -5,7 +5,10 @@ import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
 import { skillTasks } from "./threadTasks";
 
-/** Lists what is in these folders. Links count too, since some programs link one skill into several folders. */
+/**
+ * Lists what is in these folders. Links are listed too, since some programs put links to one skill into several
+ * folders.
+ */
 async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {
@@ -20,13 +23,17 @@ async function entriesOf(folders: SkillFolder[]) {
   return entries.flat();
 }
 
-/** Reads the skills after their folders are watched, so that no change is missed. */
+/**
+ * Reads the skills in some folders. `watched` resolves when the folders are being watched for changes. The skills are
+ * only read after that, so that no change is missed.
+ */
 export async function scanSkills(
   folders: SkillFolder[],
   threads: Pick<Threads, "run">,
   watched: Promise<void>,
 ): Promise<FoundSkill[]> {
-  // This call reads nothing. It only starts the thread, while the host is still waiting for `watched`.
+  // A thread reads the skills, and starting it takes a moment. So it's started now, with an empty list, while we wait
+  // for `watched`.
   const started = entriesOf(folders).then(({ length }) =>
     length > 0 ? threads.run(skillTasks.readSkills, []) : [],
   );

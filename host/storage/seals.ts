@@ -3,7 +3,10 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "./replaceFile";
 
-/** Proves that this program wrote a text, and not a stranger. */
+/**
+ * Some stored texts could do harm if a stranger had written them. So Vantre stores a seal with them, which is made with
+ * a secret key. If the seal fits the text, Vantre has written the text itself.
+ */
 export interface Seal {
   make(name: string, text: string): string;
   fits(seal: unknown, name: string, text: string): boolean;

@@ -4,14 +4,21 @@ import type { Conversation } from "./conversation";
 import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
 
 const SMALLEST_WINDOW = 2048;
-/** If a server counts less than this share of the estimated tokens, it hasn't read the whole prompt. */
+/**
+ * We estimate how many tokens a prompt has, and the server tells how many it has read. If that's less than this share
+ * of the estimate, it hasn't read the whole prompt.
+ */
 const FAR_BELOW = 0.7;
-/** The same limit for a count that is exactly a context window's size, which is suspicious by itself. */
+/**
+ * This share is used instead if the server's number is exactly the usual size of a context window, such as 4096. That
+ * alone already suggests that it has cut the prompt.
+ */
 const BELOW = 0.95;
 
 /**
- * Whether the server has silently cut a long prompt. Then `counted`, the server's number of prompt tokens, is too low
- * and nearly the size of a context window.
+ * Some servers cut a prompt that is too long for the model's context window, and don't say so. This finds out whether
+ * that has happened. `counted` is the number of tokens that the server says it has read. If the prompt was cut, this
+ * number is clearly lower than our estimate, and close to the usual size of a context window.
  */
 export function isPromptCut(
   counted: number | undefined,
@@ -22,7 +29,7 @@ export function isPromptCut(
   if (!counted || counted >= conversation.tokens * BELOW || habitsOf(preset).protocol) return false;
   const window = 2 ** Math.round(Math.log2(counted));
   if (window < SMALLEST_WINDOW || counted < window * 0.85 || counted > window + 16) return false;
-  // Pictures are subtracted from the estimate, since they aren't sent to a model that can't see them.
+  // The estimate includes pictures. But these aren't sent to a model that can't see them, so they are subtracted.
   const media = conversation.messages.reduce((sum, { content }) => sum + mediaCount(content), 0);
   const share = counted === window || counted === window - 1 ? BELOW : FAR_BELOW;
   return counted < (conversation.tokens - media * MEDIA_TOKENS) * share;

@@ -19,8 +19,8 @@ const ON_A_PAGE = [
 ];
 
 /**
- * Returns the tools for browser tabs. Without an installed browser, only `openBrowserTab` is left, which can also show
- * plans.
+ * Returns the tools with which a chat works in browser tabs. If no browser is installed, this is only `openBrowserTab`,
+ * since it can also show plans.
  */
 export function browserTools(tabs: BrowserTabs): ToolSource {
   const open = openBrowserTab(tabs);

@@ -3,7 +3,7 @@ import Graph from "graphology";
 import louvain from "graphology-communities-louvain";
 import { addTo, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** An area of the map. `files` are indexes into the graph's list of files. */
+/** An area of the code map. `files` are positions in the graph's list of files. */
 export interface Group {
   id: string;
   label: string;
@@ -14,21 +14,21 @@ export interface Group {
 
 /** A folder with fewer files doesn't become an area. */
 const FEWEST_FILES = 3;
-/** An area with at most this many files isn't divided into its folders. */
+/** On the first two levels of the map, an area with at most this many files isn't divided further. */
 const SMALL_AREA = 12;
 /**
- * From the third level on, an area with at most this many files isn't divided. If a folder has more files of its own,
- * closely linked ones are grouped.
+ * On all deeper levels, an area with at most this many files isn't divided further. If more files than this lie
+ * directly in one folder, they are divided into groups of files that use each other.
  */
 const MOST_FILES = 40;
-/** If an area has more folders than this, closely linked ones are grouped. */
+/** If an area would contain more areas than this, they are joined into groups whose files use each other. */
 const MOST_SIBLINGS = 45;
 
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 
 /**
- * Divides the files into areas by folder, since people know their project's folders. If a folder holds very many files
- * or folders, closely linked ones are grouped.
+ * Divides a project's files into areas. Usually an area is a folder, since people know the folders of their project. If
+ * a folder contains very many files or folders, those that use each other are grouped.
  */
 export function groupFiles({ files: paths, edges }: FileGraph): Group {
   const neighbours = paths.map((): [file: number, weight: number][] => []);
@@ -74,7 +74,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     return parts.map((part) => (part.length === 1 ? part[0] : groupWithoutFolder(parent, part, [])));
   }
 
-  /** Makes a group of files or folders, named after its file with the most links. */
+  /** Makes an area that isn't a folder. It's named after the file in it that has the most links to other files. */
   function groupWithoutFolder({ folder, label }: Group, groups: Group[], files: number[]): Group {
     const hub = [...files, ...groups.flatMap(allFilesOf)].reduce((best, file) =>
       neighbours[file].length > neighbours[best].length ? file : best,
@@ -89,7 +89,10 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     };
   }
 
-  /** Groups closely linked files or folders. Very small groups are joined into one. */
+  /**
+   * Divides files or folders into groups whose members have many links to each other. Very small groups are joined into
+   * one.
+   */
   function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {
     const owners = new Map(members.flatMap((member, place) => filesOf(member).map((file) => [file, place])));
     const graph = new Graph({ type: "undirected" });

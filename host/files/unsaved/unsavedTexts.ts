@@ -32,23 +32,29 @@ interface Entry extends UnsavedText {
 }
 
 /**
- * Stores the unsaved texts of files. Each window has its own copy of a file's text, so that two windows don't overwrite
- * each other's.
+ * Stores what the user has written in the editor but not saved yet, so that it isn't lost when a window is closed. Each
+ * window has its own copy of a file's unsaved text. So two windows can't overwrite each other's text.
  *
- * A copy is a line of JSON (`Head`), the text, and perhaps `older`: another text that the user may still want. The
- * parameter `file` is always a path within the project.
+ * Each copy is stored in a file of its own: first a line of JSON (`Head`), then the text, and then perhaps `older`,
+ * which is an earlier unsaved text that the user may still want.
+ *
+ * The parameter `file` is always a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
-  /** the pieces of large texts that haven't arrived completely */
+  /** A window sends a large text in pieces. These are the pieces of texts that haven't arrived completely. */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
   /**
-   * By the path of a window's copy: the copies of closed windows from which this window got its text (`first`) and the
-   * `older` text. They are deleted once the window has stored the texts itself.
+   * A window can take over the texts that a closed window has left. The closed window's copies are deleted once the new
+   * window has stored the texts itself. Until then they are listed here, under the path of the new window's copy: in
+   * `first` those with its text, and in `older` those with its `older` text.
    */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by the path of a window's copy: the time of a text that this window shows, but another open window stores */
+  /**
+   * Two open windows can show the same unsaved text. Only the one in which it was written stores it. For the other one,
+   * this holds the time of this text, under the path that its own copy would have.
+   */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -98,7 +104,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   }
 
   /**
-   * Stores a text that a window left in the browser because it couldn't reach the host. A newer text in the host stays.
+   * If a window can't reach the host, it leaves its text in the browser's storage. This stores such a text here, unless
+   * there is a newer one.
    */
   function takeIn(place: string, text: LeftText): Promise<void> {
     return inOrder(place, async () => {
@@ -116,8 +123,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /**
-     * Returns the window's own text, or else the newest of another window. `older` is a second text that the user may
-     * still want.
+     * Returns the unsaved text of a file. If this window has none, returns the newest one of another window. The
+     * result's `older` is a second text that the user may still want.
      */
     async read(
       windowId: string,
@@ -162,15 +169,16 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
-      // Another window stores this text. A second copy would soon differ, and the user would be shown both.
+      // Another window already stores this text. If this window stored it too, the two copies would soon differ, and
+      // the user would later have to choose between them.
       if (text && text.modifiedAt === shown.get(place)) return;
       shown.delete(place);
       if (!text) {
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
       }
-      // The host may have restarted since the first pieces came. After this error, the window sends the whole text
-      // again.
+      // Some pieces are missing if the host was started again after they had arrived. After this error, the window
+      // sends the whole text again.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));
       await dropTakenOver(place, text);

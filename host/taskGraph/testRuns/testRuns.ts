@@ -24,7 +24,7 @@ export interface TestRuns {
 }
 
 const LIMIT_MS = 5 * 60_000;
-/** The most output of a script, so that endless printing can't fill the disk. */
+/** A script that prints more than this is stopped, so that it can't fill the disk. */
 const MOST_BYTES = 2 ** 30;
 const SIZE_CHECK_MS = 500;
 
@@ -71,13 +71,14 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         if (await isScriptOf(run)) {
           const lookAgain = run.tests && (await watchTests(run.tests, run.script));
           const result = await execute(run, join(folder, "output"), abort);
-          // After a stopped run, changes of the tests don't matter.
+          // If the run was stopped, nobody needs to know whether the tests have changed.
           return abort.signal.aborted ? result : { ...result, ...(await lookAgain?.()) };
         }
         const missing = `There is no test script ${run.script} inside the project.`;
         const { testDir, files } = run.tests ?? {};
         const changed = testDir && files ? await changedTests({ testDir, files }) : [];
-        // Reports changed tests too: if an agent removed the script, the plan asks the user at once.
+        // Perhaps an agent has removed the script. If the result lists changed tests, the user is asked at once what to
+        // do.
         return {
           ...judge({ rawOutput: "" }, -1, missing),
           ...(changed.length > 0 && { changedTests: changed }),
@@ -105,7 +106,10 @@ async function isScriptOf({ script, project }: TestRun): Promise<boolean> {
   }
 }
 
-/** The tests have passed only if the counts, the single results and the exit code all say so. */
+/**
+ * Makes the result of a test run. The tests have only passed if three things say so: the printed counts, the results of
+ * the single tests, and the exit code.
+ */
 function judge(
   { counts, rawOutput, perTestResults }: Printed,
   exitCode: number,

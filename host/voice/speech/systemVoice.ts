@@ -42,7 +42,10 @@ export const hasSystemVoice = (language: UiLanguage): boolean =>
   process.platform === "win32" ||
   (language !== "ja" && Boolean(findProgram(["espeak-ng"])));
 
-/** Speaks a text into a WAV file. The text comes by standard input, where it can't be taken for an option. */
+/**
+ * Lets the system's voice speak a text, and returns the sound as a WAV file. The program gets the text through its
+ * standard input. On the command line, a text that begins with "-" would count as an option.
+ */
 export async function systemVoice(input: string, language: UiLanguage, signal: AbortSignal): Promise<Buffer> {
   if (process.platform === "win32") return readProgram(powershell(WINDOWS_VOICE), { input, signal });
   if (process.platform !== "darwin") {
