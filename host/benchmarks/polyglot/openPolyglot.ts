@@ -21,7 +21,7 @@ import { exercisesOf, runCase } from "./runCase";
 import { type Case, HOST_ENDED, openRunStore, QUEUED, type Run } from "./runStore";
 import { TransientTrouble } from "./transientTrouble";
 
-/** The state of a run while any of its cases is being worked on. */
+/** The state of a benchmark run while any of its cases is being worked on. A case is one exercise for the model. */
 interface Work {
   cancel: AbortController;
   busy: Map<Case, Promise<void>>;

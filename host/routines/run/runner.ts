@@ -102,8 +102,9 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   /**
-   * Starts a run. `alsoStored` resolves when the time of the routine's next run is on disk. The run does nothing before
-   * that, since it would start a second time if the program crashed.
+   * Starts a run. `alsoStored` resolves when the time of the routine's next run is on disk, and only then does the run
+   * begin its work. If the program crashed before that, the routine would still be due, and its work would be done
+   * twice.
    */
   function start(
     stored: StoredRoutine,
