@@ -14,7 +14,8 @@ export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
     return opened;
   });
   agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
-  // The agent must ask before it writes these files, since Vantre uses them without asking the user.
+  // These files decide which program Vantre starts for an app. So the agent must ask the user before it writes one of
+  // them.
   agent.addFilesThatRun(() =>
     store
       .all()

@@ -2,7 +2,10 @@ import { randomBytes } from "node:crypto";
 import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
-/** A large value, such as a long chat, whose bytes are sent unchanged to save time. */
+/**
+ * A large value, such as a long chat, that is already there as bytes in the form in which it is sent. Sending them
+ * unchanged saves time.
+ */
 export class Ready<Value> {
   /** never set; tells the compiler what the window receives */
   declare readonly value: Value;

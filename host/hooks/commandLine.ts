@@ -8,8 +8,8 @@ const LONGEST_VALUE = 30_000;
 const TOKEN = /\{\{(\w+)\}\}|(?<=^|[\s;])#|\n|\$\(|[\\'"`()]/g;
 
 /**
- * Replaces placeholders with environment variables that hold their values. A value in the command itself could run as a
- * command.
+ * Replaces placeholders such as `{{prompt}}` in a hook's command with environment variables that hold the values. If
+ * the command contained the values themselves, the shell could run parts of them as commands.
  */
 export function commandLine(
   command: string,

@@ -15,7 +15,9 @@ const BROKEN_OFF: AnswerNews = {
 interface Line {
   port: MessagePort;
   listeners: Map<number, (news: AnswerNews) => void>;
-  /** messages and tools of the last request; the thread still has them */
+  /**
+   * Messages and tools of the last request. The thread still has them, so the next request sends only what has changed.
+   */
   last: Required<Pick<WireRequest["options"], "prompt" | "tools">>;
   unused: NodeJS.Timeout;
 }

@@ -49,7 +49,7 @@ const BUDGETS: Partial<Record<ReasoningEffort, number>> = { low: 4_000, medium: 
 const LARGEST_BUDGET = 32_000;
 const SMALLEST_BUDGET = 1_024;
 
-/** Claude models up to 4.5 accept a budget of tokens for thinking. Newer ones follow the effort. */
+/** Claude models up to 4.5 take a number of tokens for their thinking. Newer ones take a level of effort instead. */
 const TAKES_BUDGET = /claude-(3|(opus|sonnet|haiku)-4-([0-5]|\d{8})(-|$))/;
 
 function anthropicThinking(
@@ -67,12 +67,15 @@ function anthropicThinking(
     };
   }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
-  // With a budget set, the provider refuses a turn whose first answer has no signed thinking.
+  // If such a number is set, the provider refuses requests in which the turn's first answer has no signed thinking.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }
 
-/** Whether the running turn's first answer has no thinking. Models with a budget think only in that answer. */
+/**
+ * Whether the model's first answer to the user's last message has no thinking. Only the first answer matters, since
+ * these models don't think again after a tool's result.
+ */
 function lacksThinking(prompt: LanguageModelV3Prompt): boolean {
   const start = prompt.findLastIndex(({ role }, at) => role === "user" && prompt[at - 1]?.role !== "tool");
   const first = prompt[start + 1];

@@ -1,20 +1,23 @@
 import { type ModelPreset, VIDEO_PROVIDER_ID } from "../../contract";
 import type { Protocol } from "./protocol";
 
-/** What differs between vendors, or between families of models. */
+/** What sets a vendor or a family of models apart from the others. */
 export interface Habits {
   /** the only protocol to use with the vendor */
   protocol?: Protocol;
   /** prices of tokens that are read from the cache or written to it, relative to other input tokens */
   cacheReadPrice: number;
   cacheWritePrice: number;
-  /** refuses earlier answers that are sent back without their reasoning */
+  /** the model refuses a request in which its own earlier answers lack their reasoning */
   demandsReasoning?: boolean;
-  /** understands only tool call ids like "functions.Read:0" */
+  /** the model understands only tool call ids like "functions.Read:0" */
   numbersCalls?: boolean;
-  /** needs a text of the assistant between a tool's result and the user's next message */
+  /** in a request, a text of the assistant must stand between a tool's result and the user's next message */
   answersResults?: boolean;
-  /** marks each text as a remark or as the final answer, and stops early if later requests lack these marks */
+  /**
+   * The model marks each text as a remark or as the final answer. It stops too early if we send its texts back without
+   * these marks.
+   */
   hasPhases?: boolean;
 }
 

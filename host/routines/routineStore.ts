@@ -13,7 +13,10 @@ import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
 
 export interface StoredRoutine extends RoutineWithTriggers {
-  /** failed runs in a row that count towards pausing the routine; `runner.ts` leaves some out */
+  /**
+   * How many runs have failed in a row. After too many, the routine is paused. When a provider is down, several
+   * failures within a short time count as one.
+   */
   failedTries: number;
   failedAt?: number;
   /** missing when the routine works in whatever project the user has open */
@@ -149,7 +152,8 @@ export async function openRoutineStore(
       if (!history) return;
       routines.delete(routineId);
       histories.delete(routineId);
-      // A write that is still under way would bring the file back.
+      // Another write to the runs' file may still be under way and would bring the file back. So it's deleted only
+      // after that.
       await Promise.all([save(), history.save()]);
       await rm(runsPath(routineId), { force: true });
       forgetChats(history.runs);

@@ -48,7 +48,7 @@ interface FormerProject {
   isReplaced?: boolean;
 }
 
-/** Adds projects' ids to stored records, which used to name only a project's folder. */
+/** Earlier, stored records named a project only by its folder. This adds the project's id to them. */
 async function nameProjectsById(dataDir: string): Promise<void> {
   const list = join(dataDir, "projects.json");
   const former = ((await readRecord(list)).projects ?? []) as FormerProject[];
@@ -88,8 +88,8 @@ async function nameProjectsById(dataDir: string): Promise<void> {
     const found = await lstat(path, { bigint: true }).catch(() => null);
     return found ? `${found.ino} ${found.birthtimeNs}` : "";
   };
-  // If several projects have had the same folder, the last in the list counts. So those that another has replaced come
-  // first.
+  // If several projects were in the same folder one after another, the stored list must end with the present one. So
+  // the replaced projects come first.
   const inOrder = former.sort((a, b) => Number(b.isReplaced ?? false) - Number(a.isReplaced ?? false));
   const projects = inOrder.map(async ({ key, path, id }) => ({
     id: key,
@@ -100,7 +100,8 @@ async function nameProjectsById(dataDir: string): Promise<void> {
 }
 
 /**
- * Finds the project of an old `home.json`, which holds the folder's path and inode number instead of the project's id.
+ * Each project's folder has a file `home.json` that tells which project it is. Older versions wrote the folder's path
+ * and inode number there instead of the project's id. This finds the project of such an old file.
  */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,

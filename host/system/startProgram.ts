@@ -4,7 +4,10 @@ import { spawn } from "./spawn";
 /** A program that still runs after this time counts as started. */
 const EARLY_END_MS = 5000;
 
-/** Starts a program that outlives the host, unless the signal ends it. Resolves when it has started or is done. */
+/**
+ * Starts a program that keeps running when the host ends. Only `signal` ends it. Resolves when the program has ended
+ * without an error, or when it still runs after EARLY_END_MS.
+ */
 export function startProgram(
   command: string,
   args: string[],

@@ -6,15 +6,15 @@ import { allowableStart, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
 
 export interface CommandGrants {
-  /** the first words of allowed calls, such as `git log` */
+  /** First words of commands, such as `git log`. Every command that begins with them is allowed. */
   starts: string[];
-  /** whole lines, word for word */
+  /** command lines that are allowed only with exactly these words */
   lines: string[];
 }
 
 export interface AllowedCall {
   call: Call;
-  /** the user hasn't seen the words from this index on, so they mustn't lead out of the project */
+  /** The user has seen only the words before this index. The others mustn't name a place outside the project. */
   seen: number;
 }
 
@@ -76,7 +76,9 @@ export function grantsFor(
   return starts.length && starts.every(Boolean) ? { starts, lines: [] } : { starts: [], lines: [command] };
 }
 
-/** Whether the user has allowed this command. Words that the user hasn't seen must stay inside the project. */
+/**
+ * Whether the user has allowed this command. Words that the user hasn't seen mustn't name a place outside the project.
+ */
 export async function isCommandGranted(
   command: string,
   grants: CommandGrants,

@@ -7,8 +7,8 @@ import { findRepository } from "../../files/project/ignoreRules";
 import { runGit } from "../../system/git/runGit";
 
 /**
- * Files that start programs or give rights in any project, such as Git's hooks. Case is ignored, since some disks
- * ignore it.
+ * In every project, these files can start programs, as Git's hooks do, or can give an agent more permissions. Case is
+ * ignored, since some disks ignore it.
  */
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
@@ -59,8 +59,8 @@ export async function startsPrograms(
 }
 
 /**
- * Whether a file lies in a bare repository, or could turn its folder into one. Git runs programs that a repository's
- * settings name.
+ * Whether a file lies in a bare repository (a Git repository without a working copy), or could turn its folder into
+ * one. Git runs programs that a repository's settings name.
  */
 function isInBareRepository(place: string): boolean {
   if (basename(place).toUpperCase() === "HEAD") return true;

@@ -20,8 +20,9 @@ export interface QuestionClocks {
     mode: () => PermissionMode,
     answer: (answers: QuestionAnswer[]) => void,
   ): void;
+  /** Stops counting, for example when the user has answered. */
   stop(requestId: string): void;
-  /** Cancels the deadline for good. */
+  /** The user doesn't want an automatic answer: the question then waits until they answer it. */
   cancel(requestId: string): void;
 }
 

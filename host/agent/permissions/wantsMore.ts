@@ -1,7 +1,10 @@
 import type { PermissionInfo } from "../../../contract";
 import { isInside } from "../paths/chatPaths";
 
-/** Whether a call now needs more than the user allowed with `asked`, for example because a link has changed. */
+/**
+ * The user has allowed a tool call as described in `asked`. Returns whether the call, as described in `info`, now needs
+ * more than that, for example because a link has changed.
+ */
 export function wantsMore(info: PermissionInfo, asked: PermissionInfo): boolean {
   switch (info.type) {
     case "file_editing":

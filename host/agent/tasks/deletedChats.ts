@@ -24,7 +24,10 @@ interface Services {
 
 const LONGEST_ID = 200;
 
-/** Cleans up after each deleted chat. The returned function removes what an earlier run of the program has left. */
+/**
+ * Cleans up after each deleted chat. If the program ended before it had cleaned up, the returned function does the rest
+ * at the next start.
+ */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
   const startedAt = Date.now();
@@ -56,7 +59,10 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /** Finds, for each agent, a copy of the chat that started it: a later chat that names the agent. */
+  /**
+   * Copying a chat doesn't copy its agents' chats, so the copy shows those of the original. This finds such a copy for
+   * each agent: a later chat whose history contains the agent's id.
+   */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -70,8 +76,9 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /**
-   * Returns the ids of stopped agents and of the calls that started them, since the results of these calls don't name
-   * the agents.
+   * A chat's history normally contains an agent's id in the result of the call that started the agent. If the agent was
+   * stopped, that result lacks the id. So this returns the ids of stopped agents, each with the id of its call, which
+   * can be looked for instead.
    */
   const callsOfStopped = () =>
     tasks
@@ -82,7 +89,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
 
   return async function clearLeft(project: Project): Promise<void> {
     if (!existsSync(chats.projectFolder(project))) return;
-    // This throws if the chats can't be listed. Otherwise existing chats could be taken for deleted ones.
+    // This throws if the chats can't be listed. Without the list, existing chats could be taken for deleted ones.
     await (await chats.of(project)).reconcile();
     const records = await chats.records(project);
     const listed = new Set(records.map(({ id }) => id));
@@ -112,7 +119,7 @@ const isMissing = (path: string): Promise<boolean> =>
     ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
   );
 
-/** Finds the agents that a file names, by their ids or by the calls that started them. */
+/** Finds out which of the agents a file mentions, by the agents' own ids or by the ids of their calls. */
 async function findIds(
   path: string,
   agents: ListedChat[],

@@ -67,7 +67,7 @@ export async function readFile(
   return { kept: lines.text, shown: [asText(lines)] };
 }
 
-/** Opens a file to read. The chat shows a readable text for errors such as `not_a_file`. */
+/** Opens a file to read. The errors have short names such as `not_a_file`, for which the chat shows a readable text. */
 async function openFile(path: string, label: string): Promise<FileHandle> {
   try {
     return await openToRead(path);

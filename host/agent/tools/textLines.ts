@@ -80,7 +80,7 @@ export async function readLines(path: string, { from, count, column }: LineRange
   }
 
   function decode(chunk: Buffer): string {
-    // A full chunk may end in the middle of a character.
+    // A full chunk may end in the middle of a character, so its last bytes don't count when the encoding is guessed.
     const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
     if (!encoding && !isAscii(whole)) encoding = encodingOf(whole);
     return encoding === "windows-1252" ? new TextDecoder(encoding).decode(chunk) : decoder.write(chunk);

@@ -10,8 +10,9 @@ export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * Blocks forbidden documents in a page, and documents from this machine while `staysElsewhere` returns true. Only a
- * response proves which machine sent it, so responses are checked too.
+ * Keeps a page from loading forbidden documents. While `staysElsewhere` returns true, it also can't load documents from
+ * this machine, such as those of a development server. An address doesn't prove which machine will respond, so the
+ * responses are checked too.
  */
 export function guardDocuments(
   session: Session,

@@ -55,7 +55,8 @@ async function click(act: Act): Promise<void> {
   if (await callWithElement(given(act.element, "ref"), isList))
     throw new ToolError('Choose from this list with the action "select".');
   const press = { ...place, button: "left", clickCount: 1 } as const;
-  // Press and release are sent together: a dialog that the press opens would hold back a later release.
+  // If the press opens a dialog, the browser answers only after the dialog is closed. So the release is sent at once,
+  // without waiting for that answer.
   await point(act.page, () =>
     Promise.all([
       sendPointer(act.page, { type: "mousePressed", buttons: 1, ...press }),
@@ -89,7 +90,10 @@ async function drag(act: Act): Promise<void> {
   }
 }
 
-/** Whether the focused element takes text. A frame from another site counts, since its content can't be read. */
+/**
+ * Whether one can type into the focused element. A frame from another site counts as such an element, since its content
+ * can't be read.
+ */
 function takesText(): boolean {
   let focused = document.activeElement;
   for (
@@ -122,7 +126,7 @@ function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   return true;
 }
 
-/** Without a field, the text goes where the cursor is. */
+/** Types into the given field, or where the cursor is if no field is given. */
 async function type({ page: { session }, element: field, text, signal }: Act): Promise<void> {
   const characters = [...given(text, "text")];
   if (field) {

@@ -97,7 +97,8 @@ async function askForAddress(
   { browser, isAvailable }: BrowserTabs,
   { askFirst }: ToolContext,
 ): Promise<PermissionInfo | undefined> {
-  // Others can see the DNS look-up below. So the user is asked first if they want to confirm everything in this chat.
+  // The next steps look up the site's name in the DNS, which others can see. If the user wants to confirm everything
+  // that the agent does in this chat, they are asked before that.
   if (!namesThisMachine(new URL(url))) await askFirst(justLook(url));
   const { origin } = new URL(url);
   const ask = (what: HostText, acts?: true): PermissionInfo => ({

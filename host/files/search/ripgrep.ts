@@ -12,9 +12,9 @@ const LONGEST_SEARCH_MS = 30_000;
 
 /**
  * Searches a folder. Returns false if the search took too long.
- *
- * Each try calls `begin`, and passes its output piece by piece to the returned function. This function returns the text
- * that it can't use yet, or null to end the search.
+ * If ripgrep runs out of memory, the search starts again with fewer files. So `begin` is called at each start. It
+ * returns a function that gets ripgrep's output piece by piece. This function returns the unfinished text at the end of
+ * a piece, which is then put before the next piece, or null to end the search.
  */
 export async function ripgrep(
   folder: string,

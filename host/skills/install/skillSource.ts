@@ -71,7 +71,10 @@ export function parseSource(input: string): SkillSource | undefined {
   }
 }
 
-/** Returns a key for the source. A skill updates an installed one only if both have the same key. */
+/**
+ * Returns a text that is the same for equal sources. If a skill with the same name is already installed, the new one
+ * replaces it without a question only if both come from the same source.
+ */
 export function sourceIdentity(source: SkillSource): string {
   if (source.kind === "registry") return `registry ${source.ownerRepo} ${source.slug}`;
   if (source.kind === "github")

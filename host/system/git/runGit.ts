@@ -7,14 +7,17 @@ import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
 /**
- * "asked" means that the user requested or allowed the command. When "unasked", git starts no program that the
- * repository names.
+ * "asked" means that the user requested or allowed the command. For an "unasked" command, git gets arguments that keep
+ * it from starting any program named in the repository's settings.
  */
 export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
-  /** another folder that git looks into, whose settings can name programs too */
+  /**
+   * Git's settings can name programs that git starts. They are read from the folder in which git runs, or from this
+   * folder instead.
+   */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */
   accepts?: number[];

@@ -7,13 +7,19 @@ import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
-/** Keeps a child chat from changing the tests of other tasks, and its own task's tests when it implements the task. */
+/**
+ * In a task graph, one child chat writes a task's tests and another implements the task. This limits the tools of both:
+ * neither can change the tests of other tasks, and the second can't change its own task's tests.
+ */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /** Keeps the changes of an agent that writes its own task's tests. Otherwise, `KeptTests` could undo them. */
+  /**
+   * For the agent that writes its task's tests: runs the call so that its changes to these tests stay. `KeptTests`
+   * could otherwise undo them, as it does with changes by other tasks' agents.
+   */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
@@ -22,7 +28,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // A background command starts a new turn when it ends, which the plan wouldn't notice.
+        // When a background command ends, its chat gets another turn. The plan wouldn't notice that turn.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));
@@ -63,6 +69,7 @@ async function runAndPutBack(call: PreparedCall, { testDir, testScript }: TestPa
   }
   const forModel = `${outcome.value.forModel}${note}`;
   if (restored.some((name) => isTestSource(name, testScript))) throw new ToolError(forModel);
-  // Other changed files don't make the call fail, since the tests themselves may have written them.
+  // If only other files were changed, such as snapshots, the call succeeds, since the tests themselves may have written
+  // them.
   return note ? { ...outcome.value, forModel } : outcome.value;
 }

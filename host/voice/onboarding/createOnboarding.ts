@@ -53,6 +53,10 @@ const DECIDED: Stage[] = ["settingUp", "ready", "closing", "over"];
 
 export type Onboarding = ReturnType<typeof createOnboarding>;
 
+/**
+ * The conversation in which a model welcomes a new user, notes facts about them and offers to make a workspace.
+ * Meanwhile, background research (the "probe") looks for more facts.
+ */
 export function createOnboarding(
   { callModel, speech, profile }: Pick<VoiceServices, "callModel" | "speech" | "profile">,
   start: OnboardingStart,
@@ -70,13 +74,16 @@ export function createOnboarding(
   let stage: Stage = "asking";
   /** The user's last words. If the model has no tools, the program takes them for what the user wants to work on. */
   let lastWords = "";
-  /** ids of the requests that the program sends to the window for a model without tools */
+  /**
+   * A model without tools can't offer or make a workspace. So the program itself asks the window to do it, in requests
+   * with these ids.
+   */
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
     const slots = filledSlots;
     await profile.put({ key: slot, value, userConfirmed, source: "onboarding" });
-    // While the fact was being stored, the user has deleted all facts.
+    // The user deleted all facts while this one was being stored.
     if (slots !== filledSlots) return;
     slots[slot] = { value, userConfirmed };
     send("profile:realtime-onboarding-fact-recorded", { fact: { slot, value } });
@@ -238,7 +245,8 @@ export function createOnboarding(
       return true;
     },
     afterAnswer(outcome) {
-      // Once the model was told that the workspace is ready, its answer is the last, even if it fails.
+      // After the model was told that the workspace is ready, it gives one more answer. The conversation then ends,
+      // even if that answer fails.
       const isLastAnswer =
         outcome === "cancelled" || conversation.history.some(({ content }) => isReadyNote(content));
       if (stage === "closing" || (stage === "ready" && isLastAnswer)) {
@@ -280,7 +288,7 @@ export function createOnboarding(
       );
       for (const { key } of guesses) delete filledSlots[key];
     },
-    /** The first call also begins the conversation: the window listens for its events by then. */
+    /** The first call also begins the conversation, since the window is ready for its events by then. */
     setOutputMode(mode: "hear" | "read"): void {
       const isFirst = outputMode === undefined;
       outputMode = mode;
@@ -293,8 +301,8 @@ export function createOnboarding(
       if (isReadyNote(note)) stage = "ready";
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
         stage = stage === "settingUp" ? "failed" : "refused";
-      // What the background research found waits for the model's next answer. Said at once, it would sound like a second
-      // greeting.
+      // The model isn't asked to speak about the results of the background research at once, since that would sound
+      // like a second greeting. It learns them before its next answer.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
     toolResult(callId: string, output: unknown): void {

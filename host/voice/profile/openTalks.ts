@@ -15,7 +15,10 @@ const FORMER_KEY = "companionSessions";
 
 export type Talks = ReturnType<typeof openTalks>;
 
-/** The companion's conversations, with a file for each project. Each finished message is added to the file. */
+/**
+ * What the user and the companion, an assistant to talk to, have said to each other. Each project has its own file, to
+ * which each finished message is added.
+ */
 export function openTalks(
   folder: string,
   settings: Pick<Settings, "get" | "delete">,
@@ -57,8 +60,8 @@ export function openTalks(
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest come first, since `append` keeps only the newest files. A conversation that has a file already was
-    // moved before a crash.
+    // The oldest come first, since `append` keeps only the newest files. If a conversation already has a file, it was
+    // moved there before the program crashed.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);
