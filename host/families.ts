@@ -19,7 +19,10 @@ import { turnsChannels } from "./turns/channels";
 import { speechChannels } from "./voice/speech/channels";
 import { windowsChannels } from "./windows/channels";
 
-/** Returns a function that finds a channel's handler. A channel without a handler is a compile error. */
+/**
+ * A window calls the host over named channels, such as "chats:list". Returns a function that finds a channel's handler.
+ * If a channel had no handler, the compiler would report an error.
+ */
 export function createHandlers(services: Services): FindHandler {
   const hostModels = createHostModels(services);
   const { folders, ...files } = filesChannels(services);

@@ -38,10 +38,11 @@ interface AppState {
   tools?: ServerTool[];
 }
 
+/** An uninstalled app with its data, or only the data of an app whose id was taken by another app. */
 interface TrashEntry {
   appId: string;
   at: number;
-  /** absent if another app took the id, and only the old app's data lies in the trash */
+  /** missing if the trash holds only the app's data */
   installation?: Installation;
   /** the removed app's label; if `AppState.label` differs now, another app has taken the id */
   label: string;

@@ -1,6 +1,7 @@
 /**
- * `polyglot/` gives exercises to chats without tools, and `sweBench/` gives tasks to agents in containers. A failure of
- * the provider, of Docker or of the machine never counts against the model.
+ * Benchmarks measure how well models write code. `polyglot/` gives exercises to chats without tools, and `sweBench/`
+ * gives tasks to agents in containers. If the provider, Docker or the machine fails, that never counts against the
+ * model.
  */
 
 import { mkdir, rm } from "node:fs/promises";

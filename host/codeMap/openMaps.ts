@@ -1,6 +1,7 @@
 /**
- * Code maps. A build (`runBuild.ts`) reads the project's files (`sources/`), links and groups them (`graph/`), and lets
- * a model name the areas (`naming/`).
+ * A code map shows which files of a project use each other, grouped into areas. To build it, `runBuild.ts` reads the
+ * project's files (`sources/`), finds the links between them and groups them (`graph/`), and lets a model name the
+ * areas (`naming/`).
  *
  * Threads do the slow steps and store their results, so that a stopped build can be continued.
  */
@@ -77,7 +78,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // A project that no page shows isn't watched, so any of its files may have changed.
+  // A project's files are only watched while a page shows it. So when a page opens it, any file may have changed.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);

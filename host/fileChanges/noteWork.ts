@@ -1,3 +1,9 @@
+/**
+ * The user reviews the changes that a chat has made to a file. The functions here are called when the file has changed,
+ * and note whose work that was. For this, the host keeps two copies of the file: the "baseline" without the changes
+ * under review, and the file as "written" last by the chat or the review.
+ */
+
 import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -6,7 +12,10 @@ import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
-/** Notes that the chat or its review has just written the file. Later changes then count as somebody else's. */
+/**
+ * Notes that the chat or its review has just written the file. If the file looks different later, somebody else has
+ * changed it.
+ */
 export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): Promise<void> {
   const content = await readContent(row.filePath);
   row.lastSeen = hashOf(content);
@@ -19,14 +28,17 @@ async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot
   if (isText) await snapshots.keep(row.snapshotId, "written", row.filePath);
 }
 
-/** Notes changes in the file as somebody else's work, unless a running command of the chat may have made them. */
+/**
+ * Notes that somebody else has changed the file. Does nothing while a command of the chat is running, since the command
+ * may have made the changes.
+ */
 export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (chat.runningCommands === 0) await moveToBaseline(chat, row);
 }
 
 /**
- * Notes a change that either a command of the chat or somebody else has made. The user reviews it like the chat's work,
- * but automatic reverts skip the file.
+ * Notes a change that was made either by a command of the chat or by somebody else at the same time. The user reviews
+ * it like the chat's work, but automatic reverts skip the file.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const hash = hashOf(await readContent(row.filePath));
@@ -36,13 +48,13 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
   await noteOwnWrite(chat, row);
 }
 
-/** A file that changed less than this ago may be half saved by another program, so it's read again. */
+/** If a file changed less than this ago, another program may still be saving it. So it's read again. */
 const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
 /**
- * Adds all changes since the chat's last write to the file's baseline, so that the review neither shows nor reverts
- * them. Call this only if somebody else has made them.
+ * Called when somebody else has changed the file since the chat's last write. Adds these changes to the baseline, so
+ * that the review neither shows nor reverts them.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
@@ -54,7 +66,8 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const [baseline, written] = await Promise.all(
     (["baseline", "written"] as const).map((part) => readContent(snapshots.pathOf(row.snapshotId, part))),
   );
-  // `git stash` takes the chat's changes away, and `git stash pop` brings them back. Neither is new work.
+  // `git stash` removes the chat's changes from the file, and `git stash pop` restores them. Neither counts as a change
+  // by somebody else.
   const isAway = hash === hashOf(baseline);
   const isKnown = isAway || hash === row.away;
   const merged =
@@ -73,7 +86,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   await snapshots.save();
 }
 
-/** A deleted file has no time of change, so its folder's is used. */
+/** Whether the file has just changed. For a deleted file, the time at which its folder changed is used. */
 async function wasJustChanged(filePath: string): Promise<boolean> {
   const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));
   return stats !== null && Math.abs(Date.now() - stats.ctimeMs) < SAVE_MS;

@@ -4,8 +4,8 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Tells the windows which of the chat's files have changed on disk. `told` holds the hashes of reported changes by
- * others, so that each is reported once.
+ * Tells the windows which of the chat's files have changed on disk. A change by somebody else is reported only once:
+ * `told` remembers the hash that the file had then.
  */
 export async function noticeChanges(
   chat: ReviewedChat,

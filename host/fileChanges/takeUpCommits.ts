@@ -60,8 +60,8 @@ export async function headOf(filePath: string): Promise<string | null> {
 }
 
 /**
- * Accepts the changes that the user has committed. `areUsers` is false while Vantre commits automatically, since such
- * commits don't show what the user thinks.
+ * The user reviews the changes that a chat has made. If they commit some of these changes, this marks them as accepted.
+ * `areUsers` is false while Vantre commits automatically, since such commits don't show what the user thinks.
  */
 export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
   if (chat.runningCommands > 0) return;
@@ -99,7 +99,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   if (isNews) chat.changed();
 }
 
-/** Accepts one file's committed changes. Returns whether that changed the review. */
+/** Marks the committed changes in one file as accepted. Returns whether the review now shows something else. */
 async function takeUp(
   chat: ReviewedChat,
   row: Snapshot,

@@ -5,6 +5,7 @@ import { tasks } from "../threads/task";
  * data.
  *
  * Tasks with `apart` run in separate processes, since some pictures and documents crash the libraries that read them.
+ * The value of `apart` tells which tasks are slow, so that the quick ones needn't wait for them.
  */
 export const fileTasks = tasks({
   countTokens: {

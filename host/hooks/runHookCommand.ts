@@ -19,7 +19,10 @@ export interface CommandPlace {
   signal?: AbortSignal;
 }
 
-/** Reads the whole stream, but keeps only its beginning. One character above the limit shows that text is missing. */
+/**
+ * Reads the whole stream, but keeps only its beginning: one character more than the limit, so that the caller can tell
+ * whether text is missing.
+ */
 async function beginningOf(stream: Readable): Promise<string> {
   let text = "";
   for await (const piece of stream.setEncoding("utf8"))
@@ -37,7 +40,7 @@ export async function runHookCommand(
   try {
     signal?.throwIfAborted();
     const { text, env } = commandLine(command, payload);
-    // With `eval`, the shell's error messages give positions in the user's command.
+    // With `eval`, the shell's error messages quote only the user's own text, and not the `exec` before it.
     const running = shells.run({ text: `exec <${shellQuote(input)}; eval ${shellQuote(text)}`, cwd, env });
     let timedOut = false;
     const giveUp = () => {

@@ -19,7 +19,10 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
     base,
     /** the full address of the page */
     whole: `${origin}${base}`,
-    /** an address that works only once, since it's written into a file (`openPrivately.ts`) */
+    /**
+     * Makes an address that works only once. It's written into a file from which the browser opens it. After that,
+     * nobody can use the file to reach the host.
+     */
     forOnce(windowId: string): string {
       const once = randomBytes(24).toString("base64url");
       unused.set(once, windowId);

@@ -35,7 +35,10 @@ const STORED: Fields = {
   loosePins: ["string"],
 };
 
-/** The records of the studio's projects, kept in the data folder so that no folder can declare itself a project. */
+/**
+ * The studio is a second layout of the window, for work that isn't code. Only the folders that are recorded here are
+ * its projects. The records are kept in the data folder, so that no folder can declare itself a project.
+ */
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
@@ -44,7 +47,7 @@ export async function openStudioProjects(
 ) {
   const file = join(dataDir, "studio.json");
   const root = await followLinks(resolve(givenRoot));
-  // The folder of the chats without a project. No project can have this name, since none begins with a dot.
+  // The folder for chats that belong to no project. No project can have this name, since none begins with a dot.
   const looseRoot = join(root, ".loose");
   const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     projects?: (StudioProject & { projectId: string })[];

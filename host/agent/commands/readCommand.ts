@@ -10,7 +10,10 @@ export interface Call {
   words: Word[];
   /** the index of the program's name in `words`; assignments such as `CI=1` come before it */
   program: number;
-  /** the call can only be allowed word for word, for example because it writes to a file */
+  /**
+   * The user can allow only exactly this call, and not all calls that begin like it. The reason may be that it writes
+   * to a file.
+   */
   isFixed: boolean;
   separatorBefore: string;
 }
@@ -28,8 +31,8 @@ export const SPECIAL = "\0";
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
- * Spaces, continued lines and comments. A backslash needs a space before it, since bash joins `&\` and a following `&`
- * to `&&`.
+ * Spaces, comments, and backslashes that continue a line. A backslash without a space before it isn't accepted: from
+ * `&\` and an `&` on the next line, bash makes `&&`.
  */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;
@@ -115,7 +118,8 @@ export function readCommand(line: string): Call[] | null {
       const word = line[at] === "#" ? undefined : readWord();
       if (!word) return undefined;
       if (sign) {
-        // After `>&` only a digit is accepted, since the shell expands other words twice.
+        // After `>&` only a digit is accepted, since the shell may expand any other word twice, which gives it another
+        // meaning.
         if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
         if (!sign.endsWith("&") && word.meaning !== "/dev/null") {
           words.push({ source: sign, meaning: SPECIAL + sign }, word);

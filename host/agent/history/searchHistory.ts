@@ -17,7 +17,7 @@ export interface HistoryPlaces {
   project: Project;
   /** the projects that were opened recently */
   projects: Project[];
-  /** The chat that searches, if any. Only a chat with a local model may read other chats with one. */
+  /** The chat that searches, if any. Chats with a local model are hidden from it unless its own model is local too. */
   reader?: string;
 }
 

@@ -1,8 +1,8 @@
 const CONTEXT_LINES = 3;
 
 /**
- * Returns the lines from the first to the last difference, with a few around them. `line` is the number of the first
- * one.
+ * Returns all lines from the first to the last difference, with a few unchanged lines around them. `line` is the number
+ * of the first returned line.
  */
 export function changedPart(before: string, after: string): { line: number; before: string; after: string } {
   const [old, now] = [before, after].map((text) => text.split(/(?<=\n)/));

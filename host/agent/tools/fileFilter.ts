@@ -8,7 +8,8 @@ export interface FileFilter {
 }
 
 /**
- * Chooses files by globs. Wanted files aren't passed on as `--glob`, since ripgrep would then find ignored files too.
+ * Chooses files by globs. Those that begin with "!" leave files out and are passed on to ripgrep. The others aren't
+ * passed on as `--glob`, since ripgrep would then find ignored files too.
  */
 export function fileFilter(globs: string[], folders: string[]): FileFilter {
   const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));

@@ -116,8 +116,8 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
   }
 
   /**
-   * If the prompt was too long for the model, but others weren't, the case has failed. Any other refusal is thrown
-   * again.
+   * Called when the model refused a prompt. If the prompt was too long, but the model has accepted other prompts, only
+   * this case counts as failed. Otherwise, the error is thrown again.
    */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;

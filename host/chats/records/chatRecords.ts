@@ -19,14 +19,16 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
-/** How many chats that the list lacks are read before other work gets its turn. */
+/**
+ * Folders of chats that the list lacks are read in groups of this size, so that other work gets its turn in between.
+ */
 const READ_AT_ONCE = 16;
 /** How long a closed chat without messages keeps its attachments, since its tab can be opened again. */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * The records of a project's chats. A folder with neither record nor history isn't a chat, but holds a draft's
- * attachments.
+ * The records of a project's chats. A chat's folder has a record or a history. A folder with neither only holds the
+ * attachments of a message that wasn't sent.
  */
 export class ChatRecords {
   /** chats that are about to get their first message; they are only in memory, and not in the list */

@@ -20,8 +20,9 @@ export interface Link {
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
 /**
- * Finds what a file uses and imports. A name counts only if it's defined in the same file or package, or imported,
- * since unrelated parts often use equal names.
+ * Returns a function that finds which definitions a file uses and which files it imports. A used name only leads to a
+ * definition in the same file or package or in an imported file, since unrelated parts of a project often use equal
+ * names.
  */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
@@ -38,7 +39,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
     const known = offers.get(path) ?? new Map();
     offers.set(path, known);
     if (known.has(name)) return known.get(name);
-    // Re-exports can form a circle.
+    // Files can re-export names from each other in a circle. This entry ends the search there.
     known.set(name, undefined);
     const place = own(path, name, false) ?? imported(facts.get(path), name, true);
     known.set(name, place);
@@ -104,8 +105,9 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
       const place = placeOf(use);
       if (!place) continue;
       const { path: target, definition } = place;
-      // An import of a package names no file, so each file whose definitions are used counts as imported. Within one
-      // package, files are linked by their calls already, so only mentions count as imports.
+      // An import of a package names no file. So each file of the package counts as imported if one of its definitions
+      // is used. In the file's own package, calls link the files already, so only a name that is mentioned without a
+      // call counts.
       if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
         importedFiles.add(target);
       if (use.kind === "mentions") continue;

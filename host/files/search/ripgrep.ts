@@ -12,6 +12,7 @@ const LONGEST_SEARCH_MS = 30_000;
 
 /**
  * Searches a folder. Returns false if the search took too long.
+ *
  * If ripgrep runs out of memory, the search starts again with fewer files. So `begin` is called at each start. It
  * returns a function that gets ripgrep's output piece by piece. This function returns the unfinished text at the end of
  * a piece, which is then put before the next piece, or null to end the search.

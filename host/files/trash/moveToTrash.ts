@@ -114,7 +114,7 @@ async function freeName(folder: string, wanted: string): Promise<string> {
   }
 }
 
-/** Throws if this program isn't allowed to read the folder. */
+/** Whether there is a file or folder at this path. Throws if this program isn't allowed to look there. */
 const isThere = (path: string): Promise<boolean> =>
   lstat(path).then(
     () => true,

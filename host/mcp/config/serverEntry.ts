@@ -15,6 +15,7 @@ export interface ServerPlace {
   project: Project | null;
 }
 
+/** An MCP server as the settings of the user or of a project list it. */
 export interface ServerEntry extends ServerPlace {
   config: McpServerConfig;
   /** what is wrong with the stored entry */
@@ -58,7 +59,10 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   return { config, fault };
 }
 
-/** The words of a `command` that is a list or a command line. None for a program's path, which may have blanks. */
+/**
+ * A stored `command` should be a program's path, but it may also be a whole command line or a list of words. Returns
+ * the words of such a line or list. Returns none for a path, whose spaces don't separate words.
+ */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];

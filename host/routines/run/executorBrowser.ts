@@ -17,8 +17,8 @@ export interface ExecutorBrowser {
 }
 
 /**
- * The invisible browser for the pages that run routines. Agents visit websites in another browser, since these pages
- * can use the user's API keys.
+ * Routines run in pages that nobody sees, and this browser shows these pages. They can use the user's API keys. So
+ * agents visit websites in another browser.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;

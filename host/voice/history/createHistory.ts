@@ -10,8 +10,8 @@ import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStor
 import { createTypingOrder } from "./typingOrder";
 
 /**
- * How long to wait for the page's final text after its live transcription. Then the host transcribes the stored audio
- * itself.
+ * While the user speaks, the page already has the speech transcribed, and then sends the final text. If that text
+ * doesn't arrive within this time after the end, the host transcribes the stored audio itself.
  */
 const FINAL_GRACE_MS = 1000;
 
@@ -27,8 +27,8 @@ export interface HistoryServices {
 }
 
 /**
- * Keeps dictations into other programs, called "holds", since the user speaks while holding the shortcut. A failed
- * transcription is repeated later from the stored audio.
+ * The user can dictate into other programs while holding a shortcut. Each such dictation is called a "hold". This
+ * stores the audio and the text of all holds, so that a failed transcription can be repeated later.
  */
 export function createHistory(services: HistoryServices) {
   const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;

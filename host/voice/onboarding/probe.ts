@@ -54,7 +54,10 @@ async function search(name: string, key: string, signal: AbortSignal): Promise<P
   return { topicCount: results.length, topics: results.map(({ title }) => title.slice(0, 120)) };
 }
 
-/** The background research: who the user is and what they work on. The window decides what of it is stored. */
+/**
+ * While a model welcomes a new user, this research finds out who they are and what they work on, if they allow it. The
+ * window decides which of the results are stored.
+ */
 export function startProbe(
   isAllowed: boolean,
   searchKey: string | undefined,
