@@ -25,15 +25,20 @@ vi.mock("../../../kit", async (load) => ({
   }),
 }));
 
-test("takes back the notice of a failed save when the user undoes the edits", async () => {
+async function open(path: string) {
   const host = createFakeTransport();
   host.answer("read-file-content", () => "old");
   host.answer("get-file-size", () => 3);
   host.answer("write-file-content", () => false);
   for (const channel of ["unsaved-text:read", "unsaved-text:keep"]) host.answer(channel, () => null);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
-  const file = new OpenFile("/p/a.txt", "/p");
+  const file = new OpenFile(path, "/p");
   await vi.waitFor(() => expect(file.getState().stage).toBe("text"));
+  return { file, host };
+}
+
+test("takes back the notice of a failed save when the user undoes the edits", async () => {
+  const { file } = await open("/p/a.txt");
   const type = (text: string) => {
     editor.text = text;
     editor.noteTyping();
@@ -43,4 +48,15 @@ test("takes back the notice of a failed save when the user undoes the edits", as
   expect(file.getState().notice?.kind).toBe("saveFailed");
   type("old");
   await vi.waitFor(() => expect(file.getState()).toMatchObject({ edits: "none", notice: null }));
+});
+
+test("a large file that keeps growing leaves the window time for other work", async () => {
+  const { file, host } = await open("/p/large.log");
+  const read = vi.fn(() => new Promise((resolve) => setTimeout(() => resolve("old"), 50)));
+  host.answer("read-file-content", read as never);
+  for (let change = 0; change < 30; change++) {
+    void file.followDisk();
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  expect(read.mock.calls.length).toBeLessThan(4);
 });

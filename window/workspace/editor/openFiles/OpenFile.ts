@@ -1,6 +1,7 @@
 import type { editor } from "monaco-editor";
 import type { UnsavedText } from "../../../../contract";
 import { raise } from "../../../bridge";
+import { sleep } from "../../../core";
 import {
   EDITOR_LANGUAGE_BY_EXTENSION,
   fileExtensionOf,
@@ -51,6 +52,8 @@ export interface OpenFileState {
 }
 
 const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
+/** After a change was loaded, the next one waits for this many times as long. A large log grows all the time. */
+const REST_FACTOR = 4;
 
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
 
@@ -70,6 +73,8 @@ export class OpenFile {
   private olderEdits: string | undefined;
   private readonly kept: KeptText;
   private willFollow = false;
+  /** when the next change may be loaded */
+  private restsUntil = 0;
   /** the end of the queue in which loading, saving and other slow steps run one by one */
   private lastStep: Promise<unknown>;
 
@@ -115,15 +120,15 @@ export class OpenFile {
   readonly followDisk = async (): Promise<void> => {
     if (this.willFollow) return;
     this.willFollow = true;
+    await this.lastStep;
+    const pause = this.restsUntil - performance.now();
+    if (pause > 0) await sleep(pause);
     await this.next(async () => {
       this.willFollow = false;
-      const { notice, edits } = this.state;
-      const size = await getFileSize(this.path);
-      const isTooLarge = (size ?? 0) > LARGEST_TEXT_BYTES;
-      if (!this.model || notice?.kind === "notText" || (isTooLarge && edits === "none")) return this.load();
-      const disk = await readFileContent(this.path).catch(() => null);
-      if (disk !== null) this.takeChange(this.model, disk);
-      else this.noteDeletion();
+      const start = performance.now();
+      await this.readChange();
+      const end = performance.now();
+      this.restsUntil = end + REST_FACTOR * (end - start);
     });
   };
 
@@ -192,6 +197,16 @@ export class OpenFile {
     if (hasUnsavedChanges !== (before !== "none"))
       raise("monaco-unsaved-changes", { filePath: this.path, hasUnsavedChanges });
     for (const listener of this.listeners) listener();
+  }
+
+  private async readChange(): Promise<void> {
+    const { notice, edits } = this.state;
+    const size = await getFileSize(this.path);
+    const isTooLarge = (size ?? 0) > LARGEST_TEXT_BYTES;
+    if (!this.model || notice?.kind === "notText" || (isTooLarge && edits === "none")) return this.load();
+    const disk = await readFileContent(this.path).catch(() => null);
+    if (disk !== null) this.takeChange(this.model, disk);
+    else this.noteDeletion();
   }
 
   private async load(): Promise<void> {
