@@ -34,7 +34,8 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // `settle` writes into the folder for chats, so the folder has to be made first.
+      // If the project was moved or copied, `settle` corrects its chats. It writes into the folder for chats, so this
+      // folder has to be made first.
       await chats.settle(project);
       await chats.of(project);
     },
@@ -101,7 +102,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     "chat:settle-project": async (_caller, given) => {
       const project = await known.open(given);
       const { id, folder } = project;
-      // `settle` fails on a read-only disk, but the project can still be opened and read.
+      // If the disk is read-only, `settle` fails. The project can still be opened and read.
       await chats.settle(project).catch(() => {});
       const isFree = (name: string) => known.all().every((one) => one.id !== name);
       return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };

@@ -7,7 +7,7 @@ import { codeMapTasks } from "./threadTasks";
 
 /**
  * When an agent searches the project with the tool Grep, this adds to the result which functions call the found code.
- * It needs the code map of the project, and the user must have switched it on.
+ * This only happens if the project has a code map and the user has switched this option on.
  */
 export function withCallers(services: Pick<MapServices, "dataDir" | "threads">): ToolRule {
   async function callsAround(found: string, project: Project): Promise<string> {

@@ -2,8 +2,8 @@
  * Lets the user review and revert the changes that a chat's agents have made to files. For this, the old content of a
  * file is stored before a chat writes the file. Such a stored file is called a snapshot.
  *
- * A chat mostly has two reviews: one of all its changes, and one of those in its last reply (`whichReview.ts`). In this
- * folder, a variable `chat` holds one of these reviews (`ReviewedChat`).
+ * Usually a chat has two reviews: one of all its changes, and one of the changes in its last reply (`whichReview.ts`).
+ * In this folder, a variable `chat` holds one of these reviews (`ReviewedChat`).
  */
 
 import { randomUUID } from "node:crypto";
@@ -139,7 +139,10 @@ const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() =>
 export function createFileChanges(options: Options): FileChanges {
   const { dataDir, windows, threads, reportDamage } = options;
   const inOrder = createQueues();
-  /** Runs the writes of one file one by one. If they overlapped, nobody could tell which chat changed what. */
+  /**
+   * Makes sure that a file is only written by one chat at a time. Otherwise nobody could tell which chat has changed
+   * what.
+   */
   const inFileOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();

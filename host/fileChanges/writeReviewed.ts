@@ -91,7 +91,7 @@ export async function takeOver(
     const before = row.written;
     if (!paths.has(row.filePath) || before === undefined) continue;
     if (hashOf(await readContent(row.filePath)) === before) continue;
-    // Accepted changes stay accepted; the others are undecided again.
+    // Changes that the user has accepted stay accepted. For all other changes, they have to decide again.
     if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
     else await settleDecisions(chat, row);
     Object.assign(row, { completed: false, decisions: undefined });
@@ -133,8 +133,8 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
 }
 
 /**
- * Removes the files that the user has finished reviewing from the review, and returns their paths. Reverted files stay
- * in it, so that the revert can still be undone.
+ * When the user has finished reviewing some files, this removes them from the review and returns their paths. Reverted
+ * files stay in the review, so that the revert can still be undone.
  */
 export async function clearCompleted(chat: ReviewedChat): Promise<string[]> {
   const done = chat.snapshots.rows.filter((row: Snapshot) => row.completed && !row.reverted);

@@ -93,8 +93,8 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       throw error;
     });
     const written = opened.createWriteStream({ flush: true, ...BUFFER });
-    // If writing fails, `await closed` below throws the error. The empty `catch` keeps Node from ending the program
-    // before that because nobody has handled the error yet.
+    // If writing fails, `await closed` below throws the error. The empty `catch` is needed because an error can come
+    // earlier. Node would end the program if nobody handled it.
     const closed = finished(written);
     closed.catch(() => {});
     try {

@@ -3,7 +3,9 @@ import { type Outgoing, sendRequest } from "./sendRequest";
 
 const MOST_REDIRECTS = 20;
 const REDIRECTS = new Set([301, 302, 303, 307, 308]);
-/** The headers that are sent again when a redirect leads to another origin. Others may hold an API key. */
+/**
+ * If a redirect leads to another server, only these headers are sent there. Any other header may contain an API key.
+ */
 const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
 
 type HostRequestInit = RequestInit & Pick<Outgoing, "staysElsewhere">;
@@ -12,9 +14,9 @@ type HostRequestInit = RequestInit & Pick<Outgoing, "staysElsewhere">;
  * The `fetch` for everything that the host gets from the network. It differs from Node's:
  *
  * - It uses the proxy from HTTPS_PROXY, HTTP_PROXY, ALL_PROXY and NO_PROXY, though never for this machine.
- * - It goes on waiting for a silent server. Node's gives up after five minutes.
- * - It refuses redirects from another machine to this one, and from this one to another.
- * - It throws a failed connection as the system's own error, with its `code`.
+ * - It waits for a server as long as that takes. Node's `fetch` gives up after five minutes without an answer.
+ * - It refuses a redirect that leads from another machine to this one, or from this one to another.
+ * - If the connection fails, it throws the system's own error, which has a `code`.
  */
 export async function hostFetch(address: string | URL, init: HostRequestInit = {}): Promise<Response> {
   let url = new URL(address);

@@ -71,7 +71,10 @@ const readRole = (value: string | null): WindowRole =>
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
 const TIME_TO_CLOSE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
-/** Headers for built files. Browsers may keep them, since a file's name changes with its content. */
+/**
+ * Headers for the window's built files. Browsers may keep such a file for good, since a file with another content has
+ * another name.
+ */
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**

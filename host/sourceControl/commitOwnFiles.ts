@@ -74,7 +74,7 @@ export async function commitOwnFiles(
   }
 }
 
-/** The text that tells the user of a failure. Git itself gives none when it was killed. */
+/** Returns the text that tells the user why git has failed. If git was killed, the error itself has no message. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
   (error instanceof GitFailure && error.code === "STOPPED"

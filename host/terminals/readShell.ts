@@ -3,7 +3,10 @@ import { runToEnd } from "../system/spawn";
 
 /** the state of the shell that runs in one of Vantre's terminals */
 interface ShellProcess {
-  /** the program that the process runs: the shell, or what has replaced it with `exec` */
+  /**
+   * The name of the program that runs in the shell's process. Usually this is the shell itself, but `exec` can put
+   * another program in its place.
+   */
   name: string;
   /** whether the terminal's keys go to the shell itself, and not to a program that it runs */
   hasKeys: boolean;

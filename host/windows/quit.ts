@@ -114,12 +114,12 @@ export function createQuitExchange(windows: Windows) {
     return left;
   }
 
-  /** Tells the windows why the program didn't end. An empty text removes that notice. */
+  /** Shows a notice in all windows that says why the program didn't end. An empty text removes the notice. */
   const tellOfFailure = (text: string) => {
     for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
   };
 
-  /** Saves the files. If one can't be saved, it tells the windows and returns false. */
+  /** Saves the files. If one of them can't be saved, shows a notice and returns false. */
   async function saveAll(files: string[]): Promise<boolean> {
     const missingIn = (unsaved: Unsaved[]) =>
       files.filter((file) => !unsaved.some((window) => window.files.includes(file)));

@@ -73,7 +73,8 @@ export function startShellForOne(bash: string, environment: Record<string, strin
         stdout: out.output,
         stderr: err.output,
         code,
-        // The script itself ends the processes that the command has left, and then writes the mark.
+        // There's nothing to do here but wait: the script itself ends the processes that the command has left running,
+        // and then writes the mark.
         endWhatIsLeft: () => err.marked,
         endAll: async () => {
           shell.stdin.end();

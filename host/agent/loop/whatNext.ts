@@ -20,7 +20,7 @@ export interface Round {
   hasSpoken: boolean;
   /** whether the run has reached its limit of tool calls */
   isUsedUp: boolean;
-  /** a tool's reminder for the model before the run ends */
+  /** a text with which a tool reminds the model of something before the run ends */
   reminder?: string;
   /** whether an answer that was cut at the output limit is continued */
   finishesAnswers: boolean;
@@ -114,7 +114,8 @@ const RULES: Rule[] = [
     next: () => DONE,
   },
   {
-    // The model makes no progress, but each round costs money. Calls that are cut off at the output limit cost most.
+    // The model makes no progress, but each round costs money. A round whose call was cut off at the output limit costs
+    // most, so it counts as seven.
     name: "stuck",
     concerns: ({ isVain, cutTool, calls }) => isVain && (cutTool && !calls?.hasRun ? 7 : 1),
     next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),

@@ -25,7 +25,7 @@ interface NewAgent {
   parent: Actor;
 }
 
-/** The state or the result of an agent's work, as the chat stores it. */
+/** What the chat that started an agent stores about it: how far it has come, and its result. */
 export interface AgentRecord {
   task_id: string;
   status: TaskStatus | "backgrounded" | "budget_exhausted";

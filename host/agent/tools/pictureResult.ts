@@ -3,7 +3,10 @@ import { basename, dirname } from "node:path";
 import { mediaTypeOf } from "./mediaFiles";
 import { type ToolContext, ToolError, type ToolResult } from "./tool";
 
-/** Returns a screenshot as a tool's result, and saves it. In later turns, the model only gets the file's path. */
+/**
+ * Saves a screenshot in a file, and returns it as the result of a tool call. The model sees the picture once. In later
+ * turns it only gets the path of the file.
+ */
 export async function pictureResult(
   picture: Buffer,
   caption: string,

@@ -71,7 +71,8 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     if (!app) return refuse(response, 403, "There is no app at this address.");
     const { serve, icon, detail } = app.manifest;
     const policy = policyOf(app);
-    // Error pages get the policy too. Otherwise an app could show one in a frame, and reach any server from there.
+    // `policy` limits which servers an app can reach. Error pages get it too. Otherwise an app could show an error page
+    // in a frame, and reach any server from there.
     for (const [name, value] of Object.entries(policy)) response.setHeader(name, value);
     const path = decodePath(new URL(`http://app${request.url}`).pathname);
 

@@ -1,8 +1,8 @@
 /**
- * Beside each app, Vantre's window loads this hidden page. The browser runs both in the same process, so this page
- * hangs when the app hangs. The window notices this, since it sends messages that the page should answer. The page also
- * tells the window when the user presses a shortcut that the app doesn't use, or clicks a link that leads out of the
- * app.
+ * A hidden page that Vantre's window loads beside each app. The browser runs the app and this page in the same process,
+ * so this page hangs when the app hangs. The window notices this, since it sends messages that the page should answer.
+ * The page also tells the window when the user presses a shortcut that the app doesn't use, or clicks a link that leads
+ * out of the app.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();

@@ -169,7 +169,10 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Counts a request to the model. If it isn't allowed any more, this ends the session's work and throws. */
+  /**
+   * Called before each request to the model. If the session has used up its requests, or would use another model than
+   * intended, this ends its work and throws an error.
+   */
   function admitRound(session: Session, user: ToolUser): void {
     const { modelName, maxAgentTurns } = session.options;
     if (++session.rounds > maxAgentTurns) {
@@ -201,7 +204,8 @@ export function createSessions(needs: SessionNeeds) {
     const session = ofWindow(windowId);
     if (!session) return;
     conclude(session, "The session's window was closed during the work.");
-    // The session is kept until its solution has been tested, and a new window may get this id meanwhile.
+    // The session is kept until its solution has been tested. Meanwhile a new window may get the same id, and mustn't
+    // count as the session's window.
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });

@@ -81,7 +81,7 @@ export class WebPage {
   favicon: string | null = null;
   /** in CSS pixels */
   size = DEFAULT_SIZE;
-  /** shown as on a phone or tablet */
+  /** Whether the page is shown as on a phone or tablet. */
   isHandheld = false;
   /**
    * The page's zoom. It's less than 1 if the page is shown as on a phone, but isn't made for phones and was shrunk to
@@ -91,7 +91,7 @@ export class WebPage {
   /** Which chats may act on which sites in this page, as "<chat's id> <site>". */
   workable = new Set<string>();
   isHung = false;
-  /** closed or crashed */
+  /** The page was closed or has crashed. */
   isGone = false;
   /**
    * The page has reported a list of options, of a select box or of a text field's suggestions. This chooses the option

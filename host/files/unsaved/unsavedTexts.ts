@@ -13,7 +13,7 @@ const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
   modifiedAt: number;
-  /** in bytes */
+  /** the length of the text in bytes */
   length: number;
   olderLength?: number;
 }

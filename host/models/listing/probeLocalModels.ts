@@ -12,7 +12,7 @@ const UNKNOWN_WINDOW = 8192;
 /** The model server on this machine to which the user connected last. */
 export interface KnownServer {
   port: number;
-  /** the account under which the server ran then */
+  /** the account under which the server ran when the user connected to it */
   owner?: number;
 }
 

@@ -33,7 +33,7 @@ export async function harmlessArguments(
 const ALWAYS_OFF = [
   "core.fsmonitor=",
   "core.hooksPath=/dev/null",
-  // A partial clone fetches missing objects through a program that its settings name.
+  // If the repository is a partial clone, git would fetch missing objects through a program that the settings name.
   "protocol.allow=never",
   "log.showSignature=false",
   "diff.submodule=short",
@@ -56,7 +56,10 @@ const OPTIONS: Record<string, string[] | undefined> = {
   blame: ["--no-textconv"],
 };
 
-/** Finds settings that name a program, or that make git fail without one. An empty value turns such a setting off. */
+/**
+ * Finds settings that name a program, such as `filter.x.clean`. Also finds `filter.x.required`, with which git fails if
+ * this program is turned off. An empty value turns such a setting off.
+ */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 

@@ -66,7 +66,10 @@ export function createSpeaker(
       written += delta;
       for (let found = rest().match(SENTENCE); found; found = rest().match(SENTENCE)) say(found[0]);
     },
-    /** Speaks the rest of the text. Resolves when everything was played, with the error if speech has failed. */
+    /**
+     * Speaks the rest of the text. Resolves when everything was played. If speaking has failed, the result is the
+     * error.
+     */
     async finish(): Promise<Error | undefined> {
       say(rest());
       await played;

@@ -12,7 +12,7 @@ export const MIN_SPEECH_MS = 200;
 const MARGIN_MS = 300;
 
 /**
- * Makes samples of bytes. The bytes are copied, since they may begin at an odd position in their buffer, and an
+ * Turns bytes into audio samples. The bytes are copied, since they may begin at an odd position in their buffer, and an
  * `Int16Array` can't.
  */
 export const pcmOfBytes = (bytes: Uint8Array): Pcm =>

@@ -2,7 +2,10 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { createRestartLimit } from "./restartLimit";
 
 interface PageOptions {
-  /** The browser's profile folder. This browser lets every page record without asking, so it never opens websites. */
+  /**
+   * The profile folder of the browser that shows the page. This browser lets every page record without asking the user,
+   * so it must never open a website.
+   */
   profileDir: string;
   address(): string;
   /**
@@ -14,8 +17,8 @@ interface PageOptions {
 }
 
 /**
- * The user can dictate into other programs too, by holding a key. A hidden page of Vantre then records them. This
- * starts the page, and starts it again if it ends. Returns a function that ends it for good.
+ * The user can dictate into other programs too, by holding a key. A hidden page of Vantre then records what they say.
+ * This starts the page, and starts it again if it ends. Returns a function that ends it for good.
  */
 export function keepDictationPage({ profileDir, address, after, gaveUp }: PageOptions): () => Promise<void> {
   let isWanted = true;
