@@ -21,9 +21,6 @@ test("only Escape and a click that begins and ends outside the dialog cancel it"
   );
   const dimmed = screen.getByTestId("dimmed");
   const dialog = screen.getByRole("dialog");
-  // the end of a double click on the button that opened the dialog
-  fireEvent.pointerDown(dimmed);
-  fireEvent.click(dimmed, { detail: 2 });
   fireEvent.pointerDown(dialog);
   fireEvent.click(dialog);
   fireEvent.pointerDown(dialog);

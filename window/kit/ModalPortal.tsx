@@ -1,4 +1,4 @@
-import { type ComponentProps, type MouseEvent, type RefObject, useEffect, useRef } from "react";
+import { type ComponentProps, type RefObject, useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useBorrowedFocus } from "./hooks/useBorrowedFocus";
 import { useCapturedKeys } from "./hooks/useCapturedKeys";
@@ -14,15 +14,7 @@ interface ModalPortalProps extends Omit<ComponentProps<"div">, "onClick"> {
 export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   const overlay = useRef<HTMLDivElement>(null);
   const pressedOutside = useRef(false);
-  const wasClicked = useRef(false);
   const handleKeys = useModalFocusTrap(overlay, () => onCancel?.());
-  /** After a double click on the button that opened the dialog, the second click would close or answer it. */
-  const ignoreSecondClick = (event: MouseEvent) => {
-    wasClicked.current ||= event.detail < 2;
-    if (wasClicked.current) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
 
   useBorrowedFocus(overlay);
   useKeysAfterLostFocus(overlay, () => onCancel?.());
@@ -35,7 +27,6 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
       onPointerDown={(event) => {
         pressedOutside.current = event.target === event.currentTarget;
       }}
-      onClickCapture={ignoreSecondClick}
       onClick={(event) => {
         if (pressedOutside.current && event.target === event.currentTarget) onCancel?.();
       }}

@@ -66,8 +66,7 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
         aria-hidden="true"
         className={styles.outside}
         style={{ zIndex: zIndexLayers.contextMenuOverlay }}
-        // A double click on the button that opened the surface doesn't close it again.
-        onClick={({ detail }) => detail < 2 && onClose()}
+        onClick={onClose}
         onContextMenu={(event) => {
           event.preventDefault();
           onClose();

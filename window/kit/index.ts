@@ -61,7 +61,6 @@ export { Spinner } from "./Spinner";
 export { SwitchSetting } from "./SwitchSetting";
 export { scrollIntoViewWithRetry } from "./scrollIntoViewWithRetry";
 export { showHidden } from "./showHidden";
-export { singleClick } from "./singleClick";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";
 export { ResizableVerticalSplitPane } from "./splitPanes/ResizableVerticalSplitPane";
 export { useDividerDrag } from "./splitPanes/useDividerDrag";

@@ -37,7 +37,7 @@ function placesOf(control: Element): Place[] {
   return places;
 }
 
-export const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
+const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
 
 /**
  * Finds the control that gets the focus after another was removed: the one that took its place, else the one

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import type { ComponentProps } from "react";
 import { afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { ignoreStrayClicks } from "./strayClicks";
 
@@ -10,10 +11,27 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-const Button = ({ name }: { name: string }) => (
-  <button type="button" onClick={() => done.push(name)}>
-    {name}
+const Button = ({ name, ...props }: ComponentProps<"button">) => (
+  <button type="button" onClick={() => done.push(`${name}`)} {...props}>
+    {props.children ?? name}
   </button>
+);
+
+const text = (name: string) => <Button key={name} name={name} />;
+const cross = (file: string) => (
+  <Button key={file} name={file} aria-label={`Close ${file}`}>
+    <svg />
+  </Button>
+);
+const list = (name: string, isOpen: boolean) => (
+  <Button name={name} aria-expanded={isOpen}>
+    Models
+  </Button>
+);
+const resend = (name: string) => (
+  <Button key={name} name={name} data-single-click>
+    Resend
+  </Button>
 );
 
 /** Clicks where the first element of each step is, which the click before may have replaced. */
@@ -28,13 +46,12 @@ function clickThrough(...steps: React.ReactElement[]): string[] {
 }
 
 it.each([
-  ["commits without pushing", ["Commit", "Push"], ["Commit"]],
-  ["goes on with the third click", ["Commit", "Push", "Push"], ["Commit", "Push"]],
-  ["closes one after the other", ["Close", "Close", "Close"], ["Close", "Close", "Close"]],
-])("a double click %s", (_, names, expected) => {
-  expect(clickThrough(...names.map((name) => <Button key={name + Math.random()} name={name} />))).toEqual(
-    expected,
-  );
+  ["commit without pushing", [text("Commit"), text("Push"), text("Push")], ["Commit"]],
+  ["close one file after the other", [cross("a"), cross("b"), cross("c")], ["a", "b", "c"]],
+  ["leave a list open", [list("open", false), list("close", true)], ["open"]],
+  ["do once what is marked so", [resend("first"), resend("second")], ["first"]],
+])("fast clicks at one place %s", (_, steps, expected) => {
+  expect(clickThrough(...steps)).toEqual(expected);
 });
 
 it("a double click answers one question only, and doesn't close what it has opened", () => {

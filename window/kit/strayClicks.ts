@@ -1,14 +1,24 @@
 import { isText } from "../keyboard";
-import { nameOf } from "./keepFocus";
 
 const CONTROLS = "button, a, summary, [role=button], [role=menuitem], [role=option], [role=tab]";
 
-/** the name of the control that was clicked last; undefined if there was none */
-let clicked: string | null | undefined;
+/** Where a second click would decide on something that the user hasn't read, or do a costly thing twice. */
+const SINGLE = "[data-asks], [data-single-click]";
 
 /**
- * Ignores the second click of a double click if the first has put another control under the pointer, for example "Push"
- * in the place of "Commit". In a question it's always ignored, since the next question can have the same buttons.
+ * What a control shows: its text or icon, and whether it's expanded. Its accessible name doesn't count, since it can
+ * differ for each of several attachments that a user removes with fast clicks.
+ */
+const lookOf = (control: Element): string =>
+  `${control.getAttribute("aria-expanded")} ${control.textContent || control.innerHTML}`;
+
+/** the look of the control that the first of several fast clicks has hit; undefined if it hit none */
+let first: string | undefined;
+
+/**
+ * Fast clicks at one place mean what the first of them has hit. The others are ignored if something else is under the
+ * pointer by then, for example "Push" in the place of "Commit", or the area around a new dialog. In a question, and in
+ * an element with `data-single-click`, they're always ignored.
  */
 export function ignoreStrayClicks(): void {
   window.addEventListener(
@@ -18,11 +28,10 @@ export function ignoreStrayClicks(): void {
       // A click by keyboard has the count 0.
       if (count === 0 || !(target instanceof Element)) return;
       const control = target.closest(CONTROLS);
-      const name = control ? nameOf(control) : undefined;
-      const isElsewhere = clicked !== undefined && clicked !== name;
-      const isStray = count > 1 && !isText(target) && (isElsewhere || target.closest("[data-asks]") !== null);
-      clicked = isStray ? undefined : name;
-      if (!isStray) return;
+      const look = control ? lookOf(control) : undefined;
+      if (count === 1) first = look;
+      const hasChanged = first !== undefined && first !== look;
+      if (count === 1 || isText(target) || !(hasChanged || target.closest(SINGLE))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },

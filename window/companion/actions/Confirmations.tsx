@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
 import { getDisplayName } from "../../catalogue";
 import { useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -9,7 +9,6 @@ import {
   ReadingArea,
   SparkleIcon,
   showHidden,
-  singleClick,
   TextInput,
   usePresence,
   useSettledKeys,
@@ -31,8 +30,8 @@ import {
  * A model wrote the message or the arguments, so the user must have seen all of it. A click before that only scrolls
  * on.
  */
-const onceRead = (answer: () => void) =>
-  singleClick(({ currentTarget }) => readsOnAt(currentTarget) || answer());
+const onceRead = (answer: () => void) => (event: MouseEvent) =>
+  readsOnAt(event.currentTarget as Element) || answer();
 
 /** Makes hidden characters visible, since a model may have chosen the title. */
 const ChatTitle = ({ title }: { title?: string }) =>

@@ -1,7 +1,7 @@
 import { raise } from "../../bridge";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, ClockIcon, StopIcon, singleClick } from "../../kit";
+import { ArrowUpIcon, ClockIcon, StopIcon } from "../../kit";
 import { REVEAL_SKIP_EVENT, useIsRevealing, useSessionIsGeneratingSelector } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
@@ -23,12 +23,11 @@ export function SendArea() {
   const isBusy = useIsRevealing() || isGenerating;
   const agents = useBackgroundAgentCount(chatId);
   const canSend = useCanSend(chatId) && hasText;
-  // The buttons to send and to stop take each other's place.
-  const send = singleClick(() => void submitChatInput(chatId, editor.current));
-  const stop = singleClick(() => {
+  const send = () => void submitChatInput(chatId, editor.current);
+  const stop = () => {
     raise(REVEAL_SKIP_EVENT);
     void abortSessionWorkflow(chatId);
-  });
+  };
 
   if (isBusy)
     return (

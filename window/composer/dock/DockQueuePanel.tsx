@@ -3,7 +3,7 @@ import type { QueuedMessage } from "../../../contract";
 import { withMentionLabels } from "../../chat";
 import { sendQueuedNow, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, Badge, CloseIcon, ErrorText, IconButton, singleClick } from "../../kit";
+import { ArrowUpIcon, Badge, CloseIcon, ErrorText, IconButton } from "../../kit";
 import styles from "./Dock.module.css";
 import { DockPanel } from "./DockPanel";
 
@@ -60,7 +60,8 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
           label={t("chat:queue.sendNow")}
           tooltip={{ direction: "top", content: t("chat:queue.sendNowTitle") }}
           disabled={isPending}
-          onClick={singleClick(() => run(() => sendQueuedNow(chatId, [queueId])))}
+          data-single-click
+          onClick={() => run(() => sendQueuedNow(chatId, [queueId]))}
         />
       )}
       <IconButton
@@ -70,7 +71,7 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
         label={t("chat:queue.removeFromQueue")}
         tooltip={{ direction: "top" }}
         disabled={isPending || status === "sending"}
-        onClick={singleClick(() => run(() => withdrawQueuedMessage(chatId, queueId)))}
+        onClick={() => run(() => withdrawQueuedMessage(chatId, queueId))}
       />
       {hasFailed && <ErrorText className={styles.failure}>{t("chat:queue.actionFailed")}</ErrorText>}
     </li>

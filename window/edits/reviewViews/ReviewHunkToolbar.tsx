@@ -35,6 +35,7 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
   return (
     <div
       className={styles.toolbar}
+      data-single-click
       data-testid="review-diff-hunk-toolbar"
       data-change={hunkIndex}
       data-hovered={isHovered || undefined}
@@ -47,8 +48,7 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
             data-action={name}
             data-testid={`review-diff-${name}-${hunkIndex}`}
             aria-description={label}
-            // The second click of a double click would decide on the next change.
-            onClick={({ detail: clicks }) => clicks < 2 && act()}
+            onClick={act}
           >
             {text}
           </button>

@@ -1,7 +1,7 @@
 import type { PermissionRequest } from "../../../contract";
 import { type RemoteSessionState, useRemoteSessionStore } from "../../context";
 import { useTranslation } from "../../i18n";
-import { Button, ErrorText, singleClick } from "../../kit";
+import { Button, ErrorText } from "../../kit";
 import { needs } from "../needs";
 import { failureText } from "../stream/readFailure";
 import styles from "./RemoteTurnPanel.module.css";
@@ -53,10 +53,10 @@ function RemotePermission({ chatId, request }: RequestProps) {
       <p className={styles.title}>{t("chat:remoteTurn.permissionTitle")}</p>
       {detail && <div className={styles.detail}>{detail}</div>}
       <div className={styles.actions}>
-        <Button variant="primary" onClick={singleClick(() => answerPermission(chatId, true))}>
+        <Button variant="primary" onClick={() => answerPermission(chatId, true)}>
           {t("chat:remoteTurn.allow")}
         </Button>
-        <Button onClick={singleClick(() => answerPermission(chatId, true, { saveToChat: true }))}>
+        <Button onClick={() => answerPermission(chatId, true, { saveToChat: true })}>
           {t("chat:remoteTurn.allowAlways")}
         </Button>
         <Button

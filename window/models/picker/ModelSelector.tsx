@@ -85,8 +85,7 @@ export function ModelSelector({
         aria-label={`${t("chat:input.modelSelector.ariaLabel")}: ${name}`}
         data-companion-target="model-selector"
         className={`dropdown-container ${triggerStyles.trigger}`}
-        // A double click opens the list and leaves it open.
-        onClick={({ detail }) => setOpen(detail > 1 || !isOpen)}
+        onClick={() => setOpen(!isOpen)}
       >
         {tokenCircle}
         <span className={triggerStyles.name}>{name}</span>

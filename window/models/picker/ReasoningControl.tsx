@@ -60,8 +60,7 @@ export function ReasoningControl({ model, effort, condensed, onChoose }: Reasoni
         aria-haspopup="menu"
         aria-expanded={isOpen}
         className={triggerStyles.trigger}
-        // A double click opens the list and leaves it open.
-        onClick={({ detail }) => setOpen(detail > 1 || !isOpen)}
+        onClick={() => setOpen(!isOpen)}
       >
         {label}
         <ChevronDownIcon size={12} className={triggerStyles.chevron} />

@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import "../../i18n";
+import { ignoreStrayClicks } from "../../kit";
 import { FolderPicker } from "./FolderPicker";
 
 afterEach(cleanup);
@@ -11,6 +12,7 @@ afterEach(cleanup);
 const inside = (folder: string, name: string) => ({ name, path: `${folder}/${name}` });
 
 test("a double click on a folder opens that folder, and nothing in it", async () => {
+  ignoreStrayClicks();
   const host = createFakeTransport();
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   host.answer("folder-picker:list", (path = "/home") => ({
@@ -29,12 +31,10 @@ test("a double click on a folder opens that folder, and nothing in it", async ()
   await expect.poll(shown).toBe("/home/work");
   fireEvent.click(screen.getByText("work"), { detail: 2 });
   fireEvent.click(screen.getByText("notes.txt"), { detail: 2 });
-  fireEvent.doubleClick(screen.getByText("notes.txt"), { detail: 2 });
   expect([shown(), host.sent.length]).toEqual(["/home/work", 2]);
   expect(onPick).not.toHaveBeenCalled();
 
   fireEvent.click(screen.getByText("notes.txt"), { detail: 1 });
   fireEvent.click(screen.getByText("notes.txt"), { detail: 2 });
-  fireEvent.doubleClick(screen.getByText("notes.txt"), { detail: 2 });
   expect(onPick.mock.calls).toEqual([[["/home/work/notes.txt"]]]);
 });

@@ -1,4 +1,4 @@
-import { type FormEvent, type MouseEvent, useCallback, useEffect, useId, useRef, useState } from "react";
+import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from "react";
 import type { FileChoice, FolderFailure, FolderListing } from "../../../contract";
 import { getErrorMessage } from "../../core";
 import { localizeHostText, useTranslation } from "../../i18n";
@@ -35,9 +35,9 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
         ? chosen.filter((one) => one !== path)
         : [...(files?.several ? chosen : []), path],
     );
+  const pick = (path: string) => onPick([...new Set([...(files?.several ? chosen : []), path])]);
   const [typed, setTyped] = useState("");
   const list = useRef<HTMLUListElement>(null);
-  const clickedIn = useRef<FolderListing>(undefined);
   const go = useCallback(
     async (path?: string) => {
       const folder = await show(path);
@@ -59,12 +59,6 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     // The clicked folder had the focus and is no longer in the list.
     if (document.activeElement === document.body) list.current?.focus();
   }, [listing]);
-
-  /** The first click on a folder opens it. The second one of a double click would hit what is listed there. */
-  const ignoreSecondClick = (event: MouseEvent) => {
-    if (event.detail === 1) clickedIn.current = listing;
-    else if (event.detail > 1 && clickedIn.current !== listing) event.stopPropagation();
-  };
 
   const tell = ({ path, reason, error }: Partial<FolderFailure>) => {
     const row = reason === "missing" && files ? "nothingThere" : reason;
@@ -109,16 +103,10 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
         />
       </form>
       {failure && <ErrorText className={styles.error}>{tell(failure)}</ErrorText>}
-      <ul
-        ref={list}
-        tabIndex={-1}
-        className={styles.folders}
-        onClickCapture={ignoreSecondClick}
-        onDoubleClickCapture={ignoreSecondClick}
-      >
+      <ul ref={list} tabIndex={-1} className={styles.folders}>
         {listing?.folders.map(({ name, path }) => (
           <li key={path}>
-            <button type="button" className={styles.folder} onClick={() => void go(path)}>
+            <button type="button" data-single-click className={styles.folder} onClick={() => void go(path)}>
               <FolderIcon />
               <span className={styles.name} title={name}>
                 {name}
@@ -132,8 +120,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
               type="button"
               className={styles.folder}
               aria-pressed={chosen.includes(path)}
-              onClick={() => toggle(path)}
-              onDoubleClick={() => onPick([...new Set([...(files?.several ? chosen : []), path])])}
+              onClick={({ detail: count }) => (count === 2 ? pick(path) : toggle(path))}
             >
               {chosen.includes(path) ? <CheckIcon /> : <FileIcon />}
               <span className={styles.name} title={name}>

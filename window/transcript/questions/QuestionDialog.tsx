@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef } from "react";
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, CheckIcon, singleClick } from "../../kit";
+import { Button, CheckIcon } from "../../kit";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { AutoAnswerLine } from "./AutoAnswerLine";
 import styles from "./QuestionDialog.module.css";
@@ -155,12 +155,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
         <AutoAnswerLine timeLeft={timeLeft} onInteraction={noteInteraction} />
         <span className={styles.end}>
           {isLast ? (
-            <Button
-              variant="primary"
-              disabled={!isComplete}
-              data-testid="question-submit"
-              onClick={singleClick(submit)}
-            >
+            <Button variant="primary" disabled={!isComplete} data-testid="question-submit" onClick={submit}>
               {questions.length > 1 ? t("chat:question.submitAll") : t("common:buttons.submit")}
             </Button>
           ) : (

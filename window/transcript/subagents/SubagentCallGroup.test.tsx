@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PermissionRequest } from "../../../contract";
+import { ignoreStrayClicks } from "../../kit";
 import { SubagentCallGroup } from "./SubagentCallGroup";
 import { useSubagentPermissionStore } from "./subagentPermissionStore";
 
@@ -42,6 +43,7 @@ it("shows what an agent asks also while the group is folded", () => {
 });
 
 it("takes a double click for the answer to one request, not also to the next", () => {
+  ignoreStrayClicks();
   for (const detail of [1, 2])
     act(() => {
       page

@@ -19,7 +19,6 @@ import {
   IconButton,
   PencilIcon,
   RefreshIcon,
-  singleClick,
   useCopied,
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
@@ -224,9 +223,10 @@ function MessageButtons({ chatId, messageId, mayReplace, onEdit, ...message }: M
             iconSize={14}
             label={t("chat:message.resendMessage")}
             tooltip={{ ...TOOLTIP, content: t("chat:message.resend") }}
-            onClick={singleClick(
-              () => void resendUserMessage(chatId, messageId, message, mayReplace, () => isGone.current),
-            )}
+            data-single-click
+            onClick={() =>
+              void resendUserMessage(chatId, messageId, message, mayReplace, () => isGone.current)
+            }
           />
         </>
       )}
