@@ -28,7 +28,8 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message is in its chat now, so it's no longer unsent. If `drop` fails, `findDrafts` removes it later.
+      // Until a message is stored in its chat, a copy is kept among the unsent messages. This removes the copy. If that
+      // fails, `findDrafts` removes it later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;
@@ -110,7 +111,10 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
   } satisfies Partial<RequestHandlers>;
 }
 
-/** Returns the changes since the window's revision `known`, or the whole history if they aren't remembered. */
+/**
+ * The window has revision `known` of the history. Returns the changes since then, or the whole history if the changes
+ * are no longer remembered.
+ */
 export async function historyUpdate(
   chats: OpenChats,
   project: Project,

@@ -25,7 +25,10 @@ export interface Snapshot {
   lastSeen: string | null;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
-  /** hash of the text that the chat wrote, while the file has its old text again, as after `git stash` */
+  /**
+   * Set while the chat's changes are gone from the file but may come back, as after `git stash`: the hash of the text
+   * with these changes.
+   */
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert removes their work too */
   isMixed?: boolean;
@@ -41,7 +44,10 @@ export interface Snapshot {
   };
   /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */
   decisions?: AcceptedMap;
-  /** while the review writes the file: what the snapshot becomes once the file has this hash */
+  /**
+   * Stored before the review writes the file, and removed afterwards. If the program crashes in between, it looks at
+   * the file at the next start: with this hash, the write was made, and the snapshot gets these other fields.
+   */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }
 

@@ -32,7 +32,10 @@ export const idleRecord = ({ name, scope, config, fault, state }: ServerEntry): 
   ...NO_OFFERS,
 });
 
-/** One configured server and its connection. A changed entry gets a new `Connection`. */
+/**
+ * One configured MCP server and the connection to it. If the server's configuration changes, a new `Connection` is
+ * made.
+ */
 export class Connection {
   record: McpServer;
   /** the server's tools with their schemas, which `record` lacks since no window needs them */

@@ -7,7 +7,10 @@
 import type { RequestHandlers } from "../channels";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 
-/** The channels that work without the source control panel. The panel's own are in `gitChannels.ts`. */
+/**
+ * Handles the requests that a window makes even if its source control panel is closed. Those of the panel are in
+ * `gitChannels.ts`.
+ */
 export function sourceControlChannels(services: AutoCommitServices) {
   const { settings } = services;
   commitAfterTurns(services);

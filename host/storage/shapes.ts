@@ -1,7 +1,8 @@
 import { isRecord } from "../../contract";
 
 /**
- * The expected form of a stored value. A field whose name ends in "?" may be missing, and "*" stands for all entries.
+ * The expected form of a stored value. A field whose name ends in "?" may be missing, and "*" stands for all fields
+ * that aren't named.
  */
 type Shape = "string" | "number" | "boolean" | [Shape] | Fields;
 export type Fields = { [field: string]: Shape };

@@ -1,6 +1,9 @@
 import { PassThrough, type Readable } from "node:stream";
 
-/** Reads one command's output from a shell's stream. `marked` resolves to false if the stream ends before `mark`. */
+/**
+ * After each command, the shell prints `mark`. This returns the output up to the mark, as a stream that ends there.
+ * `marked` resolves to false if the shell's own stream ends before the mark.
+ */
 export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();
   let held: Buffer = Buffer.alloc(0);

@@ -59,7 +59,9 @@ export interface LoopEnd {
   ranOut: boolean;
 }
 
-/** Asks the model and runs the calls of its answers, until `whatNext` or the signal ends the loop. */
+/**
+ * Asks the model and runs the tool calls in its answers, again and again, until `whatNext` or the signal ends the loop.
+ */
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
   const emit: Emit = (event) => {
@@ -78,7 +80,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
 
-  /** Adds the messages to the conversation that have arrived since the model was last asked. */
+  /** The user can write further messages while the model works. This adds the new ones to the conversation. */
   const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
     if (!injections.length) return;
@@ -132,7 +134,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     }
   }
 
-  /** Runs the calls of an answer, and removes those that never began from it. */
+  /** Runs the tool calls of an answer. Calls that never began are removed from the answer. */
   async function run(answer: Answer, tools: Map<string, Tool>): Promise<Round["calls"]> {
     const asked = answer.calls;
     if (!asked.length || !actor) return undefined;

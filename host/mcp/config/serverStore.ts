@@ -23,7 +23,11 @@ interface Stored {
 
 export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
 
-/** The configured MCP servers of all scopes, with the user's approvals, switches and secrets. */
+/**
+ * The configured MCP servers, with the user's approvals, switches and secrets. A server's scope says where it's
+ * configured: "user" for all projects, "local" for one project of this user, and "project" in the project's own
+ * .mcp.json.
+ */
 export async function openServerStore(dataDir: string, vault: Vault, reportDamage: (what: string) => void) {
   const path = join(dataDir, "mcp-servers.json");
   const stored: Stored = {
@@ -105,8 +109,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /**
-     * The entries that count, one for each name: local overrides project, and project overrides user. An entry that
-     * waits for approval overrides none.
+     * The entries that count, one for each name. If several scopes have an entry of the same name, "local" comes before
+     * "project", and "project" before "user". An entry that the user hasn't approved yet doesn't replace another one.
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
@@ -145,7 +149,10 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
         if (vault.failure) return;
         await Promise.all([ownerKey(place), tokensKey(place)].map((key) => vault.setMcpSecrets(key, {})));
       }),
-    /** Switching a server on approves the given entry, not what .mcp.json may hold by now. */
+    /**
+     * Switches a server on or off. Switching on a server of the project's .mcp.json also approves it. The approval is
+     * for the given entry, since the file may have changed meanwhile.
+     */
     setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;
       setSwitch(entry, isOn);

@@ -28,8 +28,8 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * Shows how a server is started or reached. The values of variables and headers are hidden, except for the variables in
- * `shown`, since these can decide what runs.
+ * Returns the command line that starts an MCP server, or its address. The values of variables and headers are hidden,
+ * except for the variables in `shown`, since these can decide what runs.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
@@ -87,11 +87,15 @@ const askToRun = (
 
 const unapprovedVariables = (entry?: ServerEntry) => (entry?.state === "unapproved" ? entry.config.env : {});
 
-/** Merges the given fields into the stored ones. Literal values of env and headers become secrets. */
+/**
+ * Merges the given fields into the stored ones. A value in `env` or `headers` becomes a secret, unless it refers to a
+ * variable, as `${KEY}` does.
+ */
 function merged(stored: McpServerConfig, given: unknown) {
   const { config: change, fault } = readConfig(given ?? {});
   if (fault) throw new ToolError(fault);
-  // If the model has copied an argument with its secret hidden, the stored argument stays.
+  // The model sees the arguments with their secrets hidden. If it sends such an argument back unchanged, the stored one
+  // stays.
   const shown = withoutWrittenSecrets(stored);
   const unused = new Map(shown.args?.entries());
   change.args &&= change.args.map((arg) => {

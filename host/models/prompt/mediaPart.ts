@@ -7,8 +7,8 @@ import { type MediaFolder, readMedia } from "./readMedia";
 export type MediaBlock = Extract<ContentBlock, { type: "image" | "video" | "file" }>;
 
 /**
- * Returns the attachment, or a note if the model can't read it. A refused attachment would make every later request of
- * the chat fail.
+ * Returns the attachment, or a note if the model can't read it. The attachment is sent again with every later request
+ * of the chat. If the provider refused it, all these requests would fail.
  */
 export async function mediaPart(
   block: MediaBlock,

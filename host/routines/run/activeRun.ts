@@ -25,7 +25,7 @@ export interface RunSteps {
   chatWork: ChatWork;
   project: string | null;
   studioProject: string | null;
-  /** makes the run's folder, once the run's record is on disk */
+  /** waits until the run's record is on disk, and then makes the run's folder */
   begin(): Promise<{ place: Place; workplace: Project }>;
   openPage(folder: string): Promise<RunPage>;
   save(): Promise<void>;
@@ -40,7 +40,10 @@ const MODES: Record<RoutinePermission, PermissionMode> = {
   all: PermissionMode.EverythingYes,
 };
 
-/** One run of a routine. If several things end the run, only the first outcome counts. */
+/**
+ * One run of a routine. Its chat works in a page that nobody sees, and this page reports the progress. If several
+ * things end the run, only the first outcome counts.
+ */
 export class ActiveRun {
   /** settles when the outcome is on disk */
   readonly stored: Promise<void>;
@@ -135,7 +138,8 @@ export class ActiveRun {
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
-    // The page stays open until the chat's agents are done: only this page starts the turns that use their results.
+    // When an agent that the chat has started ends, the chat gets another turn to use its result. Only this page can
+    // start that turn, so it stays open until all agents are done.
     this.isTurnDone = true;
     const crash = (await this.opened)?.gone.then(() => failed("windowCrashed"));
     const crashed = await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), crash]);
@@ -183,7 +187,10 @@ export class ActiveRun {
     this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
-  /** Ends what the run has left running, even after a success. Otherwise servers that runs start would pile up. */
+  /**
+   * Ends all programs and agents that the run has left running, even after a success. Otherwise, the servers started by
+   * runs would pile up.
+   */
   private async cleanUp(): Promise<void> {
     const { id: runId, chat_session_id: chatId } = this.record;
     if (this.page && (this.takeReport || this.record.status === "stopped"))

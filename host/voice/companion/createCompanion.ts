@@ -20,6 +20,10 @@ const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu
 
 export type Companion = ReturnType<typeof createCompanion>;
 
+/**
+ * One conversation of the user with the companion, an assistant that answers questions about Vantre and acts on its
+ * window.
+ */
 export function createCompanion(
   services: CompanionServices,
   start: CompanionStart,
@@ -102,7 +106,7 @@ export function createCompanion(
     refused,
     breakOff: () =>
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
-    /** true after the window has asked for the recap; it then ends the conversation */
+    /** true after the window has asked for the recap, since the window then ends the conversation */
     isEnding: false,
     /** Sums up the conversation. If nothing was said or the model is too slow, the earlier summary is returned. */
     async recap(): Promise<string> {

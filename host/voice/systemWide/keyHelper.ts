@@ -6,7 +6,7 @@ import { createKeyWatch, type KeyNews } from "./keyWatch";
 export type HelperOrder =
   | { type: "shortcut"; shortcut: string }
   | { type: "record"; isOn: boolean }
-  /** answered with "idle" as soon as no held key would disturb the pasting */
+  /** asks for the answer "idle" as soon as the user holds no key that would disturb the pasting */
   | { type: "await-idle" }
   | { type: "paste" };
 export type HelperNews =

@@ -28,7 +28,8 @@ function clipboards(): Clipboard[] {
         write: powershell("Set-Clipboard -Value ([Console]::In.ReadToEnd())"),
       },
     ];
-  // Terminals paste the primary selection (text that was selected last). Other programs paste the clipboard.
+  // On Linux, terminals paste the "primary selection" (the text that was selected last). Other programs paste the
+  // clipboard. So the text is written to both.
   return [{ ...xclip("clipboard"), picture: xclip("clipboard", "-target", PICTURE) }, xclip("primary")];
 }
 
@@ -53,7 +54,10 @@ async function remember(clipboard: Clipboard) {
     : { content: text, write: clipboard.write };
 }
 
-/** Writes a text and waits until the clipboard holds it. An earlier paste would bring the old content. */
+/**
+ * Writes a text and waits until the clipboard holds it. If the program in front pasted before that, it would get the
+ * old content.
+ */
 async function put(clipboard: Clipboard, text: string): Promise<boolean> {
   if (!(await feedProgram(clipboard.write, text))) return false;
   for (const waitMs of [10, 50, 250]) {
