@@ -1,7 +1,7 @@
 import { followDeletedChats } from "./agent/tasks/deletedChats";
 import type { FileChanges } from "./fileChanges/fileChanges";
 
-/** Clearing waits this long, since the disk is busy while the program or a project opens. */
+/** Clearing starts this long after the program or a project has opened, since the disk is busy until then. */
 const WAIT_MS = 30_000;
 
 type Services = Parameters<typeof followDeletedChats>[0] & {
@@ -9,12 +9,12 @@ type Services = Parameters<typeof followDeletedChats>[0] & {
 };
 
 /**
- * Deletes what deleted chats leave behind: their agents' chats, their tasks' records, and stored copies of files that
- * no review needs any more.
+ * Deletes what deleted chats leave behind: the chats of their agents, the records of their tasks, and stored copies of
+ * files that no review needs any more.
  */
 export function clearLeftovers({ fileChanges, ...services }: Services): void {
   const clearLeft = followDeletedChats(services);
-  // The next start tries again after a failure.
+  // If clearing fails, the program tries again after its next start.
   const later = (clear: () => Promise<void>) => setTimeout(() => clear().catch(() => {}), WAIT_MS).unref();
   later(fileChanges.clearSettled);
   services.chats.onOpen((project) => later(() => clearLeft(project)));

@@ -33,7 +33,10 @@ if (!parentPort)
     workerData: { host: process.ppid, mostMemory: Number(process.argv[2]) },
   }).unref();
 
-/** The sender of the tasks. This file runs either as a thread of the host or as a separate process. */
+/**
+ * Sends the tasks. If this file runs as a thread, that is the host's main thread; if it runs as a separate process, it
+ * is the host process.
+ */
 const orders = parentPort ?? process;
 
 orders.on("message", async ({ name, args }: TaskOrder) => {

@@ -56,7 +56,10 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
-  /** notes that a chat uses a model server; on a local server, small tasks such as titles then wait */
+  /**
+   * notes that a chat uses a model server; if the server is local, small tasks such as finding titles wait until the
+   * chat is done
+   */
   beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
   shellVariables: Record<string, string>;
@@ -77,14 +80,17 @@ export interface Agent {
   tasks: Tasks;
   notifications: Notifications;
   tools: ToolTable;
-  /** adds files that the host runs unasked, so that writing one needs the same consent as a command */
+  /**
+   * Adds files that the host runs without asking. An agent that wants to change one of them needs the same consent as
+   * for running a command.
+   */
   addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   close(): Promise<void>;
 }
 
-/** How many chats `chatPaths` remembers. Beyond that, it forgets the one that was used longest ago. */
+/** How many chats `chatPaths` remembers. If there are more, it forgets the chat that was used longest ago. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
@@ -117,7 +123,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** Kept between turns, since the paths know which files a chat has read. */
+  /** These are kept between turns, since they record which files a chat has read. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

@@ -10,14 +10,21 @@ import type { Consent } from "./permissions/consent";
 import type { Errands } from "./tasks/errands";
 import type { ToolTable } from "./tools/toolTable";
 
-/** Runs a tool loop with the services that all loops share. Without an `actor`, the model gets no tools. */
+/**
+ * Runs a tool loop: sends the messages to the model, runs the tools that the model calls, and repeats this with their
+ * results until the model calls no more. Without an `actor`, the model gets no tools.
+ */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
     /** the chat's own model, used if the provider no longer has the model in `preset` */
     standIn?: ModelPreset | null;
-    /** whether this is a small task, such as a chat's title; on a local model server, chats go first */
+    /**
+     * whether this is a small task, such as finding a chat's title; a local model server then answers the chats first
+     */
     givesWay?: boolean;
-    /** the chat for which the loop runs; its local model isn't stopped meanwhile without the user's consent */
+    /**
+     * the chat for which the loop runs; until the loop ends, its local model is only stopped with the user's consent
+     */
     worksFor?: { chatId: string; project: Project };
   },
 ) => Promise<LoopEnd>;

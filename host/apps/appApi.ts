@@ -19,7 +19,7 @@ const NOTICE_GAP_MS = 1000;
 const cut = (value: unknown, most: number) =>
   typeof value === "string" && value ? value.slice(0, most) : undefined;
 
-/** Answers requests from an app's page or server, but only those that its manifest declares. */
+/** Answers requests from an app's page or server. An app can only request what its manifest declares. */
 export function createAppApi(
   windows: Pick<Windows, "broadcast">,
   routines: Routines,
@@ -67,7 +67,10 @@ export function createAppApi(
       if (type === "run") return run(app, fields.routine);
       throw new Error(`There is no request ${JSON.stringify(type)}.`);
     },
-    /** Calls `listener` whenever a run of the app's routines changes its state. Returns a function that stops this. */
+    /**
+     * Calls `listener` whenever a run of one of the app's routines changes its status. Returns a function that ends
+     * this.
+     */
     followRuns({ id, manifest }: App, listener: (event: RunEvent) => void): () => void {
       if (manifest.detail.capabilities.events.length === 0)
         throw new Error('The app doesn\'t declare "events".');

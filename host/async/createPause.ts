@@ -12,7 +12,7 @@ export function createPause(): () => Promise<void> | undefined {
   };
 }
 
-/** Lets waiting work run. The first `setImmediate` can still come before that work, so there are two. */
+/** Lets waiting work run. The first `setImmediate` can still run before that work, so there are two. */
 export const letOthersRun = (): Promise<void> =>
   new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
 

@@ -3,7 +3,10 @@ import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 import { runProgram } from "./runProgram";
 
-/** Runs the commands with which a window builds the Docker image and clones the exercises. */
+/**
+ * Runs the shell commands that a window sends to set up a benchmark: they build its Docker image and clone its
+ * exercises.
+ */
 export function createShellCommands(windows: Windows) {
   const jobs = new Map<string, AbortController>();
   return {

@@ -12,7 +12,9 @@ export type EditorTarget =
       reason?: "no_project" | "outside_project";
     };
 
-/** Finds the file that a link in a chat names. `known` holds all the user's projects. */
+/**
+ * Finds the file to open in the editor when the user clicks a link in a chat. `known` holds all the user's projects.
+ */
 export async function findEditorFile(
   project: string | null,
   path: string,
@@ -20,7 +22,8 @@ export async function findEditorFile(
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = writtenPath(project, path);
-  // Other projects and worktrees count too, since a routine's report links to files where the routine worked.
+  // The file may lie in another project or worktree: a routine may have worked there, and its report links to the
+  // files.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
     filePath.startsWith(folder + sep),
   );

@@ -3,7 +3,7 @@ import { accessSync, constants, statfsSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 
-/** Lets a page forbid its frames to take the keyboard focus by themselves. */
+/** With this flag, a page can keep its frames from taking the keyboard focus when the user hasn't clicked on them. */
 export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
 
 /**
@@ -19,7 +19,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     KEEPS_KEYBOARD,
     "--no-first-run",
     "--no-default-browser-check",
-    // Hidden windows must go on working at full speed, since they drive their chats' turns.
+    // Hidden windows must go on working at full speed, since the turns of a chat depend on the window that shows it.
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
@@ -44,7 +44,10 @@ function hasSharedMemory(): boolean {
   }
 }
 
-/** Returns the folder for the profile. A browser installed as a snap can't read hidden folders, so it gets another. */
+/**
+ * Returns the folder for the browser's profile. A browser that was installed as a snap can't read hidden folders, so it
+ * gets a folder that it can read.
+ */
 export function reachableProfile(browser: string, profileDir: string): string {
   if (!browser.startsWith("/snap/bin/")) return profileDir;
   const name = createHash("sha256").update(profileDir).digest("hex").slice(0, 12);

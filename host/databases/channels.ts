@@ -21,10 +21,16 @@ export function databasesChannels({ known, folders, projects, vault, localServer
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  /** "<page's id> <server>" for each refusal by `check`; if the user connects again, the server is accepted */
+  /**
+   * The servers that `check` has refused, each as "<page's id> <server>". If the user connects to one again, it is
+   * accepted.
+   */
   const warnings = new Set<string>();
 
-  /** Refuses a server if another account of this machine listens on its port, until the user connects once more. */
+  /**
+   * Refuses a server if another user account of this machine listens on its port. If the user then connects once more,
+   * the server is accepted.
+   */
   async function check(
     { pageId }: Caller,
     address: Address,

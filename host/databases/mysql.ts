@@ -22,7 +22,8 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     // Without this flag, the server could request files of this machine from the driver.
     flags: ["-LOCAL_FILES"],
   });
-  // Without a listener, a lost connection would end the host. The running statement reports the error.
+  // Without a listener, a lost connection would crash the host. The caller still gets the error from the statement that
+  // was running.
   connection.on("error", () => {});
   const client = connection.promise();
   return {

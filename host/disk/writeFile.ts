@@ -56,21 +56,24 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A replaced file would lose its other hard links, its owner or group, or on Windows its access rights. Windows has
-    // no `getuid`, so there every file is overwritten.
+    // If a new file took its place, the file would lose its other hard links, its owner or group, or on Windows its
+    // access rights. So it's overwritten in these cases. Windows has no `getuid`, so there every file is overwritten.
     if (there.nlink > 1 || there.uid !== process.getuid?.() || there.gid !== process.getgid?.())
       return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
-      // The folder allows no new file, but this file may still be writable.
+      // The folder doesn't allow new files, but this file may still be writable.
       if (code !== "EACCES" && code !== "EPERM" && code !== "EROFS") throw error;
       await overwrite(target, content, there.size);
     }
   });
 
-/** Overwrites a file. Additional bytes are appended first, so that a full disk fails before old text is lost. */
+/**
+ * Overwrites a file. If the new content is longer, its last bytes are appended first. So if the disk is full, this
+ * fails before the old text is lost.
+ */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
   // On Windows, another program could lock the half-written file. That is impossible while this handle is open.

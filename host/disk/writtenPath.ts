@@ -15,8 +15,9 @@ export const inFormOfSystem = (path: string): string =>
     : path;
 
 /**
- * Makes a path absolute that a user or a model has written. On systems that ignore case, each file gets the spelling on
- * the disk, so that it has only one path.
+ * Returns the absolute path for a path that a user or a model has written. macOS and Windows ignore the case of file
+ * names. There, the result has the capital and small letters that the name has on the disk, so that each file has only
+ * one path.
  */
 export function writtenPath(folder: string, written: string): string {
   const path = fromHome(written);

@@ -1,20 +1,23 @@
 /**
- * The accepted text of a file is what a revert restores: the file without the chat's changes, except for those that the
- * user has accepted or committed.
+ * When the user reverts a file, its accepted text is restored. That is the text without the chat's changes, apart from
+ * those changes that the user has accepted or committed.
  */
 
 import { type Content, readContent } from "./readContent";
 import type { ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
-/** The file without the changes that are under review; null if there was no file. */
+/**
+ * Reads the file's baseline, which is its text without any of the changes under review. Returns null if there was no
+ * file.
+ */
 export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
   row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;
 
 export const isAcceptedInPart = ({ decisions = {} }: Snapshot): boolean =>
   Object.values(decisions).includes(true);
 
-/** The accepted text, byte for byte; null if there was no file. */
+/** Reads the accepted text, byte for byte. Returns null if there was no file. */
 export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<string | Buffer | null> {
   const { snapshots, acceptedText } = chat;
   const { snapshotId, baselineExisted, decisions } = row;
@@ -27,20 +30,20 @@ export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<s
   return text;
 }
 
-/** The file's bytes after the last write by the chat or by the user's review. */
+/** Reads the file's bytes as the chat or the user's review last wrote them. */
 export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
   written ? snapshots.read(snapshotId, "written") : null;
 
 /**
- * Notes what the user's review has done to a file, so that the model is told. `before` is the hash of the file's former
- * text.
+ * Notes that the user's review has changed a file, so that the model can be told. `before` is the hash of the text that
+ * the file had before this change.
  */
 export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
   const baseline = (await readBaseline(chat, row))?.hash ?? null;
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
 }
 
-/** Adds a file's accepted changes to its baseline. The user can decide on the others again. */
+/** Adds a file's accepted changes to its baseline. The user can decide again on the remaining changes. */
 export async function settleDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (isAcceptedInPart(row)) await setAccepted(chat, row, await readAccepted(chat, row));
   row.decisions = undefined;

@@ -2,7 +2,11 @@ import type { AcceptedMap } from "../../contract";
 import { mergeDiffParts } from "../../contract/diffParts";
 import { diffTexts } from "../../contract/diffTexts";
 
-/** Applies the accepted changes to the baseline, and with `withUndecided` also those that aren't decided yet. */
+/**
+ * Returns a file's text with the changes that the user has accepted. `baseline` is the text before the changes, and
+ * `proposed` is the text with all of them. With `withUndecided`, the result also has the changes that the user hasn't
+ * decided on yet.
+ */
 export const acceptedText = (
   baseline: string,
   proposed: string,

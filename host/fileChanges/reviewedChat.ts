@@ -6,15 +6,19 @@ import type { ChatSnapshots, Snapshot } from "./snapshots";
 
 export type CountedText = Pick<Content, "text" | "hash">;
 
-/** The files that a chat or its last reply has changed, which the user can review. */
+/**
+ * A review, in which the user decides on changes of files. They are the changes of a whole chat or of a chat's last
+ * reply.
+ */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** Makes the windows forget the user's decisions on this file. After `changed`, the windows read the file again. */
+  /** Makes the windows forget the user's decisions on this file. They read the file again after the next `changed`. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
   /**
-   * Files on which the user has just made or undone a decision. The review of the last reply isn't told of these yet.
+   * Files on which the user has just made or undone a decision in this review. The review of the chat's last reply
+   * isn't told of these decisions yet.
    */
   reviewed: Set<string>;
   acceptedText(
@@ -32,7 +36,7 @@ export interface ReviewedChat {
 
 export const hashOf = (content: Content | null): string | null => content?.hash ?? null;
 
-/** All snapshots but the reverted ones, which are only kept for an undo. */
+/** All snapshots except those of reverted files, which are only kept so that the user can undo the revert. */
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 

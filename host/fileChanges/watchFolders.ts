@@ -1,6 +1,9 @@
 import { type FSWatcher, watch } from "node:fs";
 
-/** Watches the folders that `watch` was last given. A burst of changes in them calls `onChange` once. */
+/**
+ * Calls `onChange` when something changes in the folders that `watch` was last given. Several changes in quick
+ * succession cause only one call.
+ */
 export function createFolderSetWatcher(onChange: () => void): {
   watch(folders: Iterable<string>): void;
   close(): void;

@@ -5,24 +5,27 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Finds the reviews that record what a chat writes: one of the whole chat, and one of its last reply, which begins anew
- * with each message of the user.
+ * In a review, the user decides on what a chat has changed. Each chat has two: one for the whole chat, and one for its
+ * last reply, which begins anew with each message of the user. This finds the reviews that record a chat's changes.
  *
  * Agents that work on the same task of a plan (`taskGraph/`) share a single review instead.
  */
 export interface WhichReview {
-  /** the chat's review and its last reply's, in this order; or only the one that the chat shares */
+  /**
+   * The review of the chat and the review of its last reply, in this order. If the chat shares a review, returns only
+   * that one.
+   */
   allOf(chatId: string): Promise<string[]>;
   /** the review for `id`, which names a chat or a chat's last reply */
   of(id: string): Promise<string>;
-  /** The ids by which the windows know the review. */
+  /** The ids by which the windows know this review. */
   namesOf(review: string): string[];
   share(chatId: string, review: string): Promise<void>;
   /** Removes the chat from its reviews, and returns those that no other chat shares. */
   leave(chatId: string): Promise<string[]>;
 }
 
-/** The chat's id, if `id` names the review of its last reply. */
+/** If `id` names the review of a chat's last reply, returns the chat's id. */
 export const chatOfReply = (id: string): string | undefined => /^(.+)\.reply$/s.exec(id)?.[1];
 
 export function openWhichReview(path: string, reportDamage: (what: string) => void): WhichReview {

@@ -59,7 +59,7 @@ export function localEngineChannels({
     onEnd: (port, why) => localServers.engines.set(port, why),
   });
 
-  /** The titles of the chats that are working with the engine's model. */
+  /** The titles of the chats that are working with the local model. */
   async function workingChats(): Promise<string[]> {
     const projects = new Map(working().map(({ chatId, project }) => [chatId, project]));
     const records = await Promise.all([...projects].map(([id, project]) => chats.record(project, id)));

@@ -15,7 +15,10 @@ export const sizeOf = async (path: string): Promise<number> =>
 /** The path of a file while it's being downloaded. */
 export const partOf = (path: string): string => `${path}.part`;
 
-/** Manages the model files. They are in `local-models/<id>/<file>.gguf`, and the user can put others there too. */
+/**
+ * Manages the files of local models. They are in `local-models/<id>/<file>.gguf`. The user can put other models there
+ * too.
+ */
 export function openModelFiles(dataDir: string) {
   const root = resolve(dataDir, "local-models");
   const namesIn = async (folder: string) => (await readdir(folder).catch(() => [])).sort();
@@ -42,9 +45,12 @@ export function openModelFiles(dataDir: string) {
   return {
     installed,
     pathOf,
-    /** Only searches the models' folders, so that an id can't name any other place. */
+    /** Only finds models that have a folder in `local-models`. So an id such as "../x" can't lead to another place. */
     find: async (id: string) => (await installed()).find(({ modelId }) => modelId === id),
-    /** The id must come from `find` or from the catalogue, since any other could name a folder elsewhere. */
+    /**
+     * Deletes a model. The id must come from `find` or from the catalogue, since any other id could lead to a folder
+     * elsewhere.
+     */
     remove: (id: string) => rm(join(root, id), { recursive: true, force: true, maxRetries: 3 }),
     async presentBytes(): Promise<Record<string, number>> {
       const present = async (model: CatalogueModel) =>

@@ -5,7 +5,7 @@ import { talk } from "../threads/talk";
 import type { Failure, Reach, Reached } from "./client/reachServer";
 import type { ThreadSide } from "./mcpWorker";
 
-/** What the thread can call in the host for one server. */
+/** The functions of the host that the thread can call for one MCP server. */
 export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onListChanged"> {
   readSignIn: Reach["vault"]["read"];
   writeSignIn: Reach["vault"]["write"];
@@ -15,7 +15,10 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
 
 const openPort = portsTo("mcpWorker");
 
-/** Connects to an MCP server in a thread, since loading the protocol's library alone would block the host too long. */
+/**
+ * Connects to an MCP server in a thread. In the host, just loading the protocol's library would block other work for
+ * too long.
+ */
 export async function reachInThread(
   reach: Reach & { config: Checked<McpServerConfig> },
 ): Promise<Reached | Failure> {

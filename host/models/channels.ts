@@ -42,7 +42,7 @@ export function modelsChannels({
       ]),
     "providers:change": async (_caller, changes) => {
       await store(withChanges(storedProviders(settings), changes));
-      // Deletes the keys of removed providers.
+      // Deletes the API keys of removed providers.
       for (const [id, change] of Object.entries(changes))
         if (change === null && !vault.failure) await vault.setProviderKey(id, "");
     },
@@ -61,7 +61,8 @@ export function modelsChannels({
         ({ message }: Error): DiscoveryResult => ({ ok: false, models: [], endpoint, error: message }),
       );
       const port = result.ok ? localPortOf(result.endpoint) : undefined;
-      // Remembers a local server that isn't known otherwise, so that `probe-local-models` finds it again.
+      // If neither Vantre nor a stored provider uses this local server, its port is stored, so that
+      // `probe-local-models` finds it again.
       const isOthers = port && !localServers.engines.has(port) && !takenPorts().includes(port);
       if (isOthers) notes.setLocalServer(port).catch(console.error);
       return result;
@@ -80,7 +81,7 @@ export function modelsChannels({
   return { requests, messages: {} };
 }
 
-/** Forgets the models that a local server listed before the host's restart, since that server may have ended. */
+/** Forgets the models that a local server listed before the host's restart. The server may no longer run. */
 function forgetServedModels(settings: Settings): void {
   const stored = storedProviders(settings);
   const isServed = ({ isPredefined, models }: ModelProvider) =>

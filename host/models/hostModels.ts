@@ -5,15 +5,18 @@ import type { Vault } from "../settings/openVault";
 import type { Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 
-/** The models for work that the host starts on its own. Kept in memory only, since they hold API keys. */
+/**
+ * The models that the host can use for work of its own. The windows report them. They are only kept in memory, since
+ * they contain API keys.
+ */
 export interface HostModels {
   /** the model for small tasks, such as chat titles, as last chosen in one of the project's windows */
   helper(project?: Project): ModelPreset | undefined;
   setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
-  /** whether a window has reported yet which model it uses for small tasks, if any */
+  /** whether a window has already reported its model for small tasks, or that it has none */
   isHelperTold(project?: Project): boolean;
   whenHelperTold(project: Project): Promise<void>;
-  /** the providers whose key a window found valid, and all that the user added */
+  /** the providers whose API key a window has found valid, and all providers that the user added */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
 }
@@ -43,7 +46,7 @@ export function createHostModels({
     setHelper: ({ pageId }, preset, project) => {
       chosen = preset ?? undefined;
       isTold = true;
-      // Deleted first, so that the newest choice stands last in the map, where `toldFor` looks.
+      // The old entry is deleted first, so that the new one comes last in the map. `toldFor` takes the last one.
       byPage.delete(pageId);
       if (project) byPage.set(pageId, { project, preset: chosen });
       for (const wake of waiting.splice(0)) wake();

@@ -57,7 +57,8 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // Only under this name does the package return the signatures that Gemini models need with their tool calls.
+        // Gemini models need the signatures of their earlier tool calls. The package only returns them if it has this
+        // name.
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,
@@ -72,7 +73,10 @@ const answerFetch: typeof providerFetch = (address, init) =>
 const mendingFetch: typeof providerFetch = (address, init) =>
   answerFetch(address, init).then(mendResponseEvents);
 
-/** Turns token counts that are strings into numbers, since the AI SDK would reject the answer. */
+/**
+ * Some servers send token counts as strings. This turns them into numbers, since the AI SDK would otherwise reject the
+ * answer.
+ */
 const countingFetch: typeof providerFetch = async (address, init) =>
   withLines(await answerFetch(address, init), (line) =>
     line.replace(/("\w+_tokens":\s*)"(\d*)[^"]*"/g, (_all, name, count) => name + (count || null)),

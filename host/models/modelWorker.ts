@@ -3,7 +3,7 @@ import { type ListChange, withChange } from "./listChange";
 import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
-/** The worker thread in which models are called. `answerFromThread.ts` sends it the orders. */
+/** This file runs in a worker thread, which calls the models. `answerFromThread.ts` sends it the orders. */
 
 type Options = Required<WireRequest["options"]>;
 
@@ -16,7 +16,7 @@ export type ModelOrder =
     }
   | { id: number; isAborted: true };
 
-/** An answer ends with a finish part or a failure. */
+/** What the thread reports about an answer: one part after another. The last report is a "finish" part or a failure. */
 export type AnswerNews = { part: ModelPart } | { failure: Pick<ModelCallError, "message" | "details"> };
 
 parentPort?.on("message", (port: MessagePort) => {
@@ -42,5 +42,5 @@ parentPort?.on("message", (port: MessagePort) => {
     calls.delete(id);
   });
 });
-// An error in one answer must not end the others.
+// An error in one answer must not end the thread, in which other answers may be going on.
 for (const kind of ["uncaughtException", "unhandledRejection"] as const) process.on(kind, console.error);

@@ -8,7 +8,7 @@ interface RawUsage {
   prompt_cache_hit_tokens?: number;
   prompt_tokens_details?: { cache_write_tokens?: number } | null;
   cost?: unknown;
-  /** the user pays the model's vendor directly, so `cost` is only the gateway's fee */
+  /** if true, the user pays the model's vendor directly, and `cost` is only the gateway's fee */
   is_byok?: boolean;
   cost_details?: { upstream_inference_cost?: number | null } | null;
 }
@@ -16,7 +16,7 @@ interface RawUsage {
 export function readUsage({ inputTokens, outputTokens, raw }: LanguageModelV3Usage): ModelUsage {
   const told = (raw ?? {}) as RawUsage;
   const input = inputTokens.total;
-  // Some servers count reasoning only in the total.
+  // Some servers count the tokens of the model's reasoning only in the total, not in the output tokens.
   const beyondInput = told.total_tokens && input ? told.total_tokens - input : 0;
   const upstream = told.is_byok ? (told.cost_details?.upstream_inference_cost ?? 0) : 0;
   return {

@@ -8,8 +8,8 @@ import { replaceFile } from "../storage/replaceFile";
 const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
- * Listens on the port that the data folder's first start has chosen. Browsers store data by address, so at another port
- * a window would lose its layout.
+ * Listens on the port that was chosen when the program first started with this data folder. Browsers store data by
+ * address, so at another port a window would lose its layout.
  *
  * Returns null if the port is taken.
  */
@@ -31,7 +31,7 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
     return server;
   } catch (error) {
     server?.close();
-    // Another start on this data folder has chosen a port at the same time.
+    // Another process has started with this data folder at the same time and has chosen a port.
     if ((error as NodeJS.ErrnoException).code === "EEXIST") return null;
     throw error;
   }

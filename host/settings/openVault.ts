@@ -7,11 +7,11 @@ import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * The user's API keys and other secrets. They are in an encrypted file of their own, so that people who share their
- * settings don't give them away.
+ * Stores the user's API keys and other secrets. They are in a separate, encrypted file, so that users can share their
+ * settings without giving their keys away.
  *
- * If the file can't be read, no secret can be read or stored until `beginAnew`. If the vault seemed empty instead, the
- * next write would destroy the stored keys.
+ * If this file can't be read, secrets can neither be read nor stored until `beginAnew` is called. If the vault acted as
+ * if it were empty, the next write would destroy the stored keys.
  */
 export interface Vault {
   providerKey(providerId: string): string | undefined;
@@ -25,7 +25,7 @@ export interface Vault {
   setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
   databaseSecrets(project: string): Record<string, string>;
   setDatabaseSecrets(project: string, secrets: Record<string, string>): Promise<void>;
-  /** all keys and other secrets, to keep them out of the log and of the notes on routines' runs */
+  /** all keys and other secrets, so that they can be left out of the log and of the notes on routines' runs */
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
   /** why the vault can't be read, as a text for the user */

@@ -29,7 +29,10 @@ interface SkillServices extends OwnSkillFolders {
   ending: Pick<Ending, "before">;
 }
 
-/** Windows can only show or remove listed skills, whatever name or path they send. */
+/**
+ * A window sends the name or path of the skill that it wants to show or remove. This is looked up in the list of
+ * skills, so no other files can be shown or removed.
+ */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);

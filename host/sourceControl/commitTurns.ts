@@ -16,8 +16,8 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 const MESSAGE_MS = 10_000;
 
 /**
- * Whether a command has made a commit. Commits that the user made in Source Control don't count, nor does switching to
- * another branch.
+ * Whether a command of the agent has made a commit. `before` is the newest commit before the commands. If the user has
+ * committed in Source Control or a command has switched to another branch, that doesn't count.
  */
 async function hasCommandCommitted(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
@@ -29,8 +29,9 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
 
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
-   * Throws if git would start the project's hooks or filters, unless the chat may run all commands unasked. Committing
-   * without them isn't safe: a hook may be there to refuse passwords.
+   * Throws if the commit or push would make git run hooks or filters of the project, unless the chat may run all
+   * commands unasked. Switching the hooks off and committing anyway wouldn't be safe: a hook may be there to reject
+   * passwords.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;

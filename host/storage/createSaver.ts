@@ -7,7 +7,10 @@ export async function allSaved(): Promise<void> {
   while (underWay.size > 0) await Promise.allSettled(underWay);
 }
 
-/** Returns a function that writes the current `content` to a file. Calls during a write share the next write. */
+/**
+ * Returns a function that writes the current `content` to a file. Only one write runs at a time. If the function is
+ * called several times meanwhile, a single further write follows for all these calls.
+ */
 export function createSaver(
   path: string,
   content: () => string | Uint8Array,

@@ -3,15 +3,15 @@ import { dirname } from "node:path";
 import { formatMessage, LogLevel, type LogLevelName } from "../../contract";
 import { rename } from "./rename";
 
-/** The program's log file, without API keys and secret addresses. */
+/** Writes the program's log file. API keys and secret addresses are left out of it. */
 export interface Log {
-  /** `template` holds "{}" for each argument */
+  /** each "{}" in `template` is replaced with the next argument */
   error(category: string, template: string, ...args: unknown[]): void;
   warn(category: string, template: string, ...args: unknown[]): void;
   info(category: string, template: string, ...args: unknown[]): void;
   write(level: LogLevel, category: string, template: string, args: unknown[]): void;
   recent(lines: number): Promise<string>;
-  /** leaves the secret part of this address out of everything that is logged from now on */
+  /** the path of this address begins with a secret, which is left out of everything that is logged from now on */
   hide(address: string): void;
   withoutSecrets(text: string): string;
   /** resolves when the file holds what was written so far */
@@ -21,9 +21,15 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
-/** The most characters that `recent` returns, since an error report may only have 4 MB. */
+/**
+ * `recent` returns at most this many characters, since its text is sent with error reports, which may have at most 4
+ * MB.
+ */
 const MAX_RECENT_LENGTH = 1_000_000;
-/** Shorter texts don't count as API keys: while the user types a key, its first letters are stored too. */
+/**
+ * Texts shorter than this aren't treated as API keys. While the user is still typing a key, the settings already store
+ * its first letters, and these can occur in any message.
+ */
 const MIN_SECRET_LENGTH = 8;
 
 export function openLog(path: string, secrets: () => string[]): Log {

@@ -27,7 +27,7 @@ interface Thread {
   timer?: NodeJS.Timeout;
 }
 
-/** The most processes for quick tasks, and also for slow ones. Each may take much memory. */
+/** At most this many processes run quick tasks, and as many others run slow ones. Each process may take much memory. */
 const MOST_PROCESSES = 2;
 const LARGE_BYTES = 1024 ** 2;
 

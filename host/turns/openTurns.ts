@@ -1,4 +1,7 @@
-/** A chat runs one turn at a time, even if several windows show it. Further turns wait in order. */
+/**
+ * In a turn, a chat answers one message. Each chat runs one turn at a time, even if several windows show it. Further
+ * turns wait in order.
+ */
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
@@ -40,7 +43,7 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].filter(({ running }) => running?.page.pageId === pageId).length;
   }
 
-  /** Resolves when the turn may begin. Rejects if it's taken back before that. */
+  /** Resolves when the turn may begin. Rejects if the turn is taken back before that. */
   reserve(
     project: Project,
     { chatId, token, prompt, files = [], sentByUser }: Omit<TurnReservation, "cwd">,
@@ -130,7 +133,7 @@ export class OpenTurns implements Turns {
     for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
   }
 
-  /** Removes the waiting turns of a page that has lost its connection. The page has already given them up. */
+  /** Removes the waiting turns of a page that has lost its connection. The page no longer waits for them. */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())
       for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);

@@ -19,7 +19,7 @@ export interface Ending {
 
 /** Signals within this time count as one. On Ctrl+C, both the terminal and npm send one. */
 const SAME_REQUEST_MS = 500;
-/** How long the work before the end may take, so that it can't keep the process alive for ever. */
+/** The process ends after this time, even if the work that should be done before isn't finished. */
 const MAX_WORK_MS = 5000;
 const LOOK_AGAIN_MS = 2000;
 const NOTHING: WorkUnderWay = { generations: 0, terminals: 0, backgroundTasks: 0 };
@@ -97,7 +97,7 @@ export function createEnding(
         return;
       }
       isAsking = true;
-      // Text counts as unsaved until the windows have answered.
+      // Until the windows have answered, this assumes that they have unsaved text.
       hasUnsaved = true;
       wasInterrupted = isFromConsole;
       const isAgreed = await mayEnd(isByForce).catch((error) => {

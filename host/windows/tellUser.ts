@@ -1,6 +1,6 @@
 import type { Page, Windows } from "./windows";
 
-/** Calls `use` with an open window: at once, or when the first one opens. */
+/** The returned function calls `use` with an open window. If no window is open, it does so when the first one opens. */
 export function createWhenWindow(windows: Windows): (use: (page: Page) => void) => void {
   const waiting: ((page: Page) => void)[] = [];
   const serve = () => {

@@ -24,7 +24,10 @@ interface ConnectedPage extends Page {
 }
 
 const RECONNECT_GRACE_MS = 5000;
-/** How long a window counts as open after its page is gone. Once it requests a new page, `LOADING_MS` applies. */
+/**
+ * How long a window counts as open after its page is gone. If the window requests a new page in this time, that page
+ * has `LOADING_MS` to load.
+ */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
@@ -45,7 +48,7 @@ export class Windows {
   private readonly listenListeners: { channel: EventChannel; listener: (page: Page) => unknown }[] = [];
   private readonly windowClosedListeners = new Set<(windowId: string) => void>();
 
-  /** Reserves the id of a window whose page is being loaded. A new window gets a free id. */
+  /** Reserves a window's id while its page is being loaded. A new window has no id yet (null) and gets a free one. */
   expectPage(windowId: string | null): string {
     let number = 1;
     while (!windowId && this.isOpen(String(number))) number++;
@@ -55,8 +58,8 @@ export class Windows {
   }
 
   /**
-   * Notes that a window's browser process has ended. Another process may take over the window, so it isn't closed at
-   * once.
+   * Notes that a window's browser process has ended. The window still counts as open for a few seconds, since another
+   * process may take it over.
    */
   noteBrowserEnd(windowId: string): void {
     if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);
@@ -100,7 +103,7 @@ export class Windows {
     for (const listener of this.pageReadyListeners) listener(page);
   }
 
-  /** Called when a page's socket has closed. Without a goodbye, the page has a few seconds to connect again. */
+  /** Called when a page's socket has closed. If the page didn't say goodbye, it has a few seconds to connect again. */
   disconnect(pageId: string, socket: PageSocket, saidGoodbye: boolean): void {
     const page = this.pages.get(pageId);
     if (page?.socket !== socket) return;
@@ -148,7 +151,9 @@ export class Windows {
     return () => this.pageReadyListeners.delete(listener);
   }
 
-  /** Calls the listener when a page begins to listen to the event, to send what the page has missed. */
+  /**
+   * Calls the listener when a page begins to listen to the event. The listener can then send what the page has missed.
+   */
   onListen(channel: EventChannel, listener: (page: Page) => unknown): void {
     this.listenListeners.push({ channel, listener });
   }

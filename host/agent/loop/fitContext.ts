@@ -18,9 +18,15 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/** How full the context window may be after a clean-up, so that the next one doesn't follow soon. */
+/**
+ * A clean-up reduces the conversation until it fills this share of the context window, so that the next clean-up isn't
+ * needed soon.
+ */
 const FILLED_AFTER = 0.75;
-/** The newest part of the conversation, up to this share of the context window, is spared at first. */
+/**
+ * At first, only older messages are shortened. The newest part of the conversation, up to this share of the context
+ * window, stays as it is.
+ */
 const KEPT_SHARE = 0.25;
 /** Tool results below this share of the context window stay, since replacing them would save little. */
 const SHORT_SHARE = 0.03;
@@ -81,8 +87,8 @@ export async function fitContext(
 }
 
 /**
- * Finds the last stored message or tool result among these messages. The chat keeps their summary there for later
- * turns.
+ * Finds the last of these messages or tool results that the chat has stored. The summary of the messages is stored at
+ * this place, so that later turns can use it.
  */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));
@@ -92,7 +98,8 @@ function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined
 }
 
 /**
- * The room for a prompt, without the reserve for the answer. A reserve that fills the whole context window is ignored.
+ * How many tokens a prompt may have. The rest of the context window is reserved for the answer. If the preset reserves
+ * the whole window, the usual share is reserved instead.
  */
 const usableWindow = (preset: ModelPreset): number =>
   getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
@@ -126,6 +133,9 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   );
 }
 
-/** Returns the model for summaries. A chat with a local model never uses an online helper. */
+/**
+ * Returns the model that writes summaries. Usually that's the helper, but the chat of a local model is never sent to an
+ * online helper.
+ */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && mayReadTurnsOf(main, helper) ? helper : main;

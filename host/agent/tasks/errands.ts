@@ -15,15 +15,15 @@ interface Errand {
   isStopped: boolean;
 }
 
-/** Limits what one message of the user can lead to, since agents cost money and can start more. */
+/** Limits what one message of the user can lead to, since agents cost money and can start more agents. */
 export interface Errands {
   /** whether a model wrote the message that the chat works on */
   isFromModel(chatId: string): boolean;
   /**
    * Counts a chat or agent that is about to start, and throws if there have been too many.
    *
-   * Call this in the tool's `prepare`. A model whose calls all fail there is stopped after a while, but a call that
-   * fails in `run` counts as progress.
+   * Call this in the tool's `prepare`, not in `run`. If all calls of a model fail in `prepare`, the model is stopped
+   * after a while. A call that fails in `run` counts as progress, so the model could go on for ever.
    */
   count(chatId: string, what: "chats" | "agents"): void;
   /** Makes `startedChat` a part of the errand of the chat that started it. */
@@ -33,16 +33,20 @@ export interface Errands {
 }
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
-  /** each chat's errand, and the token of the chat's first turn in it, if that has begun */
+  /**
+   * For each chat: its errand, and the token of the first turn that the chat had for this errand, if that turn has
+   * begun.
+   */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 
   function errandOf(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
-    // After a stop, the next turn begins a new errand, even without a message of the user.
+    // After a stop, the next turn in the errand's first chat begins a new errand, even if the user has written no
+    // message.
     const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
     const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
-    // The first turn of a chat that a model has started doesn't begin a new errand.
+    // The first turn of a chat that a model has started belongs to the errand of that model.
     if (known && isNew && known.turn === undefined) known.turn = turn.token;
     else if (!known || isNew) {
       const counts = { chats: 0, agents: 0, requests: 0 };

@@ -21,7 +21,7 @@ export interface LiveAgent {
 
 const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user_stop", failed: "error" };
 
-/** Shows an agent's work while it goes on, and stores it as a chat. */
+/** Shows an agent's work in the windows while the agent runs, and stores it as a chat. */
 export function liveAgent(
   chat: AgentChat,
   taskId: string,
@@ -93,7 +93,7 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // Shows the last text while the agent counts as running, since windows ignore the text of an ended agent.
+      // Windows ignore the text of an ended agent. So the last text is sent while the agent still counts as running.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });

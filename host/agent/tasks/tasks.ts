@@ -9,7 +9,7 @@ import type { Windows } from "../../windows/windows";
 interface TaskControl {
   /** resolves when the task has ended */
   stop(): Promise<void>;
-  /** lets the call that waits for the task go on without it */
+  /** makes the tool call that waits for the task return at once, while the task goes on in the background */
   toBackground?(): void;
   tell?(text: string): void;
 }
@@ -19,16 +19,16 @@ export interface Tasks {
   /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
-  /** changes a task and tells the windows; small changes are told only once a second */
+  /** changes a task and tells the windows, which hear of small changes at most once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
   control(taskId: string): TaskControl | undefined;
   /** resolves when the task is over or the signal ends the wait */
   wait(taskId: string, signal: AbortSignal): Promise<void>;
-  /** whether a `wait` for the task is going on; the chat then needs no notification of its end */
+  /** whether a call of `wait` is waiting for the task. If so, the chat needs no notification when the task ends. */
   isAwaited(taskId: string): boolean;
-  /** the number of running tasks that no reply waits for */
+  /** the number of tasks that are running in the background */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
   /** Stops a chat's tasks and deletes their records, except those of agents whose chats are in `keptAgents`. */

@@ -1,6 +1,9 @@
 import { type Tool, ToolError } from "./tool";
 
-/** Asks the user through a request for consent. The user's answer becomes the call's result. */
+/**
+ * Lets the model ask the user questions. They are shown like a request for consent, and the user's answers become the
+ * call's result.
+ */
 export const askUserQuestion: Tool = {
   name: "AskUserQuestion",
   description:

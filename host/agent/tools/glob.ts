@@ -7,9 +7,9 @@ import { readingConsent } from "./readingConsent";
 import { type Tool, ToolError } from "./tool";
 
 const MOST_FILES = 500;
-/** More files than this aren't sorted by age, since that would take too long. */
+/** If there are more files than this, they aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
-/** Leaves out the stored chats. Without Git, nothing ignores them, and they would always be the newest files. */
+/** Leaves out the stored chats. In a project without Git, they aren't ignored and would always be the newest files. */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {
@@ -62,7 +62,7 @@ export const globTool: Tool = {
 
 const isInChats = (glob: string): boolean => /(^|\/)\.vantre\/(chats|artifacts\/\.temp)/.test(glob);
 
-/** Makes a pattern relative to the searched folder, since models often write the whole path. */
+/** Makes a pattern relative to the searched folder, since models often write an absolute path. */
 function countFrom(folder: string, glob: string, label: string): string {
   if (glob.startsWith("!")) return glob;
   const counted = relative(folder, writtenPath(folder, glob));

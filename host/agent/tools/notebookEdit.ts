@@ -66,7 +66,8 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
       );
       const cells = count + { replace: 0, insert: 1, delete: -1 }[mode as "replace" | "insert" | "delete"];
       const done = `${label} now has ${cells} cells.`;
-      // Without `change`, the chat shows the notebook's JSON only when the user is asked.
+      // `change` is left out, so that the chat doesn't show the notebook's JSON with every call. It does when the user
+      // is asked for consent.
       const { change: _, ...call } = await prepareFileChange(
         { path, before, after, done },
         context,
@@ -77,7 +78,10 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
   },
 });
 
-/** Changes one value in a JSON text, and nothing else. Writing the whole text anew would damage long numbers. */
+/**
+ * Changes one value in a JSON text and leaves the rest as it stands. If the whole text were parsed and written again,
+ * numbers with many digits would change.
+ */
 function changeJson(text: string, place: JSONPath, value: unknown, options: ModificationOptions): string {
   const indent = text.match(/\n( +|\t)"/)?.[1] ?? "";
   const eol = text.includes("\r\n") ? "\r\n" : "\n";

@@ -29,7 +29,7 @@ export const createRead = (threads: Threads): Tool => ({
   async prepare(input, context) {
     const { file_path, offset = 1, limit = MOST_LINES, column = 1, pages, render = false } = input;
     const names: string[] = [file_path].flat();
-    // The chat shows a readable text for errors such as `missing_file_path`.
+    // Instead of an error such as `missing_file_path`, the chat shows the user a readable text.
     if (!names.length || names.some((name) => typeof name !== "string" || !name.trim()))
       throw new ToolError("missing_file_path");
     if (names.length > MOST_FILES) throw new ToolError("read_batch_max_paths_exceeded");

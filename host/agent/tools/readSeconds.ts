@@ -1,7 +1,9 @@
-/** The longest time that a model can let a call take. */
+/** The longest time limit that a model can set for a tool call, in seconds. */
 export const MOST_SECONDS = 3600;
 
-/** From this number on, a time limit counts as milliseconds, which models often write. */
+/**
+ * Models often give a time limit in milliseconds instead of seconds. Numbers from this one on are read as milliseconds.
+ */
 const LEAST_MILLISECONDS = 30_000;
 
 export const readSeconds = (timeout: number): number =>

@@ -53,7 +53,7 @@ export function commandChannels({ windows, projects, known, chats, mcp, ...own }
       if (!title) return { success: false };
       const project = known.at(projectPath);
       const renamed = await chats.change(project, chatId, () => ({ title, updatedAt: Date.now() }), caller);
-      // A chat without messages isn't stored yet. `expect` keeps the title for its first message.
+      // A chat without messages isn't stored yet. `expect` remembers the title until the first message is stored.
       if (!renamed) (await chats.of(project)).expect(chatId, title);
       return { success: true };
     },

@@ -52,8 +52,8 @@ async function readFolder({
 }
 
 /**
- * Lists the files below a folder. Links out of the project aren't followed, since they could send private files to the
- * model.
+ * Lists the files below a folder. Links that lead out of the project aren't followed: a downloaded project could use
+ * them to send the user's private files to the model.
  */
 async function listFiles(path: string, project: string | undefined, seen: Set<string>): Promise<string[]> {
   if (project && !(await staysInside(path, project))) return [];

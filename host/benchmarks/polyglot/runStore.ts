@@ -122,7 +122,10 @@ export const HOST_ENDED = "Vantre was ended during the run.";
 
 const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
 
-/** Makes a new folder for a run, since the folder is later deleted with the run. Returns its name. */
+/**
+ * Makes a new folder for a run and returns its name. An existing folder is never used, since the folder is deleted with
+ * the run.
+ */
 async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   await mkdir(parent, { recursive: true });
   for (let number = 1; ; number++) {
@@ -148,14 +151,14 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
 
   for (const uid of await readdir(root).catch(() => [])) {
     const run = await readWholeRecord<Run>(join(root, uid, "run.json"), reportDamage, RUN);
-    // A damaged id could name another folder, which would be deleted with the run.
+    // If the id is damaged, it could name another folder, and that would be deleted with the run.
     if (run?.config.runUid !== uid) continue;
     const names = (await readdir(join(root, uid))).filter((name) => /^\d+\.json$/.test(name));
     const cases = await Promise.all(
       names.map((name) => readWholeRecord<Case>(join(root, uid, name), reportDamage, CASE)),
     );
     run.cases = cases.filter((one) => one !== undefined).sort((a, b) => a.id - b.id);
-    // Runs that were interrupted by the host's end wait until the user resumes them.
+    // Runs that were interrupted because Vantre ended are paused until the user resumes them.
     if (run.status === "running") Object.assign(run, { status: "paused", pauseReason: HOST_ENDED });
     for (const one of run.cases.filter(({ isDone }) => !isDone)) {
       const chatId = one.status !== "queued" && one.chatIds.at(-1);
@@ -179,7 +182,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
     Object.assign(one, fields);
     const saved = save(run, one);
     const event = { runUid: run.config.runUid, caseId: one.id, status: one.status, caseData: toCaseRow(one) };
-    // This is sent before the case is saved, since saving fails on a full disk.
+    // The windows are told before the case is saved, since saving fails if the disk is full.
     windows.broadcast("benchmark:case-status", event);
     await saved;
   }
@@ -258,7 +261,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
       changeCase(run, one, { status, metrics: { ...one.metrics, ...metrics } }),
     async remove(run: Run): Promise<void> {
       const { runDir } = run.config;
-      // A damaged record may name any folder of the disk.
+      // The record could be damaged and name any folder of the disk.
       if (basename(dirname(runDir)) === BENCHMARKS_FOLDER)
         await rm(runDir, { recursive: true, force: true, maxRetries: 3 });
       await rm(join(root, run.config.runUid), { recursive: true, force: true, maxRetries: 3 });

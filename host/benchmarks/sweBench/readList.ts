@@ -6,7 +6,7 @@ const unescaped = (text: string): string =>
     code.length > 1 ? String.fromCodePoint(Number.parseInt(code.slice(1), 16)) : (ESCAPED[code] ?? code),
   );
 
-/** Reads a list from the data set, which is written in JSON or as Python prints it. */
+/** Reads a list from the benchmark's data set. The list may be an array, JSON text, or text as Python prints a list. */
 export function readList(value: unknown): string[] {
   if (Array.isArray(value)) return value.map(String);
   if (typeof value !== "string") return [];

@@ -11,7 +11,10 @@ const areKin = (one: string, other: string): boolean =>
 
 export type SignIns = ReturnType<typeof createSignIns>;
 
-/** Tells where the user may be signed in: on sites with stored cookies, unless only agents have visited them. */
+/**
+ * Agents must ask before they open a page on which the user is signed in. This finds out where the user may be signed
+ * in: on all sites that have stored cookies, except those that only agents have visited.
+ */
 export function createSignIns(cookies: () => Promise<Cookie[]>) {
   const agentsOnly = new Set<string>();
 
@@ -27,11 +30,14 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
 
   return {
     /**
-     * Whether the user may be signed in at `url`. Call this before an agent's page loads it, since cookies from that
-     * visit would count as the user's.
+     * Whether the user may be signed in at `url`. Call this before an agent's page loads `url`. Afterwards, the cookies
+     * of the agent's own visit would be taken for the user's.
      */
     knowUser,
-    /** Whether `url` lies on another site than `opened`, and the user may be signed in there. */
+    /**
+     * Whether an agent's page that was opened at `opened` would come to another site at `url`, where the user may be
+     * signed in.
+     */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>
       !areKin(hostOf(opened), hostOf(url)) && knowUser(url),
     noteUserVisit(url: string): void {

@@ -1,12 +1,15 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** The most tabs that the file keeps. Closed tabs stay in it too, so it would grow without a limit. */
+/** The file keeps at most this many tabs. Closed tabs stay in it too, so it would otherwise grow without a limit. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;
 
-/** Remembers tabs that an agent opened unasked and the user hasn't used yet, even while their window is closed. */
+/**
+ * Remembers the tabs whose page was opened by an agent and hasn't been used by the user yet, also while their window is
+ * closed.
+ */
 export function openUntouchedTabs(path: string) {
   const tabs = new Set(read(path));
   const save = createSaver(path, () => JSON.stringify([...tabs].slice(-MOST_KEPT)));

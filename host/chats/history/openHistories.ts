@@ -6,13 +6,13 @@ import type { HistoryState } from "./historyState";
 
 export const HISTORY_FILE = "history.jsonl";
 
-/** When all histories in memory take more than this, unused ones are dropped. */
+/** When the histories in memory take more than this, those that nobody uses are dropped. */
 const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * Resting histories may fill this part of `MAX_BYTES`. Some stay, since a history in memory can be written again if
- * the user deletes its file.
+ * Resting histories may fill this part of `MAX_BYTES`. They aren't all dropped: if the user deletes the file of a
+ * history in memory, the file can be written again.
  */
 const RESTING_SHARE = 1 / 8;
 
@@ -23,7 +23,10 @@ interface OpenHistory {
   usedAt: number;
 }
 
-/** Keeps histories in memory, so that their files needn't be read at each use. The longest unused are dropped first. */
+/**
+ * Keeps the histories of chats, which contain their messages, in memory, so that the files needn't be read at each use.
+ * The histories that were used longest ago are dropped first.
+ */
 export class OpenHistories {
   /** by the chat's folder; the most recently used is the last entry */
   private readonly open = new Map<string, OpenHistory>();
@@ -33,7 +36,10 @@ export class OpenHistories {
     private readonly maxBytes = MAX_BYTES,
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
-    /** called with a history's path when its file is missing; if the folder was moved, it calls `noteGone` */
+    /**
+     * Called with the path of a history's file if that file is missing. If the chat's folder was moved, this calls
+     * `noteGone`.
+     */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
 
@@ -87,8 +93,8 @@ export class OpenHistories {
   }
 
   /**
-   * Runs `step`, which removes a chat's folder and returns whether it did. Waiting work then fails, so that it can't
-   * make the folder again.
+   * Runs `step`, which removes a chat's folder and returns whether it did. If so, all work that still waits for the
+   * history fails, so that it can't make the folder again.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
     const isReadable = await this.use(folder, async () => true).catch(() => false);
@@ -104,7 +110,7 @@ export class OpenHistories {
 
   /** Saves the histories in the folder `parent` and drops them from memory. Called before the folder is removed. */
   async forget(parent: string): Promise<void> {
-    // The user may have deleted a file, and the other histories still have to be saved.
+    // If the user has deleted a file, it can't be saved, but the other histories still have to be.
     await this.flush(parent, ignoreMissing);
     this.noteGone(parent);
   }

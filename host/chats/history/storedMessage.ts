@@ -8,8 +8,8 @@ export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "i
 };
 
 /**
- * A message in memory, which never changes. A message from the disk stays a line of JSON, since most are only sent on
- * to windows.
+ * A chat message in memory. It never changes. A message from the disk is kept as the line of JSON that was read, and is
+ * only parsed when needed, since most messages are just passed on to windows.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;
@@ -55,7 +55,7 @@ export class StoredMessage implements TreeNode {
   }
 }
 
-/** Returns the message as it's stored: with a date as its time, and without `ref`, which only windows need. */
+/** Returns the message as it's stored: `timestamp` is a `Date`, and `ref` is left out, since only windows need it. */
 function storable(message: ChatMessage): ChatMessage {
   if (message.timestamp instanceof Date && !("ref" in message)) return message;
   const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };

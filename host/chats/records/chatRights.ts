@@ -2,7 +2,10 @@ import { isValidPermissionMode, type PermissionMode } from "../../../contract";
 import type { Seal } from "../../storage/seals";
 import type { ChatRecord } from "../chats";
 
-/** Protects a chat's permission mode and grants with a seal, since its file may come from somebody else. */
+/**
+ * A chat's file may come from somebody else, for example with a copied project. So the chat's permission mode and
+ * grants are sealed, and only count if the seal proves that they were stored here.
+ */
 export interface ChatRights {
   newChatMode(): PermissionMode;
   sealed(record: ChatRecord): ChatRecord;

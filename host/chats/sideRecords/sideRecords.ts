@@ -32,7 +32,7 @@ export function changeRecord(
 /** Stores what a window keeps beside a chat's messages, such as the chosen model. Each record is a file. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
-  /** by a moved folder's old path: its new path, or the old one again if the move failed */
+  /** By the old path of each moved folder: its new path, or the old path again if the move has failed. */
   private readonly moved = new Map<string, Promise<string>>();
 
   constructor(private readonly reportDamage: (what: string) => void = () => {}) {}
@@ -92,7 +92,10 @@ export class SideRecords {
     return true;
   }
 
-  /** Runs `copy`, which copies folders. Records that are written meanwhile wait, and are stored in the new folders. */
+  /**
+   * Runs `copy`, which copies the folders. If a record is written meanwhile, this waits for the copy and stores the
+   * record in the new folder.
+   */
   whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
     const copied = Promise.all(this.work.values()).then(copy);
     for (const [from, to] of folders) {
@@ -108,7 +111,7 @@ export class SideRecords {
     return copied;
   }
 
-  /** Runs the steps for a file one after another. If the file's folder was moved, they get the new path. */
+  /** Runs the steps for a file one after another. If the file's folder was moved, the steps get the file's new path. */
   private inOrder<Result>(path: string, step: (path: string) => Promise<Result>): Promise<Result> {
     for (const [from, place] of this.moved)
       if (path.startsWith(from + sep))

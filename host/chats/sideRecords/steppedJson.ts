@@ -1,7 +1,10 @@
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import { createPause } from "../../async/createPause";
 
-/** Writes JSON with one field on each line, so that a large record can be read and written in steps. */
+/**
+ * Writes JSON with one field on each line. A large record can then be read and written field by field, and the program
+ * can do other work in between.
+ */
 export async function toSteppedJson(value: unknown): Promise<string> {
   const isList = Array.isArray(value);
   if (isList || typeof value !== "object" || value === null || Object.keys(value).length < 2)
@@ -16,7 +19,8 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  // Lists, small values and files that a formatter has changed are read at once.
+  // Lists, small values and files that a formatter has changed don't have one field on each line. They are read in one
+  // step.
   if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];

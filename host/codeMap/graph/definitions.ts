@@ -17,8 +17,8 @@ function findCalls(root: string, facts: Facts): Link[] {
 }
 
 /**
- * Describes what calls the definitions at these lines, and what they call. Returns "" if the code map contains none of
- * these calls.
+ * Lists what calls the functions and other definitions at these lines, and what they call themselves. Returns "" if the
+ * code map contains none of these calls.
  */
 export async function describeCalls(root: string, store: string, lines: [path: string, line: number][]) {
   const { facts } = await readLinkedFacts(store);

@@ -6,7 +6,10 @@ interface AreaName {
   /** empty if the model was asked but gave no name */
   name: string;
   description: string;
-  /** a hash of the text that the model got, so that an unchanged area isn't paid for twice */
+  /**
+   * A hash of the text about the area that the model got. The model is only asked again if this text changes, since
+   * each question costs money.
+   */
   digest: string;
 }
 
@@ -34,7 +37,10 @@ export interface Naming {
   onProgress(share: number): Promise<void>;
 }
 
-/** Lets a model name the areas. The innermost come first, since their names help to name the areas around them. */
+/**
+ * Lets a model name the areas of the code map, which are groups of related files. Areas can contain other areas. The
+ * innermost come first, since their names help to name the areas around them.
+ */
 export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Naming): Promise<void> {
   const members = new Map<string | null, Area[]>();
   for (const area of areas) addTo(members, area.parentId, area);
@@ -81,11 +87,11 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // The map still shows its old names, so nobody would notice the failure without this error.
+  // The map still shows its old names. Without this error, nobody would notice that the model gave no new ones.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 
-/** Reads each name separately, so that a damaged answer loses as few names as possible. */
+/** Reads each name separately. If a part of the answer is damaged, the other names can still be used. */
 function readNames(answer: string): Map<number, Omit<AreaName, "digest">> {
   const names = new Map<number, Omit<AreaName, "digest">>();
   const tidy = (text: unknown, most: number) =>

@@ -2,7 +2,9 @@ import { join } from "node:path";
 import { mapsFolder } from "../services";
 import { openStored } from "../storedFile";
 
-/** What automatic naming has cost today in all projects, in dollars. */
+/**
+ * A model automatically names the areas of the code map. This is what it has cost today in all projects, in dollars.
+ */
 export interface Spending {
   today(): number;
   add(cost: number): Promise<void>;

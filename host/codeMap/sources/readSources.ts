@@ -34,7 +34,7 @@ export async function readerOf(language: Language) {
   return reader;
 }
 
-/** Reads a batch of files, and stores what they define, import and use. */
+/** Reads a batch of source files for the code map, and stores what they define, import and use. */
 export async function readSources(root: string, store: string, paths: string[]): Promise<void> {
   const entries: [string, FileFacts][] = [];
   for (const path of paths) {

@@ -6,7 +6,8 @@ import { realFolder } from "../../storage/realFolder";
 import type { Windows } from "../../windows/windows";
 
 /**
- * Lets a user choose a folder or files. The window shows a dialog of its own, since a browser's dialog hides the path.
+ * Lets a user choose a folder or files. The window shows a dialog of its own, since the browser's dialog wouldn't tell
+ * the path.
  */
 export interface FolderPicker {
   /** Returns null if the user cancels or closes the window. */

@@ -3,7 +3,7 @@ import { assertFolder } from "../../disk/assertFolder";
 import { startWorker } from "../../threads/startWorker";
 import type { ProjectReport, TreeOrder } from "./projectWorker";
 
-/** A project folder whose tree is kept up to date. */
+/** An open project folder. A thread reads the tree of its files and folders and keeps it up to date. */
 export interface OpenProject {
   readonly path: string;
   /** The tree of a folder in the project, as text (`contract/treeText.ts`). */

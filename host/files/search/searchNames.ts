@@ -3,10 +3,11 @@ import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
 import type { SearchQuery } from "./searchContents";
 import { searchInOrder } from "./searchInOrder";
 
-/** Finds files whose name or path contains the text. Line 0 stands for the whole file. */
+/** Finds files whose name or path contains the text. Each hit has line 0, which stands for the whole file. */
 export async function searchNames({ root, text, caseSensitive }: SearchQuery): Promise<SearchHit[]> {
   const form = (path: string) => (caseSensitive ? path : path.toLowerCase());
-  // An accented letter can be stored as one character or as two. Keyboards give one, and macOS often stores two.
+  // An accented letter can be stored as one character or as two. Keyboards type one character, but the names of files
+  // on macOS often have two.
   const spellings = [...new Set([form(text.normalize("NFC")), form(text.normalize("NFD"))])];
   const matches = (path: string) => spellings.some((wanted) => form(path).includes(wanted));
   return searchInOrder(root, ["--files"], MOST_SEARCH_HITS.names, (output, add) => {

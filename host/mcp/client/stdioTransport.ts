@@ -9,19 +9,22 @@ import { startGuarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 
 /**
- * The host's environment variables that a server gets besides the basic ones. All others are held back, since they may
- * contain the user's keys.
+ * The host's environment variables that an MCP server gets besides the basic ones. All others are held back, since they
+ * may contain the user's keys.
  */
 const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
 const TIME_TO_EXIT_MS = 1000;
-/** What a program prints if it's a web server. Many of these never send an MCP message on stdout. */
+/**
+ * Finds the address that a program prints if it's a web server. Many web servers never send an MCP message on stdout,
+ * so the program is ended if it doesn't send any soon.
+ */
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
 
-/** Runs a server as a local program in its own process group, so that its child processes end with it. */
+/** Runs an MCP server as a local program in its own process group, so that its child processes end with it. */
 export class StdioTransport implements Transport {
   onclose?: Transport["onclose"];
   onerror?: Transport["onerror"];
@@ -99,7 +102,7 @@ export class StdioTransport implements Transport {
       try {
         message = buffer.readMessage();
       } catch {
-        // Many servers print a greeting or their log between the messages.
+        // This line isn't a message. Many servers print a greeting or their log between the messages.
         continue;
       }
       if (!message) return;

@@ -16,8 +16,8 @@ import { showPicture } from "./showPicture";
 const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
- * Changes a schema so that every provider accepts it. A list must say what it holds, and limits such as `maxLength`
- * move into the description, since some local servers refuse them.
+ * Changes a schema so that every provider accepts it. The schema of a list must have `items`. Limits such as
+ * `maxLength` are moved into the description, since some local servers refuse them.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
@@ -40,8 +40,8 @@ function plainSchema(schema: unknown): unknown {
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
 
 /**
- * Makes a tool's parameters acceptable to every provider: an object with plain names and no alternatives at the top.
- * `note` tells the model of the properties with other names.
+ * Changes a tool's parameters so that every provider accepts them. The alternatives in `anyOf` and the like are merged
+ * into one object. Properties with unusual names are left out of it, and `note` describes them to the model instead.
  */
 function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: string } {
   const {
@@ -123,7 +123,7 @@ export interface ToolServer {
 
 const LONGEST_INSTRUCTIONS = 4000;
 
-/** The server's own instructions, marked so that the model doesn't take them for the program's. */
+/** The server's own instructions, marked so that the model doesn't take them for instructions of Vantre. */
 function notesOf({ name, instructions, mask }: ToolServer): string | undefined {
   const text = mask(instructions?.trim() ?? "");
   if (!text) return undefined;
@@ -153,7 +153,7 @@ export const serverTool = (
         if (rules.isOff(server.name, name)) throw new ToolError("The user has switched this tool off.");
       };
       refuseIfOff();
-      // The user isn't asked for a call that can only fail.
+      // The arguments are checked first, so that the user isn't asked to allow a call that can only fail.
       const mistake = findMistake(inputSchema, input);
       if (mistake) throw new ToolError(`${mistake} Write the call again.`);
       return {

@@ -42,7 +42,7 @@ export function readerOf(
     stateOwner: `${protocol} ${preset.provider_id} ${preset.model}`,
     images,
     resultImages: images && !refused.has("pictures of tools"),
-    // Many servers for chat completions fail on documents.
+    // Many servers for chat completions answer with an error if they get a document.
     pdfs: isChat ? can.supportsPdf === true : can.supportsPdf !== false,
     videos: protocol === "google" && can.supportsVideo !== false,
     tools,

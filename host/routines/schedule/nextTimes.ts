@@ -14,7 +14,7 @@ export function isTimeZone(timeZone: string): boolean {
 /** Returns the next times at which a schedule fires. An invalid schedule has none. */
 export function nextTimes({ kind, cron, runAt, tz }: Schedule, after: number, count: number): number[] {
   if (kind === "once") return runAt !== null && runAt > after ? [runAt] : [];
-  // croner reads a text with a colon as a date.
+  // The croner library would take a text with a colon for a date.
   if (!cron?.trim() || cron.includes(":")) return [];
   const { Cron } = library("croner");
   try {

@@ -23,7 +23,10 @@ const SETTINGS = {
   push: /^(core\.(sshcommand|askpass|gitproxy|fsmonitor|alternaterefscommand)|credential\.(.*\.)?helper|remote\..*\.(receivepack|uploadpack|vcs)|protocol\.(.*\.)?allow|gpg\..*(program|command)|hook\..*|(push\.recursesubmodules|submodule\.recurse))$/s,
 };
 
-/** Finds a remote that lies inside the repository. A push would run its hooks, which came with the repository. */
+/**
+ * Finds a remote that is a folder inside the repository. A push would run the hooks of that remote, and these may have
+ * come with the repository.
+ */
 async function findRemoteInside(root: string, settings: Setting[]): Promise<string | undefined> {
   const [remotes, branch] = await Promise.all([readRemotes(root), readBranch(root)]);
   // These settings may hold an address instead of a remote's name. Git doesn't list such remotes.
@@ -47,7 +50,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
   const path = fromHome(written);
-  // Nobody knows where `~name` and /proc lead, so they count as inside the repository.
+  // It isn't known where `~name` and /proc lead, so they count as inside the repository.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
     isInside(writtenPath(root, path), root) ||
@@ -56,8 +59,8 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
 }
 
 /**
- * Names a program of the repository that git would start for this command. Programs from the user's own git settings
- * don't count.
+ * If git would start a program of the repository for this command, such as a hook, returns the program's description.
+ * Programs from the user's own git settings don't count.
  */
 export async function findStartedProgram(
   root: string,

@@ -13,14 +13,15 @@ export function checkPaths(paths: string[]): void {
 }
 
 /**
- * Makes git read a path literally, since "x[y].ts" would also match "xy.ts". The option --literal-pathspecs isn't used,
- * since hooks would inherit it, and their own patterns would fail.
+ * Makes git take a path literally. Otherwise git would read it as a pattern, and "x[y].ts" would also match "xy.ts".
+ * The option --literal-pathspecs isn't used: the user's git hooks would inherit it, and the patterns in them would
+ * fail.
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 
 /**
- * Runs a git command on exactly these files. Without files nothing is run, since `git reset`, for example, would change
- * all.
+ * Runs a git command on exactly these files. If there are none, nothing is run: `git reset`, for example, would
+ * otherwise change all files.
  */
 export async function gitOnPaths(
   root: string,

@@ -6,7 +6,7 @@ import { readBranch } from "./readHead";
 
 const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 
-/** The newest commit of a branch. Null for the checked-out branch before its first commit. */
+/** Returns the newest commit of a branch, or null if the branch is checked out but has no commit yet. */
 async function findTip(root: string, branch: string): Promise<string | null> {
   const args = ["show-ref", "--verify", "--hash", `refs/heads/${branch}`];
   const tip = (await runGit("unasked", root, args, { accepts: [1, 128] })).trim();

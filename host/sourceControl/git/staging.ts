@@ -5,13 +5,16 @@ import { findObstacle, notRestored } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
-/** Stages the files. Of a nested repository, git stages only a link to its commit, and the summary says so. */
+/**
+ * Stages the files. If one of the paths is another repository inside this one, git stages only a link to its commit.
+ * The answer's summary then says so.
+ */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const listedAsNew = (await readChanges(root)).filter(({ kind }) => kind === "untracked");
   const newPaths = new Set(listedAsNew.map(pathOf));
   const [created, known] = [true, false].map((isNew) => paths.filter((path) => newPaths.has(path) === isNew));
-  // With a plain "add", git reports a failure for a tracked file in an ignored folder.
+  // Files that git already tracks need "-u". Without it, "git add" fails for a tracked file in an ignored folder.
   await gitOnPaths(root, ["add", "-u"], known);
   await gitOnPaths(root, ["add"], created);
   const clones = paths.filter((path) => path.endsWith("/"));
@@ -23,7 +26,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
-/** Uses `git reset`. Unlike `git restore --staged`, it works before the first commit too. */
+/** Unstages the files. Unlike `git restore --staged`, `git reset` also works before the first commit. */
 export async function unstage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const wanted = new Set(paths);
@@ -33,8 +36,8 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
 }
 
 /**
- * Stashes the files, which also restores them to the last commit. Git would stop halfway at a file that it can't
- * restore, so all are checked first.
+ * Stashes the files, which also restores them to the last commit. If git came to a file that it can't restore, it would
+ * stop halfway. So all files are checked first.
  */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);

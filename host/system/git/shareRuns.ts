@@ -1,4 +1,7 @@
-/** Wraps `ask` so that simultaneous calls for the same folder share one run, since each run starts a process. */
+/**
+ * Each run of `ask` starts a process. If it's called again for a folder while such a run is going on, both calls get
+ * the answer of that run.
+ */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,
 ): (folder: string) => Promise<Answer> {

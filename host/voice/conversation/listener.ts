@@ -5,12 +5,12 @@ import { decodeChunk, durationMs, joinPcm, levelOf, type Pcm, SPEECH_LEVEL } fro
 const LONGEST_QUIET_MS = 12_000;
 const LONGEST_TURN_MS = 60_000;
 
-/** Collects the audio of the user's turn. Usually the window tells when the turn ends. */
+/** Collects what the user says in one turn of a voice conversation. Usually the window tells when the turn ends. */
 export function createListener(speech: Speech, signal: AbortSignal) {
   let chunks: Pcm[] = [];
   let spokenMs = 0;
   let quietMs = 0;
-  /** a transcript that is made early, when the user pauses; it's dropped if they go on speaking */
+  /** a transcript that is made as soon as the user pauses; it's dropped if they go on speaking */
   let guess: Promise<string> | undefined;
 
   const transcribe = () => speech.transcribe(joinPcm(chunks), signal);

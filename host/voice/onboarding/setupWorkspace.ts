@@ -8,7 +8,7 @@ import { askOnce } from "../conversation/askOnce";
 import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
-/** How long the model may take to name the folder and the kind of work, which decides on the window's layout. */
+/** How long the model may take to suggest the folder's name and say whether the work is programming. */
 const NAMING_MS = 30_000;
 
 const wordsOf = (text: string) =>
@@ -36,7 +36,7 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 
 /**
  * Makes a new folder for the project that the user described. The folder stays empty, so that `unopened.ts` can remove
- * it if it's never opened.
+ * it if the user never opens it.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,

@@ -6,7 +6,7 @@ import type { Speech } from "./createSpeech";
 import { bytesOfPcm, type Pcm, slices, tone } from "./pcm";
 
 export function speechChannels({ speech, windows }: { speech: Speech; windows: Windows }) {
-  /** each page's last request */
+  /** each page's last request to speak a text, by the page's id */
   const speaking = new Map<string, AbortController>();
   const cancel = ({ pageId }: Caller) => {
     speaking.get(pageId)?.abort();
@@ -29,7 +29,8 @@ export function speechChannels({ speech, windows }: { speech: Speech; windows: W
         () => ({ ok: true }),
         (error: Error) => ({ ok: false, error: error.message }),
       ),
-    // Returns errors instead of sending the event "tts:error", which names no request and could end a later one.
+    // Returns errors instead of sending the event "tts:error". That event doesn't say to which request it belongs, so a
+    // late one could end the next request.
     "tts:speak": async (page, { text, voice, instructions, speed }) => {
       cancel(page);
       const request = new AbortController();
@@ -44,7 +45,8 @@ export function speechChannels({ speech, windows }: { speech: Speech; windows: W
       } catch (error) {
         if (!request.signal.aborted) return { ok: false, error: (error as Error).message };
       }
-      // The audio is sent after the answer, since the window only plays audio if it knows the `eventId`.
+      // The answer tells the window the `eventId`. The audio must come after it, since the window only plays audio
+      // whose `eventId` it knows.
       setImmediate(() => play(page, eventId, request.signal.aborted ? new Int16Array() : pcm));
       return { ok: true, eventId };
     },

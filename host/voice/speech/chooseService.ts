@@ -36,8 +36,8 @@ export const speechConfig = (settings: Settings): SpeechConfig =>
   (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
 
 /**
- * Returns the chosen speech service, and never another in its place. Without a choice, it's OpenAI or the system's
- * voice.
+ * Returns the speech service that the user has chosen, or null if it can't be used. If the user hasn't chosen any,
+ * returns OpenAI or the system's voice.
  */
 export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
   const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};
@@ -73,7 +73,10 @@ function baseOf(address = ""): string | undefined {
   return URL.canParse(base) ? base : undefined;
 }
 
-/** Whether the user works with a local model. Then their voice isn't sent to OpenAI unless they choose so. */
+/**
+ * Whether the user works with a local model. If so, their voice isn't sent to OpenAI unless they choose OpenAI for
+ * speech.
+ */
 function worksLocally(settings: Settings): boolean {
   const id = (settings.get("selectedModelPreset") as { providerId?: string } | null)?.providerId;
   const isLocal = ({ isLocal, apiEndpoint, models = [] }: ModelProvider) =>

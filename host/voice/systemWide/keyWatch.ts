@@ -1,4 +1,7 @@
-/** What the host is told about the keys: when the shortcut is held, and which new one the user chooses. */
+/**
+ * What the host learns from the key presses: whether the user holds the shortcut for dictation, or which new shortcut
+ * the user chooses.
+ */
 export type KeyNews =
   | { type: "start" | "stop" | "discard" }
   /** only while the user chooses a new shortcut */
@@ -6,9 +9,14 @@ export type KeyNews =
   | { type: "cancelled" };
 
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
-/** Only keys that type nothing can be part of a shortcut, since the program in front gets them too. */
+/**
+ * The program in front also gets the keys of the shortcut. So a shortcut can only have keys that don't type anything.
+ */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
-/** A letter key counts as released after this time without a repeat, since a lock screen can hide its release. */
+/**
+ * If the screen is locked while a letter key is held, the release of the key may not be reported. So a letter key that
+ * hasn't repeated for this long counts as released.
+ */
 const FORGOTTEN_MS = 2000;
 
 const ALIASES: Record<string, string> = {
@@ -55,7 +63,10 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       endHold("stop");
       recorded = isOn ? [] : null;
     },
-    /** Whether the keys for pasting can be pressed now. A held Ctrl, for example, would change what they do. */
+    /**
+     * Whether the host can press the keys for pasting now. If the user held Ctrl, for example, they would do something
+     * else.
+     */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
       const isRepeat = down.has(key);
