@@ -7,6 +7,7 @@ export interface FirstUse<Thing> {
   now?: Thing;
 }
 
+/** Returns a function that calls `open` at its first use. Later uses get the same result. */
 export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
   let opening: Promise<Thing> | undefined;
   const use: FirstUse<Thing> = () => {
@@ -21,7 +22,7 @@ export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
 
 type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
 
-/** Handlers that are loaded when one of them is first called. */
+/** A family of handlers that is only loaded when one of them is called. */
 export interface LaterFamily<Handlers> {
   takes(channel: string): boolean;
   find(kind: HandlerKind, channel: string): AnyHandler | undefined;
@@ -35,7 +36,8 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
 /**
  * Returns handlers for all channels with these prefixes. Their code is loaded by the first call.
  *
- * `atHand` handles calls that every window makes at its start, so that these don't load the code.
+ * `atHand` contains handlers for the calls that every window makes at its start, so that these calls don't load the
+ * code.
  */
 export function familyOnFirstUse<
   Prefix extends string,

@@ -9,7 +9,10 @@ export interface ChatFolder {
   media: string;
   /** tool results that are too long for the conversation */
   toolOutput: string;
-  /** the tool calls of the last turn, which can complete a reply that its window didn't store */
+  /**
+   * The tool calls of the last turn. If a window closes before it has stored a reply, the missing part is restored from
+   * these.
+   */
   calls: string;
 }
 

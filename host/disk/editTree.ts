@@ -26,7 +26,7 @@ export const createFolder = (path: string): Promise<boolean> => unlessThere(mkdi
 export async function renameEntry(from: string, to: string): Promise<boolean> {
   if (from === to) return true;
   const [entry, inTheWay] = await Promise.all([lstat(from), lstat(to).catch(() => null)]);
-  // On disks that ignore case, a rename that changes only the case finds the entry itself at the new name.
+  // If only the case of a name changes and the disk ignores case, the entry itself is found at the new name.
   const isItself =
     from.toLowerCase() === to.toLowerCase() && inTheWay?.ino === entry.ino && inTheWay.dev === entry.dev;
   if ((inTheWay && !isItself) || !(await isFolder(dirname(to)))) return false;

@@ -14,8 +14,8 @@ export interface ChangeList {
 }
 
 /**
- * Lists the files that the chat has changed, including reviewed ones. The user's decision on a file is refused if the
- * file has changed since this call.
+ * Lists the files that the chat has changed, including reviewed ones. The user then decides on these changes. If a file
+ * has changed since this call, the decision on it is refused.
  */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
@@ -66,8 +66,8 @@ const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
 async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   const { written, completed, decisions } = row;
   const file = await stampOf(row.filePath);
-  // The lines are counted against the baseline, the stored text without the changes under review. Accepting or
-  // committing a change replaces it.
+  // The lines are counted by comparing the file with its baseline, which is the stored text without the changes under
+  // review. When the user accepts or commits a change, the baseline is replaced.
   const baseline = row.baselineExisted
     ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
     : "none";
@@ -76,7 +76,7 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   if (state && known?.state === state) return known.count;
   const { entry } = await compare(chat, row);
   const count = entry && { completed: entry.completed, added: entry.added, removed: entry.removed };
-  // The comparison changes the snapshot when others have changed the file. Then `state` is out of date.
+  // If others have changed the file, the comparison has changed the snapshot, and `state` is out of date.
   const isSettled = state && row.written === written && !chat.beingWritten.has(row);
   if (isSettled) counts.set(row, { state, count });
   return count;

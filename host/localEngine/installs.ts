@@ -112,8 +112,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     progress: () => progress,
     cancel,
     /**
-     * Starts a model. If it was downloaded first, `mayTakeEngine` then tells whether it may still replace the running
-     * model.
+     * Starts a model, and downloads it first if it's missing. After a download, `mayTakeEngine` tells whether the new
+     * model may still replace the running one, since chats may have begun to use that meanwhile.
      */
     install(
       modelId: string,

@@ -11,10 +11,15 @@ interface Kept {
   putBack: ReturnType<typeof keepFolder>;
 }
 
-/** How often tests are run at most, since commands of other tasks can spoil a run. */
+/**
+ * If a command of another task changes the tests during a test run, they are run again. This is the most runs in all.
+ */
 const MOST_RUNS = 3;
 
-/** Restores tests that commands of other tasks have changed, for example by formatting the whole project. */
+/**
+ * Several agents work on tasks in the same project, and each task has a folder with its own tests. If a command of one
+ * task changes the tests of another, for example by formatting the whole project, this restores them.
+ */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
 
@@ -33,7 +38,8 @@ export class KeptTests {
   }
 
   /**
-   * Runs a command of the agent that has to pass this folder's tests. Undoes and returns the command's changes there.
+   * Runs a command of the agent that has to pass the tests in this folder. If the command changes the folder, the
+   * changes are undone and returned.
    */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);

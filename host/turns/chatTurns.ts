@@ -11,7 +11,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Windows are told of a turn only after this time, so that a very short one doesn't flicker. */
+/** Windows are only told of a turn that runs longer than this, since a very short one would flicker. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
@@ -25,7 +25,10 @@ export interface ChatTurnsListener {
   ended(turn: RunningTurn, wasAnnounced: boolean, next: RunningTurn | null): void;
 }
 
-/** The turns of one chat. One runs at a time, and the others wait in order. */
+/**
+ * The turns of one chat. In each turn, the model answers a message of the user. One turn runs at a time, and the others
+ * wait in order.
+ */
 export class ChatTurns {
   running: RunningTurn | null = null;
   private waiting: WaitingTurn[] = [];
@@ -100,13 +103,19 @@ export class ChatTurns {
     else this.listener.queueChanged();
   }
 
-  /** Removes a waiting message from the queue, unless the model has it already. Returns whether it was removed. */
+  /**
+   * Removes a waiting message from the queue, unless the running turn has already given it to the model. Returns
+   * whether it was removed.
+   */
   takeBack(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     return turn?.progress !== "given" && this.withdraw(token);
   }
 
-  /** Removes a waiting message from the queue, even if the model has it already. Returns whether it was still there. */
+  /**
+   * Removes a waiting message from the queue, even if the running turn has already given it to the model. Returns
+   * whether the message was still in the queue.
+   */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;
@@ -126,7 +135,7 @@ export class ChatTurns {
   /**
    * Makes a waiting message the chat's next turn. Returns false if the message wasn't waiting any more.
    *
-   * The messages in `rest` are no longer held either.
+   * This message and those in `rest` are then no longer held.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

@@ -38,7 +38,7 @@ export interface Shells {
 
 /** The most bytes of a command's output that are stored, so that it can't fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
-/** The most characters of a command. The shell reads byte by byte, so a longer command would start late. */
+/** The most characters of a command. The shell reads commands byte by byte, so a longer one would start late. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
@@ -81,7 +81,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     ].join("; ");
     const shell = take();
     if (!shell) throw new Error(NO_BASH);
-    // In the same line as `setUp`, the command's syntax errors wouldn't reach the output file.
+    // The command begins on a new line. If it stood on the same line as `setUp`, its syntax errors wouldn't reach the
+    // output file.
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}\n${text}`);
 
     /** Waits for the command's end, then ends the processes that it left running. */

@@ -6,9 +6,10 @@ import { readRecordFile } from "../../storage/readRecordFile";
 type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
 /**
- * Which tools of MCP servers are switched off, and which may run without asking.
+ * Knows which tools of MCP servers are switched off, and which may run without asking the user.
  *
- * Tools are allowed by their server's id, since another server could take its name.
+ * When the user allows a tool, this is stored with the id of the tool's server. With the server's name, another server
+ * could take that name and use the permission.
  */
 export interface McpRules {
   list(): McpPermissionRule[];
@@ -16,9 +17,12 @@ export interface McpRules {
   switchOff(pattern: string): Promise<void>;
   isAllowed(call: ToolCall): boolean;
   allow(call: ToolCall): Promise<void>;
-  /** removes the rules with this pattern, whether they switch off or allow */
+  /** removes all rules with this pattern, both those that switch tools off and those that allow them */
   remove(pattern: string): Promise<void>;
-  /** forgets what was allowed to the servers whose ids begin with `idStart`, since they were removed or changed */
+  /**
+   * forgets which tools were allowed for the servers whose ids begin with `idStart`, since these servers were removed
+   * or changed
+   */
   forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }
@@ -30,7 +34,7 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
     readRecordFile(offPath, reportDamage, { "*": "string" }),
     readRecordFile(allowedPath, reportDamage, { "*": ["string"] }),
   ]);
-  // The "allow" rules in older files are ignored, since they hold no server's id.
+  // The "allow" rules in older files are ignored, since they don't contain the server's id.
   const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
   /** by a server's id, the patterns of its allowed tools */
   const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));

@@ -16,8 +16,8 @@ import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
 /**
- * If a turn ends because its window was closed or reloaded, or because the host quits, the user can still answer its
- * question later.
+ * Reasons why a turn ended before the user had answered its question: its window was closed or reloaded, or the host
+ * quits. In both cases, the user can still answer the question later.
  */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
@@ -47,7 +47,8 @@ type Asked = Pick<NewRequest, "permissionInfo" | "toolCall" | "mode">;
 /**
  * Puts questions to the user: whether a call may run, or what the model wants to know.
  *
- * Each chat has at most one open question. It outlives a reload or restart, unless a subagent asked it.
+ * Each chat has at most one open question. The question stays open when a window is reloaded or the program restarts,
+ * unless a subagent asked it.
  */
 export interface PermissionRequests {
   /** Returns null if the call has been allowed meanwhile. Rejects if the signal aborts before the answer. */

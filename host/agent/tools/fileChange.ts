@@ -18,7 +18,7 @@ export interface FileChange {
   /** null if the file doesn't exist */
   before: string | null;
   after: string;
-  /** makes the same change in the file's current text, which somebody else may have changed since `before` */
+  /** makes the same change in the file's current text, which somebody else may have changed since `before` was read */
   change?(text: string): string;
   what?: string;
   why?: string;
@@ -26,15 +26,15 @@ export interface FileChange {
   done: string;
 }
 
-/** Prepares a change of a file. This needs the consent for reading, since an error may show the file's text. */
+/** Prepares a change of a file. The user must allow reading the file too, since an error may show the file's text. */
 export async function withReadingConsent(
   path: string,
   context: ToolContext,
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // Asks before a file outside the project is read. The question about the change itself would already store the file's
-  // text in the chat.
+  // If the file lies outside the project, the user is asked before it's read. The later question about the change
+  // itself would already store the file's text in the chat.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -95,7 +95,7 @@ export async function prepareFileChange(
         await replaceTextFile(path, label, now);
         await paths.noteRead(path);
       };
-      // A script that makes a document isn't stored for the review, since the user reviews the document.
+      // A script that makes a document isn't stored for the review, since the user reviews the document instead.
       if (isWorkingFile(path)) await write();
       else
         await fileChanges.writeForChat(

@@ -9,15 +9,18 @@ export interface Tool {
   /** returns the description, if it depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** checks its arguments itself, since MCP servers can have rules that `checkArguments` doesn't know */
+  /**
+   * The tool checks its arguments itself. This is so for the tools of MCP servers, which can have rules that
+   * `checkArguments` doesn't know.
+   */
   judgesArguments?: boolean;
   /** changes nothing, so several such calls may run at the same time */
   readsOnly?: boolean;
-  /** offered in chats that may only read, though it isn't `readsOnly` */
+  /** the tool isn't `readsOnly`, but it's also offered in chats that may only read */
   inReadOnlyChats?: boolean;
-  /** left out of the list of tools that the model gets, though a call is still answered */
+  /** the tool isn't in the list that the model gets, but if the model calls it anyway, the call is answered */
   isUnlisted?: boolean;
-  /** sent once to a model that wants to end its turn, though it must still call this tool */
+  /** if the model must call this tool before it ends its turn but hasn't done so, it gets this text once */
   reminder?: string;
   /** instructions on using this tool; tools with the same text share it, and the model reads it once */
   notes?: string;
@@ -51,7 +54,10 @@ export interface PreparedCall {
   resolvedPath?: string;
   /** the changed part of a file, which the window shows as a difference */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
-  /** `isAnswered` is true if the user approved this very call, and not all such calls beforehand */
+  /**
+   * Makes the call. `isAnswered` is true if the user was asked about this very call and approved it. It isn't set if
+   * the user allowed all such calls beforehand.
+   */
   run(isAnswered?: boolean): ToolResult | Promise<ToolResult>;
 }
 
@@ -62,7 +68,7 @@ export interface ToolResult {
   forModel?: string | ContentBlock[];
   /** the background task that the call started or looked at, and its output file, for the window */
   task?: { task_id: string; outputFile?: string };
-  /** the model has nothing more to do */
+  /** the run ends after this call, and the model isn't asked again */
   endsRun?: true;
 }
 
@@ -79,7 +85,7 @@ export class ToolError extends Error {
   }
 }
 
-/** A call that may not be made. With `endsRun` the model isn't asked again. */
+/** Thrown if a call may not be made. With `endsRun`, the model isn't asked again. */
 export class Denied extends Error {
   constructor(
     reason: string,

@@ -25,7 +25,8 @@ export async function memoryReminder(project: string): Promise<string> {
   const index = (await readIndex(project).catch(() => "")).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
-  // Somebody else may have written a downloaded project's notes, so they are quoted as data.
+  // The notes of a downloaded project may come from somebody else. So they are quoted, and the model is told that they
+  // permit nothing.
   const quoted = quoteReminderTags(shown).replace(/^/gm, "> ");
   return [
     "<system-reminder>",
@@ -71,7 +72,7 @@ export async function forgetMemory(project: string, file: string): Promise<boole
   return true;
 }
 
-/** Returns the index, or "" if it's a link, which could lead to any of the user's files. */
+/** Returns the index of the notes. If it's a link, returns "", since the link could lead to any of the user's files. */
 async function readIndex(project: string): Promise<string> {
   const path = join(memoryFolder(project), INDEX);
   return (await isOwn(project, INDEX)) ? ((await readText(path)) ?? "") : "";

@@ -10,8 +10,8 @@ export interface Mark extends PageArea {
 export type HiddenPage = ReturnType<typeof createHiddenPage>;
 
 /**
- * A blank page that no tab shows. It gives access to the clipboard and redraws pictures, unnoticed by the visited
- * pages.
+ * A blank page that no tab shows. The host uses it to access the clipboard and to redraw pictures, so that the pages in
+ * the tabs don't notice this.
  */
 export function createHiddenPage(chromium: Chromium) {
   let opened: Promise<ChromiumPage> | undefined;
@@ -23,7 +23,10 @@ export function createHiddenPage(chromium: Chromium) {
     return opened;
   }
 
-  /** Copies or pastes in a text field, since that needs no permission for the clipboard. */
+  /**
+   * Copies or pastes a text through a text field. Unlike the browser's functions for the clipboard, this needs no
+   * permission.
+   */
   async function editField(text: string, command: "copy" | "paste"): Promise<string> {
     const own = await page();
     await callInPage(own, fillField, text);
@@ -60,7 +63,7 @@ async function drawPicture(jpeg: string, width: number, height: number, marks: M
   for (const { label, x, y, ...size } of marks) {
     pen.strokeRect(x, y, size.width, size.height);
     const labelWidth = pen.measureText(label).width + 6;
-    // A label inside its box can't seem to belong to a neighbouring box.
+    // If there is enough room, the label is drawn inside its box. So it can't seem to belong to a neighbouring box.
     const [left, top] =
       size.width > 3 * labelWidth
         ? [x + size.width - labelWidth, y]

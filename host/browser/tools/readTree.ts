@@ -67,7 +67,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         .join(" ");
     const holdsText = (node: Node) =>
       partsOf(node).some((part) => roleOf(part) === "StaticText" && textOf(part.name) !== "");
-    /** Whether screen readers skip the element, though it can be clicked or dropped on. */
+    /** Whether screen readers skip the element, although the user can click it or drop something on it. */
     const isPassedOver = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
       ignored === true &&
       (reactions.clicks.has(id) || (reactions.drags.size > 0 && reactions.drops.has(id))) &&
@@ -83,7 +83,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       if (role === "StaticText") {
         const text = textOf(node.name);
         if (!text || node.ignored) return;
-        // The accessibility tree may lack a clickable element within a line of text, and hold only its text.
+        // If a clickable element is a part of a line of text, the accessibility tree may only contain its text.
         const hand = reactions.handAround.get(node.backendDOMNodeId ?? 0);
         if (hand !== undefined && !known.has(hand) && !parent?.isClicked) {
           const element = { session, backendNodeId: hand, frame, label: `clickable ${quote(text)}` };
@@ -102,7 +102,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
         (role !== "RootWebArea" &&
           (isMovable ||
-            // If anything can be dragged, each element with a role or text may take the drop.
+            // If anything on the page can be dragged, it may be possible to drop it on any element with a role or text.
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));

@@ -1,7 +1,7 @@
 import type { HistoryContent } from "./historyState";
 import type { TreeNode } from "./storedMessage";
 
-/** A chat's messages form a tree, and the user sees one path in it. Throws if this path skips a message. */
+/** A chat's messages form a tree, and the user sees one path in it. Throws if a message is missing on this path. */
 export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const isMissingPath = messages.length > 0 && activeBranchPath.length === 0;
@@ -37,8 +37,8 @@ export const selectionsOn = (path: string[]): Record<string, string> =>
   Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));
 
 /**
- * Returns the path to show: from the present root, each message is followed by the child that the user chose, or by the
- * newest one.
+ * Returns the path of messages to show. It begins at the present root. Each message is followed by the child that the
+ * user chose in `selections`, or else by the newest child.
  */
 export function pathForSelections(
   { messages, activeBranchPath }: HistoryContent,

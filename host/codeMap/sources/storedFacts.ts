@@ -1,7 +1,7 @@
 /**
- * Stores what the source files define, import and use. Threads write each batch of files to a file of its own, and
- * `linkSources` combines the batches in facts.json. A few later changes go into amended.json, which is quicker to
- * write.
+ * Stores what the source files define, import and use. Threads read the source files in batches, and write one file for
+ * each batch. `linkSources` then combines them in facts.json. If only a few facts have changed, they go into
+ * amended.json instead, which is quicker to write.
  *
  * The host's own thread never reads these facts, since so much data would block it.
  */

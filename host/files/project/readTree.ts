@@ -1,4 +1,4 @@
 import { ProjectTree } from "./projectTree";
 
-/** The tree of a folder that isn't in an open project, as text. */
+/** Returns the tree of files in a folder that isn't in an open project, as text. */
 export const readTree = (path: string): Uint8Array => new ProjectTree(path, null).toText(path);

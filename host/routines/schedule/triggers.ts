@@ -8,15 +8,16 @@ export const scheduleOf = ({ kind, cron, run_at, tz }: RoutineTrigger): Schedule
   tz,
 });
 
-/** Sets a trigger to its first time after `now`, or switches it off when it has none left. */
+/** Sets a trigger to its first time after `now`. If the trigger has no more times, it's switched off. */
 export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [next] = nextTimes(scheduleOf(trigger), now, 1);
   return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };
 }
 
 /**
- * Corrects a trigger that a wrong clock has set too far ahead. If that would skip only one run, the trigger stays as it
- * is, since this run may have happened before the clock was corrected.
+ * If the computer's clock was wrong, a trigger's next time may be too far ahead, so that runs would be skipped. This
+ * sets the trigger to its first time after `now`. If only one run would be skipped, the trigger isn't changed, since
+ * this run may have happened before the clock was corrected.
  */
 export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
@@ -26,7 +27,7 @@ export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTri
 const isTime = (value: unknown): value is number =>
   typeof value === "number" && !Number.isNaN(new Date(value).getTime());
 
-/** Turns a trigger from the editor into one to store. Throws if it would never fire. */
+/** Converts a trigger from the routine editor to the form in which it's stored. Throws if it would never fire. */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";
   if (typeof tz !== "string" || !isTimeZone(tz)) throw new Error(`The time zone "${tz}" isn't known.`);

@@ -29,7 +29,10 @@ class AnswerError extends Error {
   }
 }
 
-/** Resolves a while after newer input has come. Then the transcript of the older input is dropped. */
+/**
+ * Resolves with an empty text, a while after newer input has come. The older input is then dropped if its transcript
+ * isn't ready yet.
+ */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
@@ -146,7 +149,7 @@ export class Conversation {
         this.giveTurnToUser();
       });
       if (this.current === mine) this.current = undefined;
-      // After an interruption, notes wait for the user's next words.
+      // If the user has interrupted the answer, the notes wait for the user's next words.
       if (!mine.signal.aborted) this.takeUpNews();
     });
   }

@@ -8,8 +8,8 @@ import {
 import type { CallModel } from "../../models/modelCall";
 
 /**
- * Returns the model for conversations: the helper model, since it's faster. If the main model is local, it's used
- * instead, so that the talk stays on this machine.
+ * Returns the model for conversations. Usually that's the model for small tasks, since it's faster. But if the main
+ * model is local, the main model is used, so that the conversation stays on this machine.
  */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));

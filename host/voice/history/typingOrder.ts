@@ -1,9 +1,10 @@
-/** After this time a text isn't typed any more, since the user is probably in another program. */
+/** A text that isn't ready after this time isn't typed any more, since the user is probably in another program. */
 export const TYPING_LIMIT_MS = 30_000;
 
 /**
- * Types dictated texts in the order in which they were spoken. Each call reserves a place, and returns the function
- * that fills it, with "" for no text.
+ * Types dictated texts in the order in which they were spoken, even if a later one is transcribed first. Each time the
+ * user has spoken, the returned function reserves the next place in this order. It returns another function, which must
+ * be called with the text, or with "" if there is none.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();
