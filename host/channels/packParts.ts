@@ -34,6 +34,10 @@ addExtension({
   },
 });
 
+/**
+ * Packs a frame, which is one message to a window. Returns its bytes in several parts, so that the large `Ready` values
+ * needn't be copied.
+ */
 export function packParts(frame: HostFrame): Uint8Array[] {
   met = [];
   const packed = packFrame(frame);

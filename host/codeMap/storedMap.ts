@@ -4,12 +4,13 @@ import type { Names } from "./naming/nameAreas";
 import type { Positions } from "./projectFocus";
 import { openStored } from "./storedFile";
 
+/** What is stored about a project's code map and its last build. */
 export interface MapState
   extends Pick<
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /** the kind of the last failed build, until another one succeeds; a failure to name areas doesn't count */
+  /** After a build has failed: its kind, until another build succeeds. A failure to name the areas doesn't count. */
   brokenBy: "full" | "update" | null;
   /** when the user last asked for a rebuild; files that were last read before this are read again */
   since: number;

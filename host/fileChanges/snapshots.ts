@@ -45,8 +45,9 @@ export interface Snapshot {
   /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */
   decisions?: AcceptedMap;
   /**
-   * Stored before the review writes the file, and removed afterwards. If the program crashes in between, it looks at
-   * the file at the next start: with this hash, the write was made, and the snapshot gets these other fields.
+   * Stored before the review writes the file, and removed afterwards. If the program crashes in between, it compares
+   * the file with this hash at the next start. If they agree, the file was written, and the snapshot gets the other
+   * fields.
    */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }

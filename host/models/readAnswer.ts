@@ -13,12 +13,12 @@ import { readUsage } from "./readUsage";
 export interface AnswerSource {
   /** identifies the model; only the same model gets the answer's signed reasoning back */
   stateOwner: string;
-  /** from each tool's name in the request to its real name */
+  /** maps each tool's name in the request to its real name */
   toolNames: Map<string, string>;
   apiKey?: string;
 }
 
-/** Reads the parts of a streaming answer. Calls get new ids, since providers may use an id twice. */
+/** Reads the parts of a streaming answer. Tool calls get new ids, since providers may use an id twice. */
 export async function* readAnswer(
   stream: ReadableStream<LanguageModelV3StreamPart>,
   { stateOwner, toolNames, apiKey }: AnswerSource,

@@ -67,7 +67,8 @@ function anthropicThinking(
     };
   }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
-  // If such a number is set, the provider refuses requests in which the turn's first answer has no signed thinking.
+  // If a budget for thinking is set, the provider refuses requests in which the turn's first answer has no signed
+  // thinking.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }

@@ -5,7 +5,10 @@ import type { Protocol } from "./protocol";
 export interface Habits {
   /** the only protocol to use with the vendor */
   protocol?: Protocol;
-  /** prices of tokens that are read from the cache or written to it, relative to other input tokens */
+  /**
+   * price of a token that is read from the provider's cache or written to it, as a multiple of the usual price of an
+   * input token
+   */
   cacheReadPrice: number;
   cacheWritePrice: number;
   /** the model refuses a request in which its own earlier answers lack their reasoning */

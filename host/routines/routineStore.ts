@@ -79,7 +79,7 @@ export async function openRoutineStore(
   folder: string,
   known: Pick<KnownProjects, "get">,
   reportDamage: (what: string) => void,
-  /** called with the runs that are no longer listed */
+  /** called with runs that have been removed from the list, so that their chats can be deleted */
   forgetChats: (runs: readonly RoutineRun[]) => void,
 ): Promise<RoutineStore> {
   await mkdir(join(folder, "runs"), { recursive: true });

@@ -5,7 +5,10 @@ import type { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
 
-/** The plans of all chats, and the child chats that work on their tasks. */
+/**
+ * A chat can make a plan of tasks, also called a task graph. Child chats then work on these tasks. This class holds the
+ * plans of all chats and their child chats.
+ */
 export class Graphs {
   /** by the id of the chat that made the plan */
   readonly plans = new Map<string, Plan>();
@@ -21,7 +24,10 @@ export class Graphs {
     });
   }
 
-  /** Returns a function that sends a plan's events to the window that runs it, or else to `page`. */
+  /**
+   * Returns a function that sends a plan's events to the window in which the plan runs. If it runs in none, they go to
+   * `page`.
+   */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (
       page: Caller,

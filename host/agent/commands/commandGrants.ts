@@ -5,6 +5,7 @@ import { leadsOut, type Surroundings } from "./leadsOut";
 import { allowableStart, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
 
+/** The commands that an agent may run without asking, since the user has answered "always" to an earlier question. */
 export interface CommandGrants {
   /** First words of commands, such as `git log`. Every command that begins with them is allowed. */
   starts: string[];

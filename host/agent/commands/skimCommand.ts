@@ -18,7 +18,10 @@ interface HereDocument {
 const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
 const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 
-/** Finds the calls of any command line. It can be misled, so only `readCommand` decides what may run without asking. */
+/**
+ * Finds the programs that any command line calls. It doesn't read every line exactly as the shell does, so only
+ * `readCommand` decides what may run without asking.
+ */
 export function skimCommand(text: string): SkimmedCommand {
   const parts: CommandPart[] = [];
   const documents: HereDocument[] = [];

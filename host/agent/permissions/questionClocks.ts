@@ -12,8 +12,8 @@ import type { ChatModes } from "./chatModes";
 /** Answers the model's questions when the user's time is up, but never its requests for consent. */
 export interface QuestionClocks {
   /**
-   * Sets a deadline if the chat's mode and the settings allow automatic answers. A deadline that hasn't passed yet is
-   * kept.
+   * Sets a deadline for the user's answer, if the chat's mode and the settings allow automatic answers. An earlier
+   * deadline that hasn't passed yet is kept.
    */
   start(
     request: PermissionRequest,

@@ -19,9 +19,9 @@ export function guardDocuments(
   staysElsewhere: () => boolean,
   isForbidden: (url: string, frameId: string) => Promise<boolean> = async () => false,
 ): void {
-  /** by request id: called with whether the response came from this machine */
+  /** by request id: the function that learns whether the response came from this machine */
   const listeners = new Map<string, (isOfThisMachine: boolean) => void>();
-  /** by request id: resolves to whether the response came from this machine */
+  /** by request id: whether the response came from this machine, once the browser has reported it */
   const answers = new Map<string, Promise<boolean>>();
   session.on("Network.responseReceivedExtraInfo", ({ requestId, resourceIPAddressSpace }) =>
     listeners.get(requestId)?.(resourceIPAddressSpace === "Loopback"),

@@ -5,7 +5,10 @@ import { askForJson } from "./askForJson";
 
 const ANSWER_MS = 10_000;
 
-/** Returns a gateway's data on its models' prices and context windows, or null if it has none. */
+/**
+ * A gateway is a server that passes requests on to the models of several providers. Returns what it tells about its
+ * models' prices and context windows, or null if it tells nothing.
+ */
 export async function readModelInfo(endpoint: Checked<string>, apiKey?: string): Promise<unknown> {
   const headers = apiKey ? { authorization: `Bearer ${apiKey}` } : undefined;
   for (const base of modelInfoUrlCandidates(endpoint)) {

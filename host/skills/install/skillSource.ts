@@ -66,7 +66,7 @@ export function parseSource(input: string): SkillSource | undefined {
       host || isShort ? onGitHub(text.slice(host?.length)) : ({ kind: "url", url: text } as const);
     return source && isValidSource(source) ? source : undefined;
   } catch {
-    // `decodeURIComponent` throws for a broken percent sign.
+    // `decodeURIComponent` throws for a "%" that doesn't begin a valid code.
     return undefined;
   }
 }

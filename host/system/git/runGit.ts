@@ -15,8 +15,8 @@ export type GitReason = "asked" | "unasked";
 export interface GitCall {
   input?: string;
   /**
-   * Git's settings can name programs that git starts. They are read from the folder in which git runs, or from this
-   * folder instead.
+   * Git's settings can name programs that git starts. Before an "unasked" command, these settings are read from the
+   * folder in which git runs, or from this folder instead.
    */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */
@@ -28,7 +28,7 @@ export interface GitCall {
   env?: Record<string, string>;
 }
 
-/** For commands that run the user's git hooks or wait for a remote. */
+/** The time limit for commands that run the user's git hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
 /** How long git may take to remove its lock files after a signal, before it's killed. */
 const KILL_AFTER_MS = 2000;

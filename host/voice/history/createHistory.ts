@@ -10,8 +10,8 @@ import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStor
 import { createTypingOrder } from "./typingOrder";
 
 /**
- * While the user speaks, the page already has the speech transcribed, and then sends the final text. If that text
- * doesn't arrive within this time after the end, the host transcribes the stored audio itself.
+ * The page gets a transcription while the user speaks, and sends the final text at the end. If that text doesn't arrive
+ * within this time, the host transcribes the stored audio itself.
  */
 const FINAL_GRACE_MS = 1000;
 
