@@ -34,8 +34,8 @@ if (!parentPort)
   }).unref();
 
 /**
- * Sends the tasks. If this file runs as a thread, that is the host's main thread; if it runs as a separate process, it
- * is the host process.
+ * Tasks come from here, and their results go back. If this file runs as a thread of the host, that's the host's main
+ * thread. If it runs as a separate process, that's the host process.
  */
 const orders = parentPort ?? process;
 

@@ -29,7 +29,7 @@ export type RunLoop = (
   },
 ) => Promise<LoopEnd>;
 
-/** A chat that is working, itself or through an agent, and the model that it uses. */
+/** A chat that is working, or for which an agent is working, and the model that is used for this. */
 export interface Working {
   preset: ModelPreset;
   chatId: string;

@@ -1,6 +1,6 @@
 /**
- * When the user reverts a file, its accepted text is restored. That is the text without the chat's changes, apart from
- * those changes that the user has accepted or committed.
+ * When the user reverts a file, its accepted text is restored. That is the text without the chat's changes. Only the
+ * changes that the user has accepted or committed are kept in it.
  */
 
 import { type Content, readContent } from "./readContent";

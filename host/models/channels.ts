@@ -61,8 +61,8 @@ export function modelsChannels({
         ({ message }: Error): DiscoveryResult => ({ ok: false, models: [], endpoint, error: message }),
       );
       const port = result.ok ? localPortOf(result.endpoint) : undefined;
-      // If neither Vantre nor a stored provider uses this local server, its port is stored, so that
-      // `probe-local-models` finds it again.
+      // If Vantre doesn't run this local server itself and the user hasn't added it as a provider, its port is stored,
+      // so that `probe-local-models` finds it again.
       const isOthers = port && !localServers.engines.has(port) && !takenPorts().includes(port);
       if (isOthers) notes.setLocalServer(port).catch(console.error);
       return result;

@@ -12,7 +12,8 @@ interface Kept {
 }
 
 /**
- * If a command of another task changes the tests during a test run, they are run again. This is the most runs in all.
+ * If a command of another task changes the tests while they run, they are run again. They are run at most this many
+ * times.
  */
 const MOST_RUNS = 3;
 

@@ -20,7 +20,10 @@ export interface Task<Work = unknown> {
   apart?: "quick" | "slow" | "by size";
 }
 
-/** Adds each task's name to it. `host/taskWorker.ts` must list the tasks too, or no thread finds them. */
+/**
+ * Gives each task its name, which is the task's key in `plans`. `host/taskWorker.ts` must list the tasks too, or no
+ * thread finds them.
+ */
 export const tasks = <Plans extends Record<string, Omit<Task, "name">>>(plans: Plans) =>
   Object.fromEntries(Object.entries(plans).map(([name, plan]) => [name, { ...plan, name }])) as {
     [Name in keyof Plans]: Plans[Name] & { name: string };

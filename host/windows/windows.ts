@@ -33,7 +33,8 @@ const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
 
 /**
- * The loaded pages, and how to send to them. A window keeps its id after a reload, but its page gets a new one.
+ * Knows the loaded pages, and sends messages to them. A window keeps its id after a reload, but its page gets a new
+ * one.
  *
  * Only pages with the role "main" are windows. The others are hidden.
  */
@@ -170,7 +171,7 @@ export class Windows {
     return () => this.pageGoneListeners.delete(listener);
   }
 
-  /** Calls the listener when a page loses its connection. The page has then given up its unanswered requests. */
+  /** Calls the listener when a page loses its connection. The page then no longer waits for answers to its requests. */
   onPageInterrupted(listener: (page: Page) => void): () => void {
     this.pageInterruptedListeners.add(listener);
     return () => this.pageInterruptedListeners.delete(listener);

@@ -8,8 +8,8 @@ type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 /**
  * Knows which tools of MCP servers are switched off, and which may run without asking the user.
  *
- * When the user allows a tool, this is stored with the id of the tool's server. With the server's name, another server
- * could take that name and use the permission.
+ * When the user allows a tool, this is stored with the id of the tool's server. If it were stored with the server's
+ * name, another server could take that name and use the permission.
  */
 export interface McpRules {
   list(): McpPermissionRule[];

@@ -16,8 +16,8 @@ import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
 /**
- * Reasons why a turn ended before the user had answered its question: its window was closed or reloaded, or the host
- * quits. In both cases, the user can still answer the question later.
+ * With `PAGE_GONE`, a turn has ended because its window was closed or reloaded, and with `HOST_QUITS` because the host
+ * quits. In both cases, the user can still answer the turn's question later.
  */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";

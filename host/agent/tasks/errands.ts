@@ -3,7 +3,7 @@ import type { Turns } from "../../turns/turns";
 import { type Actor, ownerChat } from "../actor";
 import { ToolError } from "../tools/tool";
 
-/** The most work that one message of the user may lead to, besides the answers in its own chat. */
+/** The most work that one message of the user may lead to, besides the answers in the chat where the user wrote it. */
 const MOST = { chats: 10, agents: 50, requests: 1000 };
 
 /** The work that one message of the user has led to. */

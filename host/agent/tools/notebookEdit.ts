@@ -66,8 +66,8 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
       );
       const cells = count + { replace: 0, insert: 1, delete: -1 }[mode as "replace" | "insert" | "delete"];
       const done = `${label} now has ${cells} cells.`;
-      // `change` is left out, so that the chat doesn't show the notebook's JSON with every call. It does when the user
-      // is asked for consent.
+      // `change` is left out, so that the chat doesn't show the notebook's JSON with every call. The JSON is only shown
+      // when the user is asked for consent.
       const { change: _, ...call } = await prepareFileChange(
         { path, before, after, done },
         context,

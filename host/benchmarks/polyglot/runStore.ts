@@ -261,7 +261,8 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
       changeCase(run, one, { status, metrics: { ...one.metrics, ...metrics } }),
     async remove(run: Run): Promise<void> {
       const { runDir } = run.config;
-      // The record could be damaged and name any folder of the disk.
+      // If the record is damaged, it could name any folder of the disk. So only a folder in `BENCHMARKS_FOLDER` is
+      // deleted.
       if (basename(dirname(runDir)) === BENCHMARKS_FOLDER)
         await rm(runDir, { recursive: true, force: true, maxRetries: 3 });
       await rm(join(root, run.config.runUid), { recursive: true, force: true, maxRetries: 3 });

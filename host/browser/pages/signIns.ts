@@ -35,8 +35,8 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
      */
     knowUser,
     /**
-     * Whether an agent's page that was opened at `opened` would come to another site at `url`, where the user may be
-     * signed in.
+     * An agent's page was opened at `opened` and is now about to load `url`. Returns whether that is another site, at
+     * which the user may be signed in.
      */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>
       !areKin(hostOf(opened), hostOf(url)) && knowUser(url),

@@ -11,8 +11,8 @@ const MAX_BYTES = 256 * 1024 * 1024;
 /** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * Resting histories may fill this part of `MAX_BYTES`. They aren't all dropped: if the user deletes the file of a
- * history in memory, the file can be written again.
+ * Resting histories may fill this part of `MAX_BYTES`. Some are kept, so that a history's file can be written again if
+ * the user deletes it.
  */
 const RESTING_SHARE = 1 / 8;
 
@@ -24,8 +24,8 @@ interface OpenHistory {
 }
 
 /**
- * Keeps the histories of chats, which contain their messages, in memory, so that the files needn't be read at each use.
- * The histories that were used longest ago are dropped first.
+ * A chat's history contains its messages. This keeps histories in memory, so that their files needn't be read at each
+ * use. The histories that were used longest ago are dropped first.
  */
 export class OpenHistories {
   /** by the chat's folder; the most recently used is the last entry */

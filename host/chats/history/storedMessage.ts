@@ -3,7 +3,7 @@ import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 
 /** A message's place in the tree of its chat, without its content. */
 export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "isUser"> & {
-  /** milliseconds */
+  /** when the message was written, in milliseconds since 1970 */
   time: number;
 };
 

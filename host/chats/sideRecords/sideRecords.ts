@@ -93,8 +93,8 @@ export class SideRecords {
   }
 
   /**
-   * Runs `copy`, which copies the folders. If a record is written meanwhile, this waits for the copy and stores the
-   * record in the new folder.
+   * Runs `copy`, which copies the folders. A record that is written meanwhile waits until the copy is done, and is then
+   * stored in the new folder.
    */
   whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
     const copied = Promise.all(this.work.values()).then(copy);

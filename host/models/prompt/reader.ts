@@ -17,9 +17,11 @@ export interface Reader {
   tools: boolean;
   /** which earlier answers are sent with their reasoning: none, those with tool calls, or all */
   reasoning: "none" | "as it came" | "always";
-  // habits of some models; `vendors.ts` describes them
+  /** the model understands only tool call ids like "functions.Read:0" */
   numbersCalls: boolean;
+  /** a text of the assistant must stand between a tool's result and the user's next message */
   answersResults: boolean;
+  /** the model marks its texts as remarks or final answers, and needs these marks when the texts are sent back */
   hasPhases: boolean;
   /** whether the user turned thinking off; the prompt then says "/no_think" */
   thinkingOff: boolean;

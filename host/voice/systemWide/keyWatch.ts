@@ -64,8 +64,8 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       recorded = isOn ? [] : null;
     },
     /**
-     * Whether the host can press the keys for pasting now. If the user held Ctrl, for example, they would do something
-     * else.
+     * Whether the host can press the keys for pasting now. If the user held Ctrl, for example, these keys would do
+     * something else.
      */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
