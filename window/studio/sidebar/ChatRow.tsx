@@ -20,7 +20,7 @@ import { shownChatTitle } from "../parts/shownChatTitle";
 import { deleteChat, forkChatIn, moveChatToProject, renameChat } from "../store/chatChanges";
 import { openChatIn } from "../store/projectActions";
 import { patchProject } from "../store/projectChanges";
-import { useStudioPage, useStudioProjects } from "../store/studioProjectsStore";
+import { useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
 import styles from "./sidebar.module.css";
 
 interface ChatRowProps {
@@ -44,7 +44,7 @@ export const ChatRow = memo(function ChatRow({
   const { t } = useTranslation();
   const tabs = useTabStoreContext();
   const isActive = useTabStore(({ activeTabId }) => activeTabId === id);
-  const isCurrent = useStudioPage() === "none" && isActive;
+  const isCurrent = useStudioProjectsStore(({ page }) => isActive && page === "none");
   const [doing, setDoing] = useState<"rename" | "move" | "delete">();
   const done = () => setDoing(undefined);
   const opener = useRef<HTMLButtonElement>(null);

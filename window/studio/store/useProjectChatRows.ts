@@ -35,10 +35,10 @@ export function useOrderedChatRows(path: string): { rows: StudioChatRow[]; pins:
   const stored = useStudioProjectsStore((state) => findStudioProject(state, path)?.pinnedChats ?? NO_PINS);
   const isListed = useStudioProjectsStore(({ chatsByProject }) => chatsByProject[path] !== undefined);
   // Ignores the pins of deleted chats.
-  const pins = useMemo(
-    () => (isListed ? stored.filter((pin) => rows.some(({ id }) => id === pin)) : stored),
-    [stored, isListed, rows],
-  );
+  const present = isListed ? stored.filter((pin) => rows.some(({ id }) => id === pin)) : stored;
+  const key = present.join(" ");
+  // The rows render again only when the pins themselves have changed.
+  const pins = useMemo(() => key.split(" ").filter(Boolean), [key]);
   const place = ({ id }: StudioChatRow) => (pins.includes(id) ? pins.indexOf(id) : pins.length);
   return { rows: rows.toSorted((a, b) => place(a) - place(b)), pins };
 }
