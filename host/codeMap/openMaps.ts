@@ -78,7 +78,8 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // A project's files are only watched while a page shows it. So when a page opens it, any file may have changed.
+  // A project's files are only watched while a page shows the project. So when a page opens a project, any of its files
+  // may have changed.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);

@@ -13,7 +13,7 @@ const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 
 
 /**
  * In a review, the user accepts or rejects the changes that a chat's agents have made to a file. This writes the file
- * as it is after these decisions.
+ * as it is after these decisions. The variable `row` always holds what is stored about one file in the review.
  */
 export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
   const result = await write(chat, reviewed);
@@ -91,7 +91,7 @@ export async function takeOver(
     const before = row.written;
     if (!paths.has(row.filePath) || before === undefined) continue;
     if (hashOf(await readContent(row.filePath)) === before) continue;
-    // Changes that the user has accepted stay accepted. For all other changes, they have to decide again.
+    // Changes that the user has accepted stay accepted. The user has to decide again on all other changes.
     if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
     else await settleDecisions(chat, row);
     Object.assign(row, { completed: false, decisions: undefined });

@@ -56,5 +56,5 @@ function serve(port: MessagePort) {
 }
 
 parentPort?.on("message", serve);
-// An error with one server must not end the thread, which the others need too.
+// An error with one server must not end the thread, since the other servers need it too.
 for (const kind of ["uncaughtException", "unhandledRejection"] as const) process.on(kind, console.error);

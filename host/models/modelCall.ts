@@ -66,7 +66,7 @@ export class ModelCallError extends Error {
       /** which quota is used up; a "passing" one is renewed within a minute, and a "spent" one isn't */
       quota?: "passing" | "spent";
       connectionLost?: boolean;
-      /** set if another try may succeed and `status` doesn't show it: the kind of temporary trouble */
+      /** the kind of temporary trouble, after which another try may succeed; missing if `status` already says enough */
       passing?: TransientRetry["kind"];
       /** true if nobody knows whether another try would help */
       isUnclear?: boolean;

@@ -25,7 +25,10 @@ export async function* readAnswer(
 ): AsyncGenerator<ModelPart> {
   const collector = new StateCollector(stateOwner);
   const nameOf = (name: string) => toolNames.get(name) ?? name;
-  /** By the provider's id: the new ids of unfinished calls, in the order in which the calls began. */
+  /**
+   * The new ids of the unfinished calls, in the order in which the calls began. The key is the provider's id for the
+   * call.
+   */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
   let hasAnyPart = false;

@@ -17,8 +17,8 @@ export interface ContentServer {
    */
   addressOf(path: string, project: string | null): string | null;
   /**
-   * The addresses of this server contain secret keys. This replaces the addresses in a text with the paths of the
-   * files. Every text that leaves a browser tab must go through this.
+   * The addresses of this server contain secret keys, which agents mustn't learn. This replaces the addresses in a text
+   * with the paths of the files. Every text from a browser tab must go through this before an agent gets it.
    */
   withoutKeys(text: string): string;
   close(): void;

@@ -8,10 +8,12 @@ import { replaceFile } from "./replaceFile";
  * a secret key. If the seal fits the text, Vantre has written the text itself.
  */
 export interface Seal {
+  /** The seal fits only this text under the same name, such as the name of the file that holds it. */
   make(name: string, text: string): string;
   fits(seal: unknown, name: string, text: string): boolean;
 }
 
+/** Returns the seal of an owner, such as a project. It doesn't fit what was sealed for another owner. */
 export type Seals = (owner: string) => Seal;
 
 const KEY_BYTES = 32;

@@ -39,7 +39,7 @@ export class ScreenModes {
 
   /**
    * `tail` is the end of the output, which a reloaded window gets. Returns the control sequences for the modes that
-   * were switched on before that.
+   * were switched on before `tail` begins.
    */
   before(tail: string): string {
     const earlier = [...this.onSince].filter(([, since]) => since < this.length - tail.length);

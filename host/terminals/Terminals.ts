@@ -26,7 +26,9 @@ interface Terminal {
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
-  /** how many characters had been printed when the user last typed; undefined if nothing is typed at the prompt */
+  /**
+   * how many characters the terminal had printed when the user last typed; undefined if the line at the prompt is empty
+   */
   typedAt?: number;
 }
 
@@ -35,7 +37,7 @@ const LOOK_AGAIN_MS = 2000;
 
 /** The terminal mode "bracketed paste". Most shells switch it on only while they wait for a command. */
 const PASTE_MODE = "2004";
-/** Enter, Ctrl+C and Ctrl+U. After each of these keys, nothing is typed at the shell's prompt. */
+/** Enter, Ctrl+C and Ctrl+U. After each of these keys, the line at the shell's prompt is empty. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
 const SECOND_SCREENS = ["1049", "1047", "47"];
 

@@ -36,11 +36,11 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * When the folder of a project is renamed or replaced, the pages that show the project must be reloaded. This happens
-   * as soon as no reply is being written there.
+   * When the folder of a project is renamed or replaced, the pages that show the project must be reloaded. A page is
+   * reloaded as soon as no reply is being written in it.
    *
-   * Until then, a page still sends the old path, so no other project may be opened under that path. The key is the
-   * page's id. The function stored with it releases the path.
+   * Until then, the page still sends the old path, so no other project may be opened under that path. The key is the
+   * page's id. The function stored with it makes the path free again.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {

@@ -26,8 +26,8 @@ const POLL_MS = 100;
 const SETTLE_MS = 500;
 
 /**
- * Before the program ends or a window is reloaded, unsaved files or running work could be lost. If so, this asks the
- * user first.
+ * When the program ends or a window is reloaded, unsaved files or running work could be lost. This asks the user before
+ * that happens.
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;

@@ -5,13 +5,13 @@ import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
 
 const SMALLEST_WINDOW = 2048;
 /**
- * We estimate how many tokens a prompt has, and the server tells how many it has read. If that's less than this share
- * of the estimate, it hasn't read the whole prompt.
+ * We estimate how many tokens a prompt has, and the server tells how many it has read. If the server's number is less
+ * than this share of our estimate, the server hasn't read the whole prompt.
  */
 const FAR_BELOW = 0.7;
 /**
- * This share is used instead if the server's number is exactly the usual size of a context window, such as 4096. That
- * alone already suggests that it has cut the prompt.
+ * This share is used instead if the server's number is exactly the usual size of a context window, such as 4096. Such a
+ * number alone already suggests that the prompt was cut.
  */
 const BELOW = 0.95;
 

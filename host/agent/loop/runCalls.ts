@@ -191,8 +191,8 @@ async function runCall(
   const askFirst = async (info: PermissionInfo) => {
     const decision = await decide(info);
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
-    // The call was reported to the window with this question. `prepare` may now find out more about the call, so it's
-    // reported again later.
+    // The window was told of the call together with this question. `prepare` may now find out more about the call, so
+    // the window is told again later.
     isReported = false;
   };
   let printed = "";

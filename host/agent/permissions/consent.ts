@@ -65,9 +65,9 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // In some chats nobody can answer, as when a routine runs. There, a call that the mode forbids goes on to `ask`
-      // below, which ends the run. But a path outside the project may just be a mistake of the model. So that call is
-      // only denied, and the run goes on.
+      // If the chat's mode forbids a call, the call is denied and the model goes on. But if nobody can answer in the
+      // chat, as when a routine runs, the call goes on to `ask` below, which ends the run. Only a path outside the
+      // project doesn't end the run, since it may just be a mistake of the model.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);

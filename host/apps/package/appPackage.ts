@@ -52,8 +52,8 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // The loop below only compares neighbours. Zero bytes in place of the slashes make sure that `a/b` is sorted right
-    // after `a`, so that it finds a file and a folder with the same name.
+    // The loop below finds a file and a folder with the same name, such as `a` and `a/b`. It only compares neighbours
+    // in the sorted list. Zero bytes in place of the slashes make sure that `a/b` comes right after `a`.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();

@@ -4,7 +4,7 @@ import type { AppProcess } from "./startProcess";
 
 export interface AppServerNeeds {
   launch(): Promise<AppProcess>;
-  /** whether the server keeps running unused, so that it can send notifications */
+  /** whether the server keeps running while nobody uses it, so that it can send notifications */
   runsOn: boolean;
   changed(): void;
 }
@@ -19,7 +19,7 @@ const PROBE_MS = 3000;
  */
 export class AppServer {
   runtime: AppRuntime = "idle";
-  /** set if the server failed and won't start again until the user opens the app: the last error */
+  /** the last error, if the server has failed and won't start again until the user opens the app */
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;

@@ -1,6 +1,7 @@
 /**
- * Each task of the benchmark ("instance") has a checkout of a repository, in which an agent works. The agent can change
- * git's settings there, so that git starts other programs. So git runs in the checkout only inside a container.
+ * Each task of the benchmark ("instance") comes with a repository. An agent works in a copy of it, the checkout. There
+ * the agent could change git's settings so that git starts any program. So git runs in the checkout only inside a
+ * container.
  */
 
 import { shellQuote } from "../../system/quote";
@@ -20,7 +21,7 @@ const PLATFORM = ["--platform", "linux/amd64"];
 const STEP_MS = 10 * 60_000;
 const TRUST_CHECKOUT = "git config --global --add safe.directory /app";
 
-/** The arguments for `docker create` after the container's name. The container will run this script. */
+/** Returns the arguments that follow the container's name in `docker create`. The container will run `script`. */
 export const scriptIn = (image: string, script: string, options: string[] = []): string[] => [
   ...[...PLATFORM, ...options, "-w", "/app", "--entrypoint", "/bin/bash"],
   ...[image, "-c", script],

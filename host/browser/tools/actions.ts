@@ -114,7 +114,8 @@ function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))
     return undefined;
   const before = input.value;
-  // Frameworks replace the field's setter, and miss changes made through it. So this calls the browser's own setter.
+  // Some frameworks replace the setter of the field's value, and then ignore a value that a script sets. So this calls
+  // the browser's own setter.
   const set = (value: string) =>
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
   set(text);

@@ -27,8 +27,8 @@ export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMod
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
   /**
-   * For each chat's id, the pages that the chat uses though they aren't in its active tab: pop-ups, and pages without a
-   * tab. The newest is the last. The chat's tools work on this one.
+   * Usually a chat's tools work on the page in the chat's active tab. This maps the chat's id to pages that go before
+   * it: pop-ups, and pages without a tab. The tools work on the last one, which is the newest.
    */
   const followed = new Map<string, WebPage[]>();
   /**
@@ -68,8 +68,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // If a page without a tab opens a pop-up, that has no tab either. After `offer`, it's closed when the agent no
-    // longer uses it.
+    // If a page without a tab opens a pop-up, the pop-up has no tab either. `offer` makes sure that it's closed when
+    // the agent no longer uses it.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);
@@ -99,8 +99,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     current,
 
     /**
-     * Tells whether the chat must ask the user before it reads the current page. This is so if the user has opened the
-     * page for themselves. Returns the page's site then, and otherwise undefined.
+     * A chat must ask the user before it reads a page that the user has opened for themselves. If the current page is
+     * such a page, returns its site, and otherwise undefined.
      */
     async foreignSite(actor: Actor): Promise<string | undefined> {
       const page = await current(actor).catch(() => undefined);

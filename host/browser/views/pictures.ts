@@ -4,10 +4,11 @@ import type { WebPage } from "../pages/webPage";
 /** A page that draws nothing for this long counts as resting. */
 const REST_MS = 200;
 /**
- * The shortest time between two pictures of a page that moves by itself. More pictures would slow down the chats, which
- * use the same connection.
+ * The shortest time between two pictures of a page that the user isn't touching. More pictures would slow down the
+ * chats, which use the same connection.
  */
 const UNTOUCHED_PICTURE_MS = 33;
+/** How long a page counts as touched after the user has clicked or typed. */
 const TOUCHED_MS = 1000;
 
 export interface Pictures {

@@ -34,11 +34,11 @@ export interface Import {
   /** whether other files can import these names from this file */
   isReexport?: boolean;
   /**
-   * whether `from` is a package with several files; then a file of that package counts as imported only if this file
-   * uses one of its definitions
+   * whether `from` is a package of several files; the import then leads only to those files whose definitions are used
+   * here
    */
   isPackage?: boolean;
-  /** the project's files that `from` stands for; undefined if nobody has looked for them yet */
+  /** the project's files that `from` leads to; undefined until they have been looked up */
   targets?: string[];
 }
 

@@ -46,14 +46,16 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
   /**
-   * A window can take over the texts that a closed window has left. The closed window's copies are deleted once the new
-   * window has stored the texts itself. Until then they are listed here, under the path of the new window's copy: in
-   * `first` those with its text, and in `older` those with its `older` text.
+   * A window can take over the texts that closed windows have left. The copies of the closed windows are deleted once
+   * the new window has stored its own copy. Until then, they are listed here. The key is the path of the new copy.
+   * `first` lists the copies whose text is the text of the new one, and `older` those whose text becomes its `older`
+   * text.
    */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
   /**
-   * Two open windows can show the same unsaved text. Only the one in which it was written stores it. For the other one,
-   * this holds the time of this text, under the path that its own copy would have.
+   * Two open windows can show the same unsaved text. Only the window in which it was written stores it. This notes for
+   * the other window when the text was written, so that `keep` recognizes the text and doesn't store it twice. The key
+   * is the path that the other window's copy would have.
    */
   const shown = new Map<string, number>();
 

@@ -72,7 +72,8 @@ function statusOf({ entry, record }: Connection): string {
  * The question to the user before a server is set up, enabled or removed. It counts as a dangerous command, since a
  * server runs at every start of Vantre.
  *
- * `foreign` holds the variables that come from a model or from a project's files, and not from the user.
+ * `foreign` holds variables that come from a model or from a project's files, and not from the user. So the user gets
+ * to see their values.
  */
 const askToRun = (
   config: McpServerConfig,

@@ -17,8 +17,8 @@ export interface ExecutorBrowser {
 }
 
 /**
- * Routines run in pages without a visible window. This is the browser for these pages. They can use the user's API
- * keys, so agents visit websites in another browser.
+ * Routines run in pages without a visible window, and this is the browser for these pages. The pages can use the user's
+ * API keys. So agents visit websites in another browser.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;

@@ -39,8 +39,8 @@ async function git(folder: string, ...args: string[]): Promise<string> {
 }
 
 /**
- * Returns the id of the newest commit in a remote repository. A search waits for this, so the time limit is shorter
- * than that for a download.
+ * Returns the id of the newest commit in a remote repository. The user waits for this while searching for skills, so it
+ * has a shorter time limit than a download.
  */
 export const newestCommit = async (remote: string): Promise<string | undefined> =>
   /^\w+/.exec(await runGit("asked", tmpdir(), [...SETTINGS, "ls-remote", "--", remote, "HEAD"]))?.[0];

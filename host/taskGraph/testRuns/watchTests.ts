@@ -9,8 +9,11 @@ export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
 /**
- * Call this before a test run, and the returned function after the run. That function tells which tests the run has
- * changed. But if some tests already differed from `files` before the run, it names these instead.
+ * Finds out whether a test run changes the tests. Call this before the run, and the returned function after the run.
+ * That function returns the names of the changed tests.
+ *
+ * `files` holds the fingerprints that the test files should have. If some files already differ from them before the
+ * run, the names of these files are returned instead.
  */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);

@@ -54,8 +54,9 @@ const DECIDED: Stage[] = ["settingUp", "ready", "closing", "over"];
 export type Onboarding = ReturnType<typeof createOnboarding>;
 
 /**
- * The conversation in which a model welcomes a new user, notes facts about them and offers to make a workspace.
- * Meanwhile, background research (the "probe") looks for more facts.
+ * The conversation in which a model welcomes a new user, notes facts about them and offers to make a workspace, which
+ * is a new project. Each fact is noted in a "slot", such as the one for the user's name. Meanwhile, background research
+ * (the "probe") looks for more facts.
  */
 export function createOnboarding(
   { callModel, speech, profile }: Pick<VoiceServices, "callModel" | "speech" | "profile">,

@@ -16,8 +16,7 @@ export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const store = () => settings.set(KEY, [...folders]).catch(() => {});
   const takeBack = (folder: string) => rmdir(folder).catch(() => {});
   const left = settings.get(KEY);
-  // These folders are left from an earlier start of Vantre that didn't end normally. They are removed now if they are
-  // empty.
+  // Vantre didn't end normally the last time, so these folders are left over. They are removed now if they are empty.
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {

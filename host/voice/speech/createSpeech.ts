@@ -43,8 +43,8 @@ const RECOGNITION_RATE = 16_000;
  */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
 /**
- * A change of one of these settings can change which service is used. The language counts too, since the operating
- * system may have no voice for it. It's one of the `preferences`.
+ * If one of these settings changes, another service may be used. The `preferences` contain the language, for which the
+ * operating system may have no voice.
  */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 

@@ -26,7 +26,7 @@ const COMMON_WORDS: { [Language in UiLanguage]?: string } = {
   it: "il la gli e è io non un una tu con per di che del sono cosa",
 };
 
-/** The language of a text. The user may speak another language than the program shows. */
+/** Guesses the language of a text. The user may speak another language than `shown`, the one in Vantre's windows. */
 function languageOf(text: string, shown: UiLanguage): UiLanguage {
   const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
   const common = (language: UiLanguage) => {
