@@ -34,7 +34,7 @@ const isSamePublisher = (owner: Owner, manifest: Manifest) => owner.publisher ==
 const isAppOf = (owner: Owner, manifest: Manifest) =>
   isSamePublisher(owner, manifest) && (owner.publisher !== "" || owner.name === manifest.name);
 
-/** Lists the rights that an app asks for. The user has allowed those of the installed version. */
+/** Lists the rights that an app asks for. By installing the app, the user has allowed them. */
 function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
   const { notifications, ...lists } = {
     ...capabilities,

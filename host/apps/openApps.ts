@@ -1,6 +1,7 @@
 /**
  * Apps are web pages that the user adds to Vantre, some with a server of their own. They talk to Vantre through
- * `appApi.ts`, and the agent uses them through `appTools.ts`.
+ * `appApi.ts`, and the agent uses them through `appTools.ts`. Most apps are installed. An app that the user writes is
+ * in a folder in `apps/local/`, and runs there without being installed.
  */
 import type { AppRecord } from "../../contract";
 import type { Agent } from "../agent/openAgent";
@@ -52,8 +53,8 @@ export function openApps({
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
   /**
-   * The folder and manifest of each app in `apps/local/`, by the app's id. `followLocalCopies` compares them with the
-   * present ones to notice changes.
+   * By the id of each app in `apps/local/`: its folder and manifest when they were last read. `followLocalCopies` reads
+   * them again, and compares them to notice changes.
    */
   let followed = new Map<string, string>();
 

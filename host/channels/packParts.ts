@@ -3,8 +3,8 @@ import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
 /**
- * A large value, such as a long chat, that is already there as bytes in the form in which it is sent. Sending them
- * unchanged saves time.
+ * A large value, such as a long chat, whose bytes are already in the form in which windows receive them. Sending these
+ * bytes unchanged saves time.
  */
 export class Ready<Value> {
   /** never set; tells the compiler what the window receives */
@@ -19,7 +19,10 @@ export class Ready<Value> {
 /** What the host may send when a window expects a `Value`. */
 export type Sendable<Value> = Value | Ready<Value> | { [Key in keyof Value]: Sendable<Value[Key]> };
 
-/** Takes the place of a `Ready`'s bytes while the frame is packed. */
+/**
+ * While a frame is packed, this mark stands in the place of each `Ready`. Afterwards the `Ready`'s own bytes replace
+ * the mark.
+ */
 const MARK = randomBytes(16);
 /** MessagePack writes this many bytes before `MARK`. */
 const MARK_HEAD_BYTES = 2;

@@ -45,6 +45,7 @@ export const readEdits = (chats: Chats, project: Project, chatId: string): Promi
   });
 };
 
+/** A decision, as it's noted before its files are written. */
 interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
   /** the hash of the file's new content: null if the file is deleted, undefined if it isn't changed */
   files: (Pick<DecidedFile, "filePath" | "edits"> & { hash?: string | null })[];
@@ -53,7 +54,7 @@ interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** Nothing is lost if this record can't be written, since the window stores its decisions too. */
+/** Called if a decision couldn't be noted. Nothing is lost then, since the window stores its decisions too. */
 const leaveToWindow = () => {};
 
 /**

@@ -11,7 +11,10 @@ const LOOK_AGAIN_MS = 5000;
  * to any file.
  */
 export interface LinkGuard {
-  /** removes the folder of all chats, its parent folder and the list of chats if they are links */
+  /**
+   * checks the folder that contains the project's chats, its parent folder and the list of chats; removes those that
+   * are links
+   */
   clearProject(chats: string): void;
   /** removes a chat's folder if it's a link, and any links inside it */
   clearChat(folder: string): void;

@@ -125,7 +125,7 @@ export class ProjectMap {
     if (!this.mayUpdate()) return;
     this.isUnsure = false;
     const { root, store } = this.place;
-    // If this fails, the update below lists the files again and reports the error.
+    // If this fails, an update is started anyway. It lists the files again, and reports the error if that fails too.
     const sources = await this.services.threads
       .run(codeMapTasks.findSources, root, store, 0)
       .catch(() => undefined);

@@ -1,5 +1,5 @@
 /**
- * Guesses the encoding of a text. If a text isn't valid UTF-8, it's mostly Windows-1252, as in Excel's CSV files. But
+ * Guesses the encoding of a text. If a text isn't valid UTF-8, it usually is Windows-1252, as in Excel's CSV files. But
  * if some of its letters beyond ASCII are valid UTF-8, it's a damaged UTF-8 text.
  */
 export function encodingOf(bytes: Uint8Array): "utf-8" | "windows-1252" {

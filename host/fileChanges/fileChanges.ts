@@ -61,7 +61,7 @@ export interface FileChanges {
   /**
    * Like `review`, but for `work` that writes files because the user has accepted or reverted changes. If a chat's
    * command is running at the same time, these writes don't count as the command's work. With `isUntold`, the model
-   * isn't told of them.
+   * isn't told what the user has decided.
    */
   decide<Result>(
     chatId: string,
@@ -148,8 +148,8 @@ export function createFileChanges(options: Options): FileChanges {
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
   /**
-   * When others have changed a file, the windows are told once. For each snapshot, this is the hash that the file had
-   * when they were last told.
+   * When somebody else has changed a file, the windows are told once. To know whether they were told already, this
+   * keeps the hash that the file had at that time, by snapshot.
    */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
@@ -218,8 +218,8 @@ export function createFileChanges(options: Options): FileChanges {
       if (isDecided === undefined) continue;
       row.lastSeen = hashOf(await readContent(row.filePath));
       row.completed = isDecided;
-      // Here the user has taken a decision back. If somebody has changed the file in between, it must stay as it is
-      // when the reply is reverted.
+      // Here the user has taken a decision back, so reverting the reply would change this file again. But if somebody
+      // else has changed the file since the reply, the file must stay as it is.
       if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();

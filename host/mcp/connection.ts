@@ -43,20 +43,23 @@ export class Connection {
   /** the configuration of the last attempt to connect, with values in place of references such as `${KEY}` */
   filled: FilledConfig;
   private session?: Reached;
-  /** aborts the current attempt; later events of its session are ignored */
+  /** aborted when the connection ends; events that still come from it are then ignored */
   private life = new AbortController();
   private attempt?: Promise<void>;
   /** resolves when the attempt has ended or waits for the user to sign in */
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  /** whether the server failed while it was ready, and no attempt has failed since */
+  /** Whether the last failure ended a working connection. False if the last failure was an attempt to connect. */
   isLost = false;
-  /** how much longer chats may wait for the server to connect; each successful call resets it */
+  /**
+   * How many milliseconds chats may still spend on waiting for the server to connect. After each successful call, this
+   * is `PATIENCE_MS` again.
+   */
   private patience = PATIENCE_MS;
   /** counts how often the server's lists, such as its tools, were read */
   private lastListing = 0;
-  /** the number of the newest reading that has ended; an older one that ends later is ignored */
+  /** The number of the newest reading that has ended. If an older reading ends later, its result is ignored. */
   private shownListing = 0;
 
   constructor(

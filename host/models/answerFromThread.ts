@@ -12,6 +12,7 @@ const BROKEN_OFF: AnswerNews = {
   failure: { message: "premature close: the answer was broken off", details: { connectionLost: true } },
 };
 
+/** The connection to the worker thread. */
 interface Line {
   port: MessagePort;
   listeners: Map<number, (news: AnswerNews) => void>;

@@ -34,9 +34,11 @@ const ABOUT_TOOLS = /\bgrammar\b|schema conversion/i;
 const REFUSED_WITHIN_MS = 2000;
 const HELLO: ModelMessage = { role: "user", content: "Hello" };
 
+/** What earlier calls have found out about the server of a model. */
 interface Learnt {
   /** the route that worked, if it wasn't the first one that was tried */
   route?: Route;
+  /** the optional parts of a request that the server has refused; they are left out of later requests */
   refused: Set<Extra>;
 }
 
@@ -63,8 +65,9 @@ export function createCallModel(
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
     /**
-     * Extras are parts of a request that some servers refuse. This tells for some of them whether the request contains
-     * them. All others count as contained.
+     * If the server refuses the request because of an optional part, `refusedExtra` must find out which part it was.
+     * For some of these parts, this says whether the request contains them. The other parts are assumed to be in every
+     * request.
      */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
@@ -190,8 +193,8 @@ export function createCallModel(
 }
 
 /**
- * Waits for the first part of the answer. Some gateways always respond with status 200 and report a refusal only in the
- * stream, so this is the place to notice it.
+ * Waits for the first part of the answer, and throws if the request was refused. Some gateways always respond with
+ * status 200, so their refusals are only noticed here.
  */
 async function untilFirstPart(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
   const first = await parts.next();

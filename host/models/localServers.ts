@@ -42,8 +42,8 @@ export const createLocalServers = (notes: ModelNotes) => ({
     return why === undefined ? undefined : new Error(why);
   },
   /**
-   * Returns the server as checked. Throws an error if another account has taken its port, or if Vantre's local model
-   * there has ended.
+   * Returns `server` unchanged, but with a type that shows that it was checked. Throws an error if another account has
+   * taken its port, or if Vantre's local model there has ended.
    */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);

@@ -5,7 +5,10 @@ import { readRecordFile } from "../storage/readRecordFile";
 import type { KnownServer } from "./listing/probeLocalModels";
 
 export interface ModelNotes {
-  /** the port and owner of the model server that was last found on this machine, apart from the user's own providers */
+  /**
+   * The port and owner of the model server on this machine to which the user connected last. Servers that belong to a
+   * stored provider or to Vantre don't count.
+   */
   localServer(): Promise<KnownServer | undefined>;
   setLocalServer(port: number): Promise<void>;
   /** the id of the user account that ran the server on this port when it was last connected */

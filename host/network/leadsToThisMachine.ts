@@ -19,10 +19,7 @@ export const bareHost = ({ hostname }: URL): string =>
 export const isLoopbackURL = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
-/**
- * Recognises an IP address among the hosts of URLs and the answers of DNS. Node's own `isIP` would take some
- * milliseconds at its first use.
- */
+/** Tells IP addresses from host names. Node's own `isIP` isn't used, since its first call takes some milliseconds. */
 const isIPAddress = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
 const isOwnAddress = (host: string): boolean =>

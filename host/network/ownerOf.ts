@@ -32,8 +32,8 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
 /**
- * Whether the program at this port may not be the user's own. That's so if another user account listens on the port, if
- * several do, or if nobody does.
+ * Whether the program at this port may belong to somebody else. That's so if another user account listens on the port,
+ * if several accounts do, or if nobody does.
  */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);
@@ -41,8 +41,8 @@ export async function isForeign(port: number): Promise<boolean> {
 }
 
 /**
- * A server ran on this port before, under the user id `known`. Returns whether a different account listens on the port
- * now, which isn't the user's own.
+ * `known` is the id of the account that listened on this port before. Returns whether somebody else does now: neither
+ * that account nor the user.
  */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];

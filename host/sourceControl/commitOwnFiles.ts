@@ -67,7 +67,7 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. The user may have stopped git, but commands with "unasked" still
+    // Takes the new files out of git's index again. If the user has stopped git, only commands with "unasked" still
     // run.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };

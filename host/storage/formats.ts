@@ -41,6 +41,7 @@ async function readRecord(path: string): Promise<Record<string, unknown>> {
 }
 
 interface FormerProject {
+  /** the project's id */
   key: string;
   path: string;
   /** the folder's inode number and the time of its creation */

@@ -8,7 +8,7 @@ interface ShellProcess {
    * another program in its place.
    */
   name: string;
-  /** whether the terminal's keys go to the shell itself, and not to a program that it runs */
+  /** whether the shell itself receives what the user types, and not a program that runs in it */
   hasKeys: boolean;
   /** The process ids of the programs that the shell has started, in the foreground or background. */
   children: string[];
@@ -43,7 +43,7 @@ function childrenOnLinux(pid: number): string[] {
 
 /**
  * Reads everything before it returns, without `await`. The caller may start a program in the shell right after this
- * call, and that program mustn't be seen.
+ * call, and that program mustn't be among the children.
  */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
@@ -61,8 +61,8 @@ async function readUnix(pid: number): Promise<ShellProcess> {
 }
 
 /**
- * Windows doesn't tell which program gets the terminal's keys. So this assumes that the shell only gets them if it has
- * started no other program.
+ * Windows doesn't tell which program receives what the user types. So this assumes that the shell receives it as long
+ * as no other program runs in the shell.
  */
 async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;

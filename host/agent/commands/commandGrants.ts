@@ -23,8 +23,8 @@ export interface AllowedCall {
 const MOST_WORDS = 100;
 
 /**
- * Reads a command line. Leaves out a `cd` to the project at the beginning, and returns filters such as `| head`
- * separately.
+ * Reads a command line. Leaves out a `cd` to the project at the beginning. Filters at the end, such as `| head`, are
+ * returned separately.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);

@@ -10,7 +10,7 @@ const LEFT_PROCESSES_MAY_END_MS = 100;
 /** Tells which processes belong to a command: those in its process group and, on Linux, in its shell's session. */
 export interface CommandProcesses {
   group: number;
-  /** the shell that runs the command; its id is also the session's */
+  /** the process id of the shell that runs the command; the shell's session has the same id */
   shell: number;
 }
 

@@ -7,8 +7,8 @@ import type { Shell } from "./shell";
 /**
  * The script that bash runs on Windows for a single command.
  *
- * If the command has left processes running, the script ends them and writes `VANTRE_MARK` to stderr. When the input
- * closes, it ends the command too.
+ * If the command has left processes running, the script ends them and writes `VANTRE_MARK` to stderr. When the script's
+ * input closes, the script ends the command too.
  */
 const SERVE = `{
   set -m
@@ -46,8 +46,8 @@ const LAST_OUTPUT_MS = 1000;
 const END_BY_FORCE_MS = 5000;
 
 /**
- * Starts a bash for a single command. This is used on Windows. Elsewhere, one bash runs many commands (`shell.ts`), but
- * this needs file descriptors that bash can't use on Windows.
+ * Starts a bash for a single command. Only used on Windows. On other systems, one bash runs many commands (`shell.ts`).
+ * For that it needs file descriptors that it can't use on Windows.
  */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");

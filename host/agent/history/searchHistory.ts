@@ -6,7 +6,10 @@ import { chatText } from "./chatText";
 export interface HistorySearch {
   chatId?: string;
   query?: string;
-  /** "current": this project's chats; "vantre": also those of `projects`; "all": the chats of agents too */
+  /**
+   * "current": this project's chats; "vantre": also the chats of other projects; "all": also the chats in which agents
+   * worked for other agents
+   */
   scope?: "current" | "vantre" | "all";
 }
 
@@ -17,7 +20,10 @@ export interface HistoryPlaces {
   project: Project;
   /** the projects that were opened recently */
   projects: Project[];
-  /** The chat that searches, if any. Chats with a local model are hidden from it unless its own model is local too. */
+  /**
+   * The id of the chat whose agent searches, if any. The agent sees chats with a local model only if its own model is
+   * local too.
+   */
   reader?: string;
 }
 

@@ -13,8 +13,7 @@ interface Candidate {
  * Makes a conversation shorter: replaces the results of tools with short notes, the oldest first, until the
  * conversation has at most `target` tokens. Returns the ids of the replaced results' calls.
  *
- * The newest results stay, as long as they have at most `spared` tokens together. Results with fewer than `least`
- * tokens stay too.
+ * The newest results stay: as many as fit into `spared` tokens. Results with fewer than `least` tokens stay too.
  */
 export function evictResults(
   conversation: Conversation,

@@ -79,8 +79,8 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // While a task of the chat is running, windows wait with the chat's notifications. So they are told first that
-        // this task has ended.
+        // A window doesn't handle a chat's notifications while a task of the chat is running. So the windows must know
+        // that this task has ended before they get its notification.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

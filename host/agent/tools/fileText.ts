@@ -26,7 +26,7 @@ export async function readTextFile(path: string, label: string): Promise<string 
 
 /**
  * Call this when a model has rewritten a whole file. The model doesn't see the file's byte-order mark and Windows line
- * ends, so its text lacks them. This returns the text with both as they were `before`.
+ * ends, so its text lacks them. This adds them to `text` if the old text (`before`) had them.
  */
 export function keepTextFormat(before: string | null, text: string): string {
   if (!before) return text;

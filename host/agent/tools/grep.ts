@@ -11,7 +11,10 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
-/** The folder with documents that chats have made. It's hidden, so ripgrep only searches it if it's named. */
+/**
+ * The folder with documents that chats have made. It's hidden, so ripgrep only searches it if its path is among the
+ * arguments.
+ */
 const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {

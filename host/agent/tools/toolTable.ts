@@ -5,8 +5,8 @@ import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
 /**
- * The chat or agent that gets tools. To show how many tokens the tools take, the list is also made without a running
- * chat; then some fields are missing.
+ * The chat or agent that gets tools. Some fields are missing if no chat is running: the tools are then only listed to
+ * show how many tokens they take.
  */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
@@ -19,8 +19,8 @@ export interface ToolUser
 }
 
 /**
- * Each part of the program that has tools for models adds a `ToolSource`. It returns the tools that this user can have
- * now. It's called before every request to a model, so it must be quick.
+ * Each part of the program that has tools for models adds a `ToolSource`. The source returns the tools that the given
+ * chat or agent can have now. It's called before every request to a model, so it must be quick.
  */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
@@ -29,7 +29,7 @@ export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
   return async (user) => (await source())(user);
 }
 
-/** Takes tools away from some chats and their agents, or puts others in their place. */
+/** Takes tools away from some chats and their agents, or replaces them by other tools. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 /** Knows all tools, and which chats get them. If a model calls a tool that it wasn't offered, the call is refused. */

@@ -71,9 +71,9 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. At most `parallel` sessions work at a time. If a failure such as a lost
-   * connection has paused a session, another one may start in its place, so that a long run goes on. This happens at
-   * most `parallel` times.
+   * Whether another session may start. At most `parallel` sessions work at a time. Sessions that were paused by a
+   * failure, such as a lost connection, don't count, so that a long run goes on without them. But this is only so for
+   * the first `parallel` of them.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;

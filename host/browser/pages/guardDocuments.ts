@@ -10,8 +10,8 @@ export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * Keeps a page from loading forbidden documents. While `staysElsewhere` returns true, it also can't load documents from
- * this machine, such as those of a development server. An address doesn't prove which machine will respond, so the
+ * Keeps a page from loading forbidden documents. While `staysElsewhere` returns true, documents from this machine are
+ * forbidden too, such as those of a development server. An address doesn't prove which machine will respond, so the
  * responses are checked too.
  */
 export function guardDocuments(

@@ -28,8 +28,8 @@ export class Shutter {
   }
 
   /**
-   * Waits until no screenshot is being taken, then sends a click or another pointer event. The returned `answer` is
-   * still pending until the page has dealt with the event.
+   * Waits until no screenshot is being taken, then sends a click or another pointer event. The returned `answer`
+   * resolves when the page has dealt with the event.
    */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));

@@ -44,7 +44,7 @@ export class View {
   private leavePage = () => {};
   private pictures?: Pictures;
   private layout?: WebViewLayout;
-  /** the address that was requested last; undefined once a page begins to load it */
+  /** the address that was requested last, until a page begins to load it; then undefined */
   private unloaded?: string;
   private isClosed = false;
   private isLeaving = false;

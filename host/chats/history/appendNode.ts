@@ -36,8 +36,8 @@ export function appendNode(
 
 /**
  * Returns the id of a new message's parent. If a user's message comes without a parent, and the last message on screen
- * is a question without a reply, both get the same parent. As a new root of the tree, the message would hide all
- * earlier ones.
+ * is a question without a reply, both get the same parent. Otherwise the message would begin a new tree, and the user
+ * would no longer see the earlier messages.
  */
 function placeOf(
   now: HistoryState,

@@ -20,9 +20,9 @@ export interface Link {
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
 /**
- * Returns a function that finds which definitions a file uses and which files it imports. A used name only leads to a
- * definition in the same file or package or in an imported file, since unrelated parts of a project often use equal
- * names.
+ * Returns a function that finds which definitions a file uses and which files it imports. For a name that the file
+ * uses, only the file itself, its package and its imports are searched, since unrelated parts of a project often use
+ * equal names.
  */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
@@ -105,9 +105,9 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
       const place = placeOf(use);
       if (!place) continue;
       const { path: target, definition } = place;
-      // An import of a package names no file. So each file of the package counts as imported if one of its definitions
-      // is used. In the file's own package, calls link the files already, so only a name that is mentioned without a
-      // call counts.
+      // An import can name a whole package instead of a file. A file of this package then counts as imported if one of
+      // its definitions is used here. The files of one package can use each other's definitions without an import.
+      // Calls between them are links already, so there only names that are mentioned without a call count as imports.
       if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
         importedFiles.add(target);
       if (use.kind === "mentions") continue;
@@ -122,7 +122,8 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
 }
 
 /**
- * The files whose links may differ after the `changed` files were edited. Call it only if no file was added or removed.
+ * Returns the files whose links may differ after the `changed` files were edited. Call it only if no file was added or
+ * removed.
  */
 export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
   const offering = new Set(changed);

@@ -13,9 +13,9 @@ const LONGEST_SEARCH_MS = 30_000;
 /**
  * Searches a folder. Returns false if the search took too long.
  *
- * `begin` is called when ripgrep starts. If ripgrep runs out of memory, it starts again with fewer files, and `begin`
- * is called again. The function that `begin` returns gets the output piece by piece. It returns the piece's last line
- * if that is incomplete, so that it can be put before the next piece, or null to end the search.
+ * `begin` is called when ripgrep starts. If ripgrep runs out of memory, it's started again with options that need less
+ * memory, and `begin` is called again. The function that `begin` returns gets the output piece by piece. It returns the
+ * piece's last line if that is incomplete, so that it can be put before the next piece, or null to end the search.
  */
 export async function ripgrep(
   folder: string,

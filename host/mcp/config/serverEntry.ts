@@ -15,7 +15,7 @@ export interface ServerPlace {
   project: Project | null;
 }
 
-/** An MCP server as the settings of the user or of a project list it. */
+/** An MCP server that is listed in the settings of the user or of a project. */
 export interface ServerEntry extends ServerPlace {
   config: McpServerConfig;
   /** what is wrong with the stored entry */
@@ -61,7 +61,7 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
 
 /**
  * A stored `command` should be a program's path, but it may also be a whole command line or a list of words. Returns
- * the words of such a line or list. Returns none for a path, whose spaces don't separate words.
+ * the words of such a line or list. Returns an empty list for a path, since the spaces in a path don't separate words.
  */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);

@@ -104,7 +104,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
      * Identifies a server by its place and its program or address. Permissions are stored under this id, so another
      * program at the same place doesn't get them.
      *
-     * The id begins with `ownerKey`, by which `openMcp.ts` finds the permissions of a removed server.
+     * The id must begin with the owner key: when a server is removed, `openMcp.ts` deletes all permissions whose id
+     * begins so.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
@@ -151,7 +152,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
       }),
     /**
      * Switches a server on or off. Switching on a server of the project's .mcp.json also approves it. The approval is
-     * for the given entry, since the file may have changed meanwhile.
+     * only for this `entry`. If the file has changed since it was read, its new entry needs another approval.
      */
     setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;

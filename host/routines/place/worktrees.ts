@@ -8,6 +8,10 @@ import { OWN_FOLDER_MARK } from "../../storage/usersProjects";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
+/**
+ * A git worktree is a second checkout of a repository, in a folder of its own. A run of a routine can work in one, so
+ * that the user's own files stay as they are.
+ */
 export interface Worktree {
   routineId: string;
   projectId: string;
@@ -18,7 +22,7 @@ export interface Worktree {
   /** the project's folder inside the worktree; the project can be a subfolder of its repository */
   workFolder?: string;
   usedAt: number;
-  /** when removing the worktree last failed, mostly because it contains somebody's work */
+  /** the last time when the worktree was to be removed but stayed, usually because it contains somebody's work */
   triedAt?: number;
   /** the worktree is still being made */
   isBegun?: true;
@@ -42,7 +46,7 @@ async function isOwn(entry: string, path: string): Promise<boolean> {
   return names.every((name) => OWN_FILES.test(`${entry}${name}${name === "chats" ? "/" : ""}`));
 }
 
-/** Matches folders that tools make again: installed packages and compiled Python code. */
+/** Matches folders that tools can make again: installed packages and compiled Python code. */
 const PACKAGES = /(^|\/)(node_modules|__pycache__|\.?venv)$/;
 
 /** Returns "a" and "a/b" for the line "!! a/b/" of `git status`. */
@@ -88,8 +92,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * Writes the files of a new worktree. Git can pass each file through filter programs that the repository names. They
- * run only if the routine may run commands.
+ * Writes the files of a new worktree. Git can pass each file through filter programs that the repository names. These
+ * programs run only if the routine may run commands.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
@@ -109,8 +113,8 @@ interface Services {
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
 /**
- * A run of a routine can work in a git worktree of its own, which is a second checkout of the repository. So the user's
- * own files stay as they are.
+ * Makes the worktrees for runs, and removes them when they are old. But a worktree stays if it contains somebody's
+ * work: changed or new files that tools can't make again.
  */
 export function createWorktrees(folder: string, { store, known, chats, tellUser }: Services) {
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;

@@ -26,7 +26,7 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
 
 /**
  * Turns a cron expression into a routine's trigger. The window can edit simple triggers, such as "daily", in a form. So
- * the expression becomes one of these if it means the same.
+ * if the expression means the same as a simple trigger, this returns the simple trigger.
  */
 export function rowOfCron(text: string): TriggerRow {
   const cron = text.trim().split(/\s+/).join(" ");

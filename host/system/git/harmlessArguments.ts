@@ -57,8 +57,8 @@ const OPTIONS: Record<string, string[] | undefined> = {
 };
 
 /**
- * Finds settings that name a program, such as `filter.x.clean`. Also finds `filter.x.required`, with which git fails if
- * this program is turned off. An empty value turns such a setting off.
+ * Finds settings that name a program, such as `filter.x.clean`. An empty value turns such a setting off.
+ * `filter.x.required` must be turned off too: it makes git fail if the filter's program is missing.
  */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;

@@ -16,10 +16,17 @@ const BLOCK_END = "===END_TEST_RESULTS===";
 const LONGEST_BLOCK = 1024 * 1024;
 const LONGEST_ERROR = 500;
 const PIECE = 256 * 1024;
-/** The pieces overlap by this many bytes, so that a line on the border between two pieces is found. */
+/**
+ * The output is searched in pieces. They overlap by this many bytes, so that a line on the border between two pieces is
+ * found.
+ */
 const OVERLAP = 256;
 
-/** Reads a test script's output piece by piece, since it can be very large. */
+/**
+ * Reads the results of a test run from the file with the test script's output. The script prints a line such as "tests
+ * passed 3 out of 4". It can also print the result of each test, between `BLOCK_START` and `BLOCK_END`. Both are
+ * searched for from the end, since the output can be very large.
+ */
 export async function readPrinted(path: string): Promise<Printed> {
   const file = await open(path).catch(() => null);
   if (!file) return { rawOutput: "" };

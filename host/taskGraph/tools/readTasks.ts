@@ -1,6 +1,6 @@
 /**
  * An agent plans tasks by calling tools. This reads the tasks from the arguments of such a call, and checks them. The
- * check that all tools share doesn't look inside lists and objects.
+ * arguments of all tools are checked elsewhere too, but not what is inside lists and objects.
  */
 
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";

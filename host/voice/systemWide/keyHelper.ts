@@ -1,12 +1,12 @@
-// Listens for the dictation shortcut, and stores no other keys. This is a separate process, since its library crashes
-// when the display fails.
+// The user can dictate into any program by holding a shortcut. This listens for the shortcut, and pastes the dictated
+// text. It stores no other keys. This is a separate process, since its library crashes when the display fails.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 
 export type HelperOrder =
   | { type: "shortcut"; shortcut: string }
   | { type: "record"; isOn: boolean }
-  /** asks for the answer "idle" as soon as the user holds no key that would disturb the pasting */
+  /** to be answered with "idle", as soon as the user holds no key that would disturb the pasting */
   | { type: "await-idle" }
   | { type: "paste" };
 export type HelperNews =
