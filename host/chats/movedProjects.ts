@@ -112,7 +112,10 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await known.leaveMark(project).catch(() => {});
   }
 
-  /** Returns the chat ids that another project has too, since these chats must be copies. */
+  /**
+   * Called for a folder without a mark. Returns the ids of those chats that another project has too, since these chats
+   * must be copies.
+   */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
     for (const other of ids.length > 0 ? known.all() : [])

@@ -52,7 +52,10 @@ const isPaneTree = (node: unknown): boolean =>
   typeof node.id === "string" &&
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
-/** Returns the stored layout of a project's windows without its damaged parts. With these, no window could start. */
+/**
+ * Returns the stored layout of a project's windows, but leaves out its damaged parts. If a window got these, it
+ * couldn't start.
+ */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);

@@ -19,15 +19,21 @@ export interface Project {
 }
 
 /**
- * Knows all projects that were opened on this computer. It recognizes a project's folder by its inode number and its
- * `MARK` file, even after the folder was renamed or moved.
+ * Knows all projects that were opened on this computer. A project is a folder in which the user works.
+ *
+ * The user may rename, move or copy such a folder at any time. A renamed folder is recognized by its inode number,
+ * which stays the same. A folder that was moved to another disk gets a new number. It's recognized by its "mark", which
+ * is a file in the folder with the project's id. A copied folder contains the mark too, but becomes a new project.
  */
 export interface KnownProjects {
-  /** Finds a folder's project, or records a new one. Fails when the disk doesn't answer, or the name is reserved. */
+  /**
+   * Returns the project in this folder. A folder that was never opened before becomes a new project. Throws if the disk
+   * doesn't answer, or if the path is reserved.
+   */
   open(folder: string): Promise<Project>;
   /**
-   * After a project's folder was renamed, pages may still use the old path. This makes `open` refuse a new project at
-   * that path until the returned function is called.
+   * Makes `open` refuse a new project at this path until the returned function is called. This is needed after a
+   * project's folder was renamed, since open windows may still send the old path.
    */
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */
@@ -36,10 +42,17 @@ export interface KnownProjects {
   /** Whether the project's folder still exists, perhaps under another name. */
   isThere(project: Project): boolean;
   all(): readonly Project[];
-  /** the project that the `MARK` file in this folder names */
+  /**
+   * Reads the mark in this folder. Returns the project's id, and the folder in which the project was when the mark was
+   * written.
+   */
   readMark(folder: string): Project | undefined;
+  /** Writes the mark into the project's folder. */
   leaveMark(project: Project): Promise<void>;
-  /** calls the listener when a project is no longer in `folder` */
+  /**
+   * The listener is called when a project is no longer in `folder`: the folder was renamed or moved, or another project
+   * has taken its place.
+   */
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
@@ -54,7 +67,10 @@ export function projectIn(path: string): Project {
 
 interface Known extends Project {
   folder: string;
-  /** the folder's inode number and the time of its creation, since disks reuse inode numbers */
+  /**
+   * The folder's inode number and the time of its creation. The number alone isn't enough, since a disk gives the
+   * number of a deleted folder to a new one.
+   */
   number: string;
 }
 
@@ -64,9 +80,10 @@ interface Options {
   reportDamage(what: string): void;
 }
 
-/** the "mark" of a project: a file in its folder that holds the project's id */
+/** The place of the mark in a project's folder. */
 const MARK = join(".vantre", "chats", "home.json");
 const LONGEST_WAIT_MS = 10_000;
+/** If a project's folder can't be found, it's searched for again after this time at the earliest. */
 const LOOK_AGAIN_MS = 5000;
 
 export async function openKnownProjects(options: Options): Promise<KnownProjects> {
@@ -76,11 +93,17 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const stored = await readRecordFile(path, reportDamage, {
     "projects?": [{ id: "string", folder: "string", number: "string" }],
   });
-  /** Of several projects that were in the same folder, the last in this list was there last. */
+  /**
+   * All known projects. A folder can have held different projects one after another. The most recent of them comes
+   * latest in this list.
+   */
   const projects = (stored.projects ?? []) as Known[];
   const saver = createSaver(path, () => JSON.stringify({ projects }, null, 2));
   const save = () => void saver().catch((error: Error) => reportDamage(error.message));
-  /** projects by the paths under which they were opened */
+  /**
+   * The projects that were opened since the program's start. The key is the path that was used then, which may be
+   * outdated by now.
+   */
   const opened = new Map<string, Known>();
   const reserved: string[] = [];
   const lookedForAt = new Map<Known, number>();
@@ -89,8 +112,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal proves that this program wrote a mark. Other seals are made for the folder of a project, but a mark is
-  // checked before its project is known. So this seal is made for the root folder of the disk.
+  // A seal proves that Vantre itself has written a mark. Most seals are made for one project. But a mark is read to
+  // find out which project a folder holds, so the project isn't known yet. Therefore the seals of all marks are made
+  // for the root folder of the disk.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -108,8 +132,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether this is the project's folder. On a disk that stores no times of creation, a new folder can have the number
-   * of a deleted one. So there the path or the mark must match too.
+   * Whether the project is in this folder, judged by the folder's number. Some disks store no time of creation, so that
+   * a new folder can have the same number as a deleted one. There, the path or the mark must match too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&
@@ -118,7 +142,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   const isAt = (project: Known) => isSame(project, project.folder);
 
-  /** Whether the project's folder exists. If it isn't at its path, this looks for it under another name. */
+  /**
+   * Whether the project's folder exists. If it isn't at its path any more, this searches for it under another name, and
+   * notes its new path.
+   */
   function isThere(project: Known): boolean {
     if (isAt(project)) return true;
     if (!projects.includes(project)) return false;
@@ -129,7 +156,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     return place !== undefined;
   }
 
-  /** Finds the project's folder if it was renamed, or if a folder above it was. */
+  /** Finds the project's folder if the folder itself or a folder above it was renamed. */
   function findRenamed(project: Known): string | undefined {
     let above = dirname(project.folder);
     while (above !== dirname(above) && !existsSync(above)) above = dirname(above);
@@ -139,6 +166,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       .find((path) => isSame(project, path));
   }
 
+  /**
+   * Notes that the project is in this folder now. It goes to the end of the list, since it's the most recent project
+   * there.
+   */
   function move(project: Known, folder: string, number: string): Known {
     const before = project.folder;
     Object.assign(project, { folder, number });
@@ -149,7 +180,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   function add(folder: string, number: string, id = folder): Known {
-    // A new project's id is the path of its folder. An earlier project may have the same id, even if it has moved away.
+    // A new project's id is the path of its folder. If an earlier project already has this id, "?" is added.
     while (projects.some((one) => one.id === id)) id += "?";
     const project = { id, folder, number };
     projects.push(project);
@@ -157,26 +188,33 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     return project;
   }
 
+  /** Finds out which project is in this folder. If it's none of the known projects, this adds a new one. */
   function decide(folder: string): Known {
     const number = numberOf(folder);
     // Folders that the program made for itself aren't listed, since they come and go.
     if (folder.startsWith(dataDir + sep) || !isUsersProject(folder)) return { id: folder, folder, number };
+    // the latest project that was in this folder
     const last = projects.findLast((one) => one.folder === folder);
+    // No folder is at this path now. The project that was here may have been renamed, which `isThere` finds out.
     if (!number) {
       const gone = last ?? opened.get(folder) ?? projects.find(({ id }) => id === folder);
       if (gone) isThere(gone);
       return gone ?? { id: folder, folder, number };
     }
     const same = projects.find((one) => isSame(one, folder, number));
-    // A folder that is mounted twice has two paths. The project then keeps its path.
+    // The folder belongs to a known project. It was renamed, unless it's still at the old path too. That can happen if
+    // a disk is mounted twice.
     if (same) return isAt(same) ? same : move(same, folder, number);
     const mark = readMark(folder);
     const marked = projects.find(({ id }) => id === mark?.id);
-    // The folder was moved to another disk or restored from a backup.
+    // The mark names a project whose folder no longer exists. So this is its folder, which was moved to another disk or
+    // restored from a backup.
     if (marked && !isThere(marked)) return move(marked, folder, number);
-    // The project that was here last may only have been renamed; `isThere` finds that out.
+    // Another project was here before. If it was only renamed, `isThere` finds it and informs the listeners. Otherwise
+    // they are informed below.
     const isReplaced = last && !isThere(last);
-    // The id comes from the mark if no listed project has it, since the list may have been lost.
+    // If the mark names a known project, this folder is a copy of it and gets a new id. If the mark names an unknown
+    // project, the list of projects may have been lost. Then the folder keeps the id in the mark.
     const project = add(folder, number, marked ? folder : mark?.id);
     if (isReplaced) tellLeft(last, folder);
     return project;
@@ -188,7 +226,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
       const project = decide(folder);
-      // Checked after `decide`, which can notice a renaming. A listener then reserves the old path.
+      // This is checked after `decide`. If `decide` finds out that a project was renamed, it informs the listeners of
+      // `onLeft`, and one of them reserves the old path.
       if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;
@@ -205,7 +244,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return project;
     },
     get(id) {
-      // A project's id is the path of its first folder, so a project that isn't listed is looked for there.
+      // A project's id is the path of its first folder. So a project that isn't in the list is looked for there.
       const project = projects.find((one) => one.id === id) ?? decide(id);
       isThere(project);
       return project;
@@ -219,7 +258,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const path = join(folder, MARK);
       if ((await readFile(path, "utf8").catch(() => "")) === mark) return;
       await replaceFile(path, mark).catch((error: NodeJS.ErrnoException) => {
-        // The project has no folder for chats yet, and gets its mark with the first chat.
+        // The mark lies in the project's folder for chats. If there is none yet, the mark is written later, with the
+        // first chat.
         if (error.code !== "ENOENT") throw error;
       });
     },

@@ -47,7 +47,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     const counts = (name: string) => name === basename(path) || name === basename(parent);
     if (open(parent, counts)) return;
     watchWayTo(parent);
-    // Tried again, since `parent` may have been made just before the watch above it began.
+    // `parent` may have been made just before the watch above it began. So this tries once more to watch it.
     open(parent, counts);
   }
 
@@ -60,7 +60,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     }
   }
 
-  // A watch follows a renamed folder, and misses a new one at the old path. So each change renews all watches.
+  // If a watched folder is renamed, the watch stays with it. A new folder at the old path wouldn't be watched. So each
+  // change renews all watches.
   function lay() {
     laying = laying.then(async () => {
       const old = watchers;

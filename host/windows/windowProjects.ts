@@ -31,7 +31,7 @@ export interface WindowProjects {
    * were open when it last ended.
    */
   windows(): string[];
-  /** forgets the projects of all windows, and makes the next window that opens show this one */
+  /** forgets which project each window has shown, and makes the next window that opens show this folder */
   startWith(folder: string): Promise<void>;
   /** the folder of the project in the last closed window; null if there is none */
   lastClosed(): Promise<string | null>;

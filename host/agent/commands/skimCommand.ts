@@ -5,7 +5,7 @@ interface CommandPart {
 
 export interface SkimmedCommand {
   parts: CommandPart[];
-  /** the form of the first substitution, such as `$(…)`; it can run a command that `parts` doesn't show */
+  /** the form of the first substitution, such as `$(…)`; a substitution can run a command that isn't in `parts` */
   substitution?: string;
 }
 
@@ -19,8 +19,8 @@ const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
 const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 
 /**
- * Finds the programs that any command line calls. It doesn't read every line exactly as the shell does, so only
- * `readCommand` decides what may run without asking.
+ * Finds the programs that a command line calls. This is only a rough reading, so it doesn't decide what may run without
+ * asking the user. `readCommand` does that.
  */
 export function skimCommand(text: string): SkimmedCommand {
   const parts: CommandPart[] = [];
@@ -83,7 +83,7 @@ export function skimCommand(text: string): SkimmedCommand {
     at += whole.length - 1;
   }
 
-  /** Here-documents begin after the line that names them. */
+  /** Skips the text of here-documents. It begins after the line that names them. */
   function skipDocuments(): void {
     for (const { end, literal, tabs } of documents.splice(0))
       while (at < text.length) {

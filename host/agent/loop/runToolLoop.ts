@@ -31,7 +31,7 @@ export interface ToolLoop {
   actor?: Actor;
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
-  /** the project whose hooks receive the user's messages, even without an actor */
+  /** The project whose hooks are told of the user's messages. It's given separately, since there may be no `actor`. */
   project?: Project;
   /** called before each round, since the available tools can change */
   tools(): Promise<Tool[]>;
@@ -209,7 +209,10 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 /** MiniMax models sometimes put a corrupted token where a tool call should end. */
 const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:tool_call)>)*[\s.]*$/;
 
-/** Marks the user's request, so that no summary replaces it. For an agent, that's the message with its task. */
+/**
+ * When a conversation gets too long, a summary replaces its older messages. This marks the user's request, so that it
+ * isn't replaced. For an agent, the request is the message with its task.
+ */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));
   return last < 0 || requestsIn(messages).length

@@ -1,3 +1,8 @@
+/**
+ * When a conversation gets too long for the model, a summary replaces its older messages. For this, these messages are
+ * turned into a text, which a model then summarises. The text consists of "steps", such as a tool call or its result.
+ */
+
 import {
   frameSummary,
   getUsableInputWindow,
@@ -13,13 +18,13 @@ import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversat
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
 /**
- * If the text to summarise is too long, its steps are shortened, but none to fewer characters than this. If that isn't
- * enough, the oldest steps are left out.
+ * In characters. If the text is too long for the model that summarises it, its steps are shortened, but no step gets
+ * shorter than this. If that isn't enough, the oldest steps are left out.
  */
 const LEAST_SHOWN = 200;
 /**
- * The text to summarise may fill this part of the model's context window. The rest is a reserve, since the text's size
- * is only estimated.
+ * The text may fill this part of the model's context window. The rest is a reserve, since the text's size is only
+ * estimated.
  */
 const INPUT_SHARE = 0.75;
 const USUAL_WINDOW = 50_000;

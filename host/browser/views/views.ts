@@ -80,7 +80,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
     viewportOf,
     setViewport,
     create(owner: Caller, viewId: string, tabId: string): { contentsId: number } | null {
-      // With a wrong id, the error would otherwise come only later, and the caller wouldn't get it.
+      // This is checked now, so that the caller gets the error. Otherwise, a wrong id would only cause an error later.
       if (typeof tabId !== "string") throw new Error("A web view needs the id of its tab.");
       if (!isAvailable()) return null;
       close(viewKey(owner, viewId));

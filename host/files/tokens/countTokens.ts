@@ -8,8 +8,9 @@ const LONGEST_WORD = 256;
 const SLOTS = 2 ** 19;
 
 /**
- * All tokens in a row (`bytes`), the places where they start, and a hash table to find them (`slots`). As strings, they
- * would take four times as long to load and 30 MB more.
+ * The vocabulary, which lists all tokens that the model knows. A token is a common word or a part of a word. `bytes`
+ * contains all tokens one after another, `starts` tells where each of them begins, and `slots` is a hash table to find
+ * them. If the tokens were strings, they would take four times as long to load and 30 MB more memory.
  */
 const { bytes, starts, slots } = readVocabulary();
 
@@ -56,7 +57,7 @@ function rankOf(text: Uint8Array, from: number, to: number): number {
 
 /**
  * Counts the tokens of a word. It starts with single bytes, and joins two neighbouring parts again and again: always
- * the two that form the commonest token. What can't be joined any more are the word's tokens.
+ * the two that form the commonest token. The parts that are left in the end are the word's tokens.
  */
 function countWord(text: Uint8Array, from: number, to: number): number {
   if (rankOf(text, from, to) < Infinity) return 1;

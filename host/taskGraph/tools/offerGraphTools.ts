@@ -13,7 +13,10 @@ import {
 } from "./graphTools";
 import { mayPlan } from "./mayPlan";
 
-/** Offers the tools for task graphs. A chat that carries out a task gets only those of its role. */
+/**
+ * With these tools, a chat can plan its work as a graph of tasks. Each task is carried out in a chat of its own, which
+ * only gets the tools that it needs for its task.
+ */
 export function offerGraphTools(table: ToolTable, graphs: Graphs, testRuns: TestRuns): ToolSource {
   const planning = [...planningTools(graphs), resolveDagTask(graphs)];
 

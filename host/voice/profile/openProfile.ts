@@ -73,7 +73,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
       }
       return style;
     },
-    /** The listener is called when the user has all facts deleted. It must then delete its copies of them. */
+    /** The listener is called when the user deletes all facts. It must then delete its copies of them. */
     onForget: (listener: () => void) => void forgetListeners.push(listener),
     async forget(): Promise<void> {
       for (const listener of forgetListeners) listener();
