@@ -17,8 +17,8 @@ const TASKS: Record<string, Task> = {
 };
 
 /**
- * A script that kills this process if it needs too much memory or outlives the host. It runs in its own thread, since a
- * task can block the main one.
+ * A script that kills this process if it needs too much memory or if the host has ended. It runs in a thread of its
+ * own, since a task can block the main one.
  */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;
@@ -34,8 +34,8 @@ if (!parentPort)
   }).unref();
 
 /**
- * Tasks come from here, and their results go back. If this file runs as a thread of the host, that's the host's main
- * thread. If it runs as a separate process, that's the host process.
+ * The host runs this file either as one of its threads or as a separate process. In both cases, `orders` receives the
+ * tasks that the host sends.
  */
 const orders = parentPort ?? process;
 

@@ -22,7 +22,10 @@ export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
 
 type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
 
-/** A family of handlers that is only loaded when one of them is called. */
+/**
+ * The functions of one feature that windows can call. Each has a name, its channel, and all these names begin alike,
+ * for example with "mcp:". The feature's code is only loaded when one of the functions is called.
+ */
 export interface LaterFamily<Handlers> {
   takes(channel: string): boolean;
   find(kind: HandlerKind, channel: string): AnyHandler | undefined;
@@ -34,10 +37,11 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
   Object.hasOwn(family[kind], channel) ? Reflect.get(family[kind], channel) : undefined;
 
 /**
- * Returns handlers for all channels with these prefixes. Their code is loaded by the first call.
+ * Returns the handlers for all channels whose names begin with one of `prefixes`. `open` loads their code. It's called
+ * at the first use of such a channel.
  *
- * `atHand` contains handlers for the calls that every window makes at its start, so that these calls don't load the
- * code.
+ * Some of these channels are used by every window at its start. `atHand` contains handlers for them that work without
+ * the code.
  */
 export function familyOnFirstUse<
   Prefix extends string,

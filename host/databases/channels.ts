@@ -21,10 +21,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  /**
-   * The servers that `check` has refused, each as "<page's id> <server>". If the user connects to one again, it is
-   * accepted.
-   */
+  /** the servers that `check` has refused, each as "<page's id> <server>" */
   const warnings = new Set<string>();
 
   /**

@@ -1,6 +1,6 @@
 /**
- * When the user reverts a file, its accepted text is restored. That is the text without the chat's changes. Only the
- * changes that the user has accepted or committed are kept in it.
+ * The user can accept or reject each change that a chat has made to a file. The file's accepted text contains only
+ * those of the chat's changes that the user has accepted. If the user reverts the file, it gets this text.
  */
 
 import { type Content, readContent } from "./readContent";

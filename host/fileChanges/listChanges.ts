@@ -134,7 +134,10 @@ async function countOpenLines(
   return chat.countChangedLines({ text, hash: String(hashOfBytes(text)) }, current);
 }
 
-/** The file as it was before the user accepted or rejected any of its changes. */
+/**
+ * Reads the text that the review shows: the file with all the chat's changes, including those that the user has
+ * rejected.
+ */
 export const readShown = async ({ snapshots }: ReviewedChat, row: Snapshot, current: Content | null) =>
   row.decisions ? readContent(snapshots.pathOf(row.snapshotId, "proposed")) : current;
 

@@ -7,8 +7,8 @@ import type { ChatSnapshots, Snapshot } from "./snapshots";
 export type CountedText = Pick<Content, "text" | "hash">;
 
 /**
- * A review, in which the user decides on changes of files. They are the changes of a whole chat or of a chat's last
- * reply.
+ * In a review, the user accepts or rejects the changes that a chat has made to files. Each chat has two reviews: one
+ * with all its changes, and one with those of its last reply.
  */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
@@ -17,8 +17,8 @@ export interface ReviewedChat {
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
   /**
-   * Files on which the user has just made or undone a decision in this review. The review of the chat's last reply
-   * isn't told of these decisions yet.
+   * Files on which the user has just made or undone a decision in this review. The chat's other review, for its last
+   * reply, is told of this a little later.
    */
   reviewed: Set<string>;
   acceptedText(
@@ -31,6 +31,7 @@ export interface ReviewedChat {
   withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
+  /** The snapshots of files that the chat is writing now. */
   beingWritten: Set<Snapshot>;
 }
 

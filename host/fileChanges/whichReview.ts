@@ -5,10 +5,12 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * In a review, the user decides on what a chat has changed. Each chat has two: one for the whole chat, and one for its
- * last reply, which begins anew with each message of the user. This finds the reviews that record a chat's changes.
+ * In a review, the user accepts or rejects the changes that a chat has made to files. Each chat has two reviews: one
+ * for the whole chat, and one for its last reply, which begins anew with each message of the user. A change is recorded
+ * in both.
  *
- * Agents that work on the same task of a plan (`taskGraph/`) share a single review instead.
+ * Agents that work on the same task of a plan (`taskGraph/`) share a single review instead. This stores which chats
+ * share one.
  */
 export interface WhichReview {
   /**

@@ -5,7 +5,10 @@ import { talk } from "../threads/talk";
 import type { Failure, Reach, Reached } from "./client/reachServer";
 import type { ThreadSide } from "./mcpWorker";
 
-/** The functions of the host that the thread can call for one MCP server. */
+/**
+ * Another thread talks to the MCP servers. These are the functions of the host that it can call, made anew for each
+ * server.
+ */
 export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onListChanged"> {
   readSignIn: Reach["vault"]["read"];
   writeSignIn: Reach["vault"]["write"];
@@ -16,8 +19,8 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
 const openPort = portsTo("mcpWorker");
 
 /**
- * Connects to an MCP server in a thread. In the host, just loading the protocol's library would block other work for
- * too long.
+ * Connects to an MCP server from another thread. If the host's main thread did this, just loading the protocol's
+ * library would block other work for too long.
  */
 export async function reachInThread(
   reach: Reach & { config: Checked<McpServerConfig> },

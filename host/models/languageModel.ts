@@ -57,8 +57,8 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // Gemini models need the signatures of their earlier tool calls. The package only returns them if it has this
-        // name.
+        // Gemini models need the signatures of their earlier tool calls. The package only sends these back if the
+        // provider is called "google".
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,

@@ -7,6 +7,10 @@ import { streamAnswer, type WireRequest } from "./streamAnswer";
 
 type Options = Required<WireRequest["options"]>;
 
+/**
+ * Asks for an answer, or ends one. So that a long conversation isn't sent again with every order, `prompt` and `tools`
+ * contain only what has changed since the previous order.
+ */
 export type ModelOrder =
   | {
       id: number;

@@ -27,6 +27,10 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
   );
 }
 
+/**
+ * Commits the files that a turn of a chat has written, and pushes the commit. `autoCommit.ts` has this done after each
+ * turn if the user wants it.
+ */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
    * Throws if the commit or push would make git run hooks or filters of the project, unless the chat may run all

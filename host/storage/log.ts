@@ -11,7 +11,7 @@ export interface Log {
   info(category: string, template: string, ...args: unknown[]): void;
   write(level: LogLevel, category: string, template: string, args: unknown[]): void;
   recent(lines: number): Promise<string>;
-  /** the path of this address begins with a secret, which is left out of everything that is logged from now on */
+  /** the first part of this address's path is a secret; from now on, everything that is logged leaves it out */
   hide(address: string): void;
   withoutSecrets(text: string): string;
   /** resolves when the file holds what was written so far */

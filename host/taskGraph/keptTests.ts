@@ -1,6 +1,10 @@
 import type { DagTestResult } from "../../contract";
 import { keepFolder } from "./testFolder";
 
+/**
+ * The remembered content of a task's test folder. It's used to restore the folder if a command of another task changes
+ * it.
+ */
 interface Kept {
   /** how many running commands and test runs use this record */
   users: number;
@@ -8,6 +12,7 @@ interface Kept {
   isExposed: boolean;
   /** how many running commands and test runs may change the folder; it isn't restored before they end */
   holders: number;
+  /** a promise of the function that restores the folder; it resolves when the content is remembered */
   putBack: ReturnType<typeof keepFolder>;
 }
 

@@ -19,6 +19,7 @@ interface Job {
   reject(error: Error): void;
 }
 
+/** A worker thread, or a separate process that is used in the same way. */
 interface Thread {
   worker: TaskRunner;
   job?: Job;

@@ -4,6 +4,7 @@ import type { RunningTurn } from "./turns";
 
 interface WaitingTurn extends RunningTurn {
   prompt: string;
+  /** how far the running turn has come with taking up this message */
   progress: Progress;
   /** the user has stopped the chat, so this message waits until they send it again */
   isHeld?: boolean;
@@ -26,8 +27,11 @@ export interface ChatTurnsListener {
 }
 
 /**
- * The turns of one chat. In each turn, the model answers a message of the user. One turn runs at a time, and the others
- * wait in order.
+ * The turns of one chat. In each turn, the model answers a message of the user. One turn runs at a time, and further
+ * messages wait in order for a turn of their own.
+ *
+ * The running turn can also take up a waiting message and give it to the model. Then this message gets no turn of its
+ * own.
  */
 export class ChatTurns {
   running: RunningTurn | null = null;

@@ -33,10 +33,10 @@ const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
 
 /**
- * Knows the loaded pages, and sends messages to them. A window keeps its id after a reload, but its page gets a new
- * one.
+ * Keeps track of the pages that are connected to the host, and sends messages to them. A window shows one page at a
+ * time. When it reloads, the window's id stays the same, but the new page has a new page id.
  *
- * Only pages with the role "main" are windows. The others are hidden.
+ * Only pages with the role "main" belong to windows that the user sees. The others are hidden.
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
@@ -77,7 +77,7 @@ export class Windows {
     this.expected.set(windowId, { timer: setTimeout(giveUp, forMs).unref(), hadPage });
   }
 
-  /** Whether the page is loaded. After its connection is lost, it still counts for a few seconds. */
+  /** Whether the page is loaded. A page that has lost its connection still counts as loaded for a few seconds. */
   has(pageId: string): boolean {
     return this.pages.has(pageId);
   }
@@ -142,7 +142,7 @@ export class Windows {
     return this.list().some((page) => page.windowId === windowId);
   }
 
-  /** Whether the window opened when there was no other. */
+  /** Whether no other window was open when this one opened. */
   isFirst(windowId: string): boolean {
     return this.firstWindow === windowId;
   }

@@ -43,6 +43,9 @@ const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
 export function createShells(environment: Record<string, string> = {}): Shells {
+  /**
+   * The shells that wait for their next command, so that not every command has to start one. The timer ends the shell.
+   */
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
 

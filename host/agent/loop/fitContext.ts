@@ -19,13 +19,13 @@ import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
 /**
- * A clean-up reduces the conversation until it fills this share of the context window, so that the next clean-up isn't
- * needed soon.
+ * `fitContext` shortens a long conversation until it fills only this share of the context window. Then the next
+ * requests fit too, without more shortening.
  */
 const FILLED_AFTER = 0.75;
 /**
- * At first, only older messages are shortened. The newest part of the conversation, up to this share of the context
- * window, stays as it is.
+ * The newest part of the conversation, up to this share of the context window, is only shortened if the conversation is
+ * still too long after the older messages were shortened.
  */
 const KEPT_SHARE = 0.25;
 /** Tool results below this share of the context window stay, since replacing them would save little. */
@@ -44,7 +44,11 @@ export interface FitServices {
   keepText?: KeepText;
 }
 
-/** Shortens the conversation until it fits into the model's context window. Throws if that isn't possible. */
+/**
+ * Shortens the conversation until it fits into the model's context window. First, old tool results are replaced with
+ * short notes, and then the model summarises the older messages. If that isn't enough, the newest tool results and the
+ * user's earlier requests are shortened too. Throws if the conversation still doesn't fit.
+ */
 export async function fitContext(
   conversation: Conversation,
   preset: ModelPreset,

@@ -6,7 +6,8 @@ import { readRecordFile } from "../../storage/readRecordFile";
 type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
 /**
- * Knows which tools of MCP servers are switched off, and which may run without asking the user.
+ * Knows which tools of MCP servers are switched off, and which may run without asking the user. Each rule has a
+ * pattern, which names one tool, all tools of a server, or all tools.
  *
  * When the user allows a tool, this is stored with the id of the tool's server. If it were stored with the server's
  * name, another server could take that name and use the permission.
@@ -36,7 +37,7 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
   ]);
   // The "allow" rules in older files are ignored, since they don't contain the server's id.
   const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
-  /** by a server's id, the patterns of its allowed tools */
+  /** Maps a server's id to the patterns of its allowed tools. */
   const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));
   const saveOff = createSaver(offPath, () =>
     JSON.stringify(Object.fromEntries([...off].map((pattern) => [pattern, "deny"])), null, 2),

@@ -16,8 +16,8 @@ import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
 /**
- * With `PAGE_GONE`, a turn has ended because its window was closed or reloaded, and with `HOST_QUITS` because the host
- * quits. In both cases, the user can still answer the turn's question later.
+ * Why a turn has ended while its question was still open: its window was closed or reloaded (`PAGE_GONE`), or the host
+ * quits (`HOST_QUITS`). In both cases, the user can still answer the question later.
  */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
@@ -98,7 +98,7 @@ export async function openPermissionRequests(
   const store = () => void save().catch((error: Error) => reportDamage(error.message));
   const clocks = createQuestionClocks(windows, settings, modes, store);
   const open = new Map<string, Open>();
-  /** for each chat, settles when the next question can be asked */
+  /** maps a chat's id to a promise that resolves when the chat's next question can be asked */
   const turns = new Map<string, Promise<unknown>>();
   const leftAlone = new Map<string, (asked: Asked) => void>();
 
@@ -127,7 +127,10 @@ export async function openPermissionRequests(
     windows.broadcast("llm:permission-auto-resolved", { requestId });
   }
 
-  /** Starts the time limit of a question whose turn has ended. The automatic answer then begins a new turn. */
+  /**
+   * Starts the time limit of a question whose turn has ended. If the user doesn't answer in time, the question is
+   * answered automatically, and this begins a new turn.
+   */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;
     // No turn waits for the answer, so a dangerous command has no time limit.

@@ -6,7 +6,10 @@ import { ToolError } from "../tools/tool";
 /** The most work that one message of the user may lead to, besides the answers in the chat where the user wrote it. */
 const MOST = { chats: 10, agents: 50, requests: 1000 };
 
-/** The work that one message of the user has led to. */
+/**
+ * Everything that one message of the user has led to: the answer in its chat, and the work of all agents and chats that
+ * models have started for it.
+ */
 interface Errand {
   /** the chat in which the user wrote the message */
   chatId: string;
@@ -34,19 +37,20 @@ export interface Errands {
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
   /**
-   * For each chat: its errand, and the token of the first turn that the chat had for this errand, if that turn has
-   * begun.
+   * The errand that each chat works on. `turn` is the token of the first turn that the chat had for the errand. It's
+   * undefined if a model has started the chat and this turn hasn't begun yet.
    */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 
   function errandOf(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
-    // After a stop, the next turn in the errand's first chat begins a new errand, even if the user has written no
-    // message.
+    // A new message of the user begins a new errand. After the user has stopped an errand, the next turn in its first
+    // chat also begins a new one, even without a message.
     const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
     const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
-    // The first turn of a chat that a model has started belongs to the errand of that model.
+    // A chat that a model has started also begins with a message, but the model wrote it. So this first turn belongs to
+    // the model's errand.
     if (known && isNew && known.turn === undefined) known.turn = turn.token;
     else if (!known || isNew) {
       const counts = { chats: 0, agents: 0, requests: 0 };

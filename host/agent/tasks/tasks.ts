@@ -9,8 +9,9 @@ import type { Windows } from "../../windows/windows";
 interface TaskControl {
   /** resolves when the task has ended */
   stop(): Promise<void>;
-  /** makes the tool call that waits for the task return at once, while the task goes on in the background */
+  /** the task goes on in the background, and the tool call that has waited for its end returns now */
   toBackground?(): void;
+  /** gives a running agent another message */
   tell?(text: string): void;
 }
 

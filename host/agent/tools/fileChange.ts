@@ -33,8 +33,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // If the file lies outside the project, the user is asked before it's read. The later question about the change
-  // itself would already store the file's text in the chat.
+  // If the file lies outside the project, the user is asked before it's read. Otherwise, the question about the change
+  // would already contain the file's text, and be stored with the chat.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;

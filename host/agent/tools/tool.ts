@@ -98,7 +98,10 @@ export class Denied extends Error {
 export interface ToolContext extends Actor {
   callId: string;
   signal: AbortSignal;
-  /** Aborted when a message of the user waits for the call's end. A tool that only waits can then return. */
+  /**
+   * Aborted when the user has written another message. The model only gets the message after this call, so a tool that
+   * just waits for something should return now.
+   */
   userWrote?: AbortSignal;
   /** Asks the user before `prepare` reads something that needs their consent. A denial ends the call. */
   askFirst(info: PermissionInfo): Promise<void>;

@@ -32,7 +32,10 @@ export interface PageTree {
   controls: Map<string, PageElement>;
 }
 
-/** Reads the page as a screen reader does. Each element or text is one line, indented by its depth. */
+/**
+ * Describes the page to an agent, as a screen reader does for blind people. Each element or text is one line, such as
+ * `button "Save" [e12]`. It's indented by its depth.
+ */
 export async function readTree(page: WebPage): Promise<PageTree> {
   const references = References.of(page);
   const tree: PageTree = { lines: [], controls: new Map() };

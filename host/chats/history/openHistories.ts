@@ -37,8 +37,8 @@ export class OpenHistories {
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
     /**
-     * Called with the path of a history's file if that file is missing. If the chat's folder was moved, this calls
-     * `noteGone`.
+     * Called with the path of a history's file if that file is missing. The function finds out whether the chat's
+     * folder was moved, and then calls `noteGone`.
      */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
@@ -110,7 +110,7 @@ export class OpenHistories {
 
   /** Saves the histories in the folder `parent` and drops them from memory. Called before the folder is removed. */
   async forget(parent: string): Promise<void> {
-    // If the user has deleted a file, it can't be saved, but the other histories still have to be.
+    // A history can't be saved if the user has deleted its file. That must not keep the others from being saved.
     await this.flush(parent, ignoreMissing);
     this.noteGone(parent);
   }

@@ -3,8 +3,8 @@ import type { Seal } from "../../storage/seals";
 import type { ChatRecord } from "../chats";
 
 /**
- * A chat's file may come from somebody else, for example with a copied project. So the chat's permission mode and
- * grants are sealed, and only count if the seal proves that they were stored here.
+ * A chat's file may come from somebody else, for example with a copied project. So Vantre adds a seal when it stores a
+ * chat's permission mode and grants. They only count if the seal proves that the user's own Vantre stored them.
  */
 export interface ChatRights {
   newChatMode(): PermissionMode;

@@ -8,7 +8,11 @@ import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
-/** A record with a seal, which proves that Vantre wrote it. */
+/**
+ * Besides a chat's messages, Vantre stores records, such as one with the model that the user has chosen for the chat.
+ * Each record is a JSON file. Some records have a seal, which proves that Vantre wrote them. Their files look like
+ * this.
+ */
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
 /** A record's path within the project. The record's seal is only valid for this path. */
@@ -29,10 +33,12 @@ export function changeRecord(
   return seal.fits(stored, nameOf(path), value) ? sealedText(path, change(value), seal) : text;
 }
 
-/** Stores what a window keeps beside a chat's messages, such as the chosen model. Each record is a file. */
+/** Reads and writes records. All reads and writes of the same file run one after another. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
-  /** By the old path of each moved folder: its new path, or the old path again if the move has failed. */
+  /**
+   * Maps the old path of each moved folder to its new path. If the move has failed, the old path is mapped to itself.
+   */
   private readonly moved = new Map<string, Promise<string>>();
 
   constructor(private readonly reportDamage: (what: string) => void = () => {}) {}

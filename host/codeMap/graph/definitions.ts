@@ -17,8 +17,8 @@ function findCalls(root: string, facts: Facts): Link[] {
 }
 
 /**
- * Lists what calls the functions and other definitions at these lines, and what they call themselves. Returns "" if the
- * code map contains none of these calls.
+ * Each of `lines` is a line in a source file. For the function or other definition at that line, this lists what calls
+ * it and what it calls. Returns "" if the code map contains none of these calls.
  */
 export async function describeCalls(root: string, store: string, lines: [path: string, line: number][]) {
   const { facts } = await readLinkedFacts(store);

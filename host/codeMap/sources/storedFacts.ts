@@ -67,7 +67,7 @@ async function load(store: string): Promise<Loaded> {
  */
 export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 
-/** Reads all facts, including those that aren't linked yet. */
+/** Reads all facts, including those that `linkSources` hasn't combined yet. */
 export async function readAllFacts(store: string): Promise<LinkedFacts> {
   const { facts: linked, layout } = await readLinkedFacts(store);
   const facts = new Map(linked);

@@ -17,8 +17,8 @@ const PASSED_ON =
 const KEPT_STDERR = 4000;
 const TIME_TO_EXIT_MS = 1000;
 /**
- * Finds the address that a program prints if it's a web server. Many web servers never send an MCP message on stdout,
- * so the program is ended if it doesn't send any soon.
+ * Finds the address of a web server in a program's output. If a program prints such an address and sends no MCP message
+ * within `ANSWERS_WITHIN_MS`, it's probably a web server and no local MCP server. So it's ended.
  */
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;

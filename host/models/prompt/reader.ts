@@ -27,6 +27,7 @@ export interface Reader {
   thinkingOff: boolean;
 }
 
+/** `refused` names the parts of a request that the model's server has refused before. */
 export function readerOf(
   preset: ModelPreset,
   protocol: Protocol,

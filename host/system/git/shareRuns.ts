@@ -1,6 +1,6 @@
 /**
- * Each run of `ask` starts a process. If it's called again for a folder while such a run is going on, both calls get
- * the answer of that run.
+ * Returns a function that gives the same answers as `ask`, but starts fewer processes. If it's called for a folder
+ * while an earlier call for this folder is still running, both calls get the same answer.
  */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,

@@ -30,8 +30,8 @@ class AnswerError extends Error {
 }
 
 /**
- * Resolves with an empty text, a while after newer input has come. The older input is then dropped if its transcript
- * isn't ready yet.
+ * `signal` is aborted when the user says or types something new. Some time later, this resolves with an empty text. If
+ * the older words haven't been transcribed by then, this text is used instead, so they are dropped.
  */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
@@ -72,6 +72,7 @@ export class Conversation {
   wakeUp = (): void => this.listener.clear();
   cancel = (): void => this.current?.abort();
 
+  /** Ends the user's turn. What they said is transcribed and answered. */
   commit(): void {
     const { tell } = this.options;
     const words = this.listener.take().catch((error: Error) => error);
@@ -110,6 +111,7 @@ export class Conversation {
     return settle !== undefined;
   }
 
+  /** Called when the user has deleted facts about themselves. Removes the words of these facts from the history. */
   strike(words: string[]): void {
     const strike = () => {
       this.history = this.history.map((message) => withoutWords(message, words));

@@ -35,8 +35,8 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 }
 
 /**
- * Makes a new folder for the project that the user described. The folder stays empty, so that `unopened.ts` can remove
- * it if the user never opens it.
+ * Makes a new folder for the project that the user described. Nothing is written into the folder yet: if the user never
+ * opens it, it is removed later, and only an empty folder can be removed safely.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,

@@ -1,10 +1,11 @@
 /**
- * What the host learns from the key presses: whether the user holds the shortcut for dictation, or which new shortcut
- * the user chooses.
+ * What the host learns from the key presses. The user dictates while holding a shortcut. "start" is sent when they
+ * press it, and "stop" when they release it. If they press another key meanwhile, they meant something else, and
+ * "discard" is sent. The other kinds are sent while the user chooses a new shortcut.
  */
 export type KeyNews =
   | { type: "start" | "stop" | "discard" }
-  /** only while the user chooses a new shortcut */
+  /** the keys that the user has pressed so far ("progress"), or the complete new shortcut ("recorded") */
   | { type: "progress" | "recorded"; tokens: string[] }
   | { type: "cancelled" };
 
@@ -29,7 +30,7 @@ const ALIASES: Record<string, string> = {
 };
 const plain = (key: string) => ALIASES[key.toLowerCase()] ?? key.toLowerCase();
 
-/** Finds out from single key presses when the shortcut is held, or which new shortcut the user chooses. */
+/** Turns single key presses into `KeyNews`. */
 export function createKeyWatch(tell: (news: KeyNews) => void) {
   /** the keys that are held, each with the time of its last press or repeat */
   const down = new Map<string, number>();
