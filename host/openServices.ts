@@ -35,6 +35,7 @@ interface Doors {
   showWindow(windowId: string): Promise<void>;
 }
 
+/** Opens the parts of the host and connects them. Parts that take long to load are opened when they are first used. */
 export async function openServices(ground: Ground, { content, addresses, showWindow }: Doors) {
   const { dataDir, windows, tellUser, vault, settings, known, log, chats, turns } = ground;
   const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
@@ -50,7 +51,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     yield* (await models())(call);
   });
   const { callModel } = localTurns;
-  // Starts the thread for model calls as soon as a turn begins, while the window still writes its request.
+  // When a turn begins, the window first puts its request to the model together. The thread for model calls starts
+  // meanwhile.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
   const agent = await openAgent({
@@ -70,7 +72,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
   });
-  // If the window was closed during the turn, the next turn gets the same notifications again.
+  // Notifications tell a chat's model that a background task has ended. They are removed after the turn in which the
+  // model reads them. If the window was closed during that turn, they are kept for the next one.
   turns.onTurn({
     admitted: () => {},
     ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),

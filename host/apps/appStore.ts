@@ -1,3 +1,10 @@
+/**
+ * This file keeps track of the user's apps. An app is installed from a package, or its folder is put into
+ * `apps/local/`. The author of an app chooses its id, so two different apps can have the same one. If such an app
+ * replaces another, it mustn't get the other app's data. So the store remembers which app the data under an id belongs
+ * to.
+ */
+
 import { createHash, randomInt, randomUUID } from "node:crypto";
 import { mkdir, readdir, realpath, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
@@ -13,7 +20,7 @@ import type { Manifest } from "./package/manifest";
 import { readAppFolder } from "./package/readAppFolder";
 
 interface Installation {
-  /** the name of its folder in `installed/<id>/` */
+  /** the name of the folder in `installed/<id>/` that contains the app's files */
   number: number;
   /** the manifest that the user agreed to, even if the app's folder now contains another one */
   manifest: Manifest;
@@ -110,7 +117,10 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     trash: (trashId: string) => join(root, "trash", trashId),
   };
 
-  /** Returns the app with this id. One in `apps/local/` comes before an installed one. */
+  /**
+   * Returns the app with this id. If there is one in `apps/local/` and another is installed, the one in `apps/local/`
+   * is used.
+   */
   function get(id: string): App | undefined {
     const state = states.get(id);
     const installed = state?.installation && {
@@ -142,14 +152,17 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
       const state = states.get(id) ?? { label: newLabel() };
       const owner = ownerOf(manifest);
       if (state.installation || isDeepStrictEqual(state.owner, owner)) continue;
-      // The data under this id belongs to the stored owner, even after the app's folder is deleted.
+      // Notes which app the data under this id belongs to. This must be known even after the app's folder is deleted.
       states.set(id, Object.assign(state, { owner }));
       isChanged = true;
     }
     if (isChanged) await save();
   }
 
-  /** Moves an app's data to the trash. The trash entry is saved first, so that a crash can't lose the data. */
+  /**
+   * Moves an app's data to the trash, since another app takes its id. The trash entry is saved first, so that a crash
+   * can't lose the data.
+   */
   async function putDataAside(appId: string, label: string): Promise<void> {
     const trashId = randomUUID();
     trash.set(trashId, { appId, at: Date.now(), label });
@@ -158,7 +171,10 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /** Undoes `putDataAside` if the new app's installation failed. */
+  /**
+   * If the installation of the other app has failed, this moves the data back that `putDataAside` has moved to the
+   * trash.
+   */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;

@@ -4,7 +4,8 @@ import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../c
 import type { ChatFolder } from "./chatFolder";
 
 /**
- * Whether `helper`, the model for small tasks, may read a chat. A chat with a local model mustn't leave this machine.
+ * Whether `helper`, the model for small tasks, may read a chat. If the chat's own model runs on this machine, the chat
+ * mustn't be sent to a model elsewhere.
  */
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));

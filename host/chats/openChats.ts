@@ -349,9 +349,9 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Moves chats to another project. What the user allowed in a chat isn't allowed there. All chats are copied before
-   * the first is removed, so that a failure loses nothing. `rename` gets each text of the chats, and returns it with
-   * corrected file names.
+   * Moves chats to another project. The permissions that the user has given in a chat don't move with it. All chats are
+   * copied before the first is removed, so that a failure loses nothing. `rename` gets each text of the chats, and
+   * returns it with corrected file names.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);

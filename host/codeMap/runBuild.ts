@@ -26,6 +26,7 @@ export interface Build {
   publish(data: MapData, change?: Partial<MapState>): Promise<void>;
 }
 
+/** Thrown when the model that names the map's areas has cost as much as the user allows for a day. */
 export class LimitReached extends Error {}
 
 export class NamingFailed extends Error {
@@ -64,7 +65,10 @@ function enter({ signal, report }: Build, phase: CodeMapPhase) {
     });
 }
 
-/** Builds or updates the map. Each step stores its results, so a paused build continues when this runs again. */
+/**
+ * Builds or updates a project's code map, which shows the areas of the code and how they are connected. Each step
+ * stores its results, so a paused build continues when this runs again.
+ */
 export async function runBuild(build: Build): Promise<void> {
   const { services, place, stored, kind } = build;
   let files = await readProject(build, build.sources);
@@ -112,6 +116,7 @@ async function readProject(build: Build, found?: Build["sources"]): Promise<stri
   return files;
 }
 
+/** Lets a model name the areas of the map. */
 async function curate(build: Build, { areas }: MapData): Promise<Partial<MapState>> {
   const { services, spending, stored, signal } = build;
   const { curated, byUser } = stored.state.content;

@@ -28,7 +28,7 @@ export function fileChangesChannels({
 }) {
   const { review, decide } = fileChanges;
   /**
-   * A page that shows the changes of a chat has the chat's files watched. This holds the functions that end the
+   * While a page shows the changes of a chat, the chat's files are watched. This holds the functions that end the
    * watches: first by page, then by chat. There are several functions if several parts of the page watch the same chat.
    */
   const watches = new Map<string, Map<string, (() => void)[]>>();

@@ -38,7 +38,8 @@ export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise
 
 /**
  * Notes a change that was made either by a command of the chat or by somebody else at the same time. The user reviews
- * it like the chat's work, but automatic reverts skip the file.
+ * it like the chat's work. But if the chat's changes are reverted without asking the user, for example because a reply
+ * is replaced by a new one, this file stays as it is.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const hash = hashOf(await readContent(row.filePath));

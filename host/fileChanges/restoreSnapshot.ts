@@ -14,6 +14,10 @@ interface Restoring {
   previousOnDiskContent?: string | null;
 }
 
+/**
+ * When the user reverts a file, the chat's changes are removed from it. This undoes the revert: the file gets its
+ * changes back, and the user can review them again.
+ */
 export async function restoreSnapshot(
   chat: ReviewedChat,
   restoring: Restoring,
@@ -47,10 +51,6 @@ export async function undoReverts(
   return results;
 }
 
-/**
- * When a user reverts a file, the chat's changes are removed from it. This undoes the revert: the file gets its changes
- * back, and the user can review them again.
- */
 async function putBack(
   chat: ReviewedChat,
   { filePath, snapshotId, previousOnDiskContent }: Restoring,

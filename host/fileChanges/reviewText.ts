@@ -1,6 +1,9 @@
 import { isUtf8 } from "node:buffer";
 
-/** What a file holds, as the review shows it. */
+/**
+ * In the review, the user looks through the changes that agents have made to files. This is a file's content as the
+ * review shows it.
+ */
 export interface ReviewText {
   text: string;
   /** whether writing `text` gives exactly the file's bytes */

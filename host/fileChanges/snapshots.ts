@@ -5,12 +5,17 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
 
-/** What is stored about one file that a chat has changed, so that the user can review the change. */
+/**
+ * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. A snapshot is what
+ * the review must know about one of these files. The file's "baseline" is its content without the changes that are
+ * under review.
+ */
 export interface Snapshot {
   snapshotId: string;
   createdAt: number;
   /** absolute */
   filePath: string;
+  /** false if the chat made the file */
   baselineExisted: boolean;
   baselineMode?: number;
   /** the topmost folder that was made for the file */
@@ -21,25 +26,31 @@ export interface Snapshot {
   calls?: string[];
   /** the user has finished reviewing the file */
   completed: boolean;
-  /** hash of what the window last got or the host last wrote; null for a missing file */
+  /** hash of the text that the window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
   /**
-   * Set while the chat's changes are gone from the file but may come back, as after `git stash`: the hash of the text
-   * with these changes.
+   * The chat's changes can disappear from the file and come back later, for example with `git stash`. While they are
+   * gone, this is the hash of the text that contained them.
    */
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert removes their work too */
   isMixed?: boolean;
-  /** the file didn't exist before the review last wrote it, so writing an empty text deletes it again */
+  /**
+   * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
+   * file again.
+   */
   wasMissing?: boolean;
   /** set once the file was reverted: how it was before, so that the revert can be undone */
   reverted?: {
     existed: boolean;
     mode?: number;
     at?: number;
-    /** the revert belongs to an earlier reply, so only the whole chat's review can undo it */
+    /**
+     * The user can review the last reply or the whole chat. This revert belongs to an earlier reply, so it can only be
+     * undone in the review of the whole chat.
+     */
     isEarlier?: true;
   };
   /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */
@@ -186,8 +197,8 @@ export async function openSnapshots(
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
       for (const [filePath, told] of telling.news) {
-        // If there is no news of the file, the user has undone the change since the model was told. The undo is news
-        // too.
+        // While the model was being told of a change, the user may have undone it. Then `news` no longer contains the
+        // file. The model must be told of the undo too.
         const made = news.get(filePath) ?? { ...told, present: told.believed };
         news.delete(filePath);
         noteReview(made, told.present);

@@ -80,8 +80,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }
-    // If a web page comes instead of the file, it's the page on which the user must sign in to the network. The partial
-    // file is kept.
+    // Some networks require a sign-in, and send a web page for it instead of the file. The partial file is then kept.
     if (headers.get("content-type")?.includes("text/html")) {
       await body.cancel();
       throw new Error(hostText("downloadIsPage"));

@@ -12,6 +12,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
 
+/** A routine is a task that an agent does again and again, for example every morning. */
 export interface StoredRoutine extends RoutineWithTriggers {
   /**
    * How many runs have failed in a row. After too many, the routine is paused. When a provider is down, several
@@ -31,10 +32,10 @@ export interface RoutineStore {
   add(stored: StoredRoutine): Promise<void>;
   /** also removes the routine's runs */
   remove(routineId: string): Promise<void>;
-  /** the worktrees made for runs; they stay when their routine is removed */
+  /** the git worktrees in which runs have worked; they stay when their routine is removed */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
-  /** when the routines were last saved; a time in the future shows that the clock was set back since */
+  /** when the routines were last saved; if this is in the future, the computer's clock has been set back since */
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];
@@ -116,7 +117,7 @@ export async function openRoutineStore(
     }),
   );
 
-  /** Updates the folder of the routine's project, which may have been renamed. */
+  /** Corrects the path of the routine's project, since the user may have renamed the folder. */
   function withFolder(stored: StoredRoutine): StoredRoutine {
     if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
     return stored;
@@ -152,8 +153,8 @@ export async function openRoutineStore(
       if (!history) return;
       routines.delete(routineId);
       histories.delete(routineId);
-      // Another write to the runs' file may still be under way and would bring the file back. So it's deleted only
-      // after that.
+      // A write to the file with the runs may still be under way, and would create the file again. So this waits for
+      // the write before it deletes the file.
       await Promise.all([save(), history.save()]);
       await rm(runsPath(routineId), { force: true });
       forgetChats(history.runs);

@@ -34,6 +34,7 @@ export interface WindowServerOptions {
     serve(request: IncomingMessage, response: ServerResponse): void;
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   };
+  /** returns the data that a page of this role needs at its start, such as the settings */
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;
   /** handles a frame, which is one packed message of a page; throws if the bytes aren't a frame */

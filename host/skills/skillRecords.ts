@@ -6,8 +6,8 @@ import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * Records which skills are switched off, and where each installed skill came from. These records aren't stored in the
- * project's folder: a project can come from a stranger, who could have written them.
+ * Records which skills are switched off, and where each installed skill came from (its "lock"). These records aren't
+ * stored in the project's folder: a project can come from a stranger, who could have written them.
  */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;

@@ -6,7 +6,9 @@ const NEXT_FILE = /(?<=\n)(?=diff --git )/;
 const MOST_FILES = 100;
 const HEADER_LENGTH = "\ndiff --git".length;
 
-/** Shortens a patch while git writes it, since shortening many megabytes at once would block the host. */
+/**
+ * Shortens a patch to `room` characters while git writes it. Shortening many megabytes at once would block the host.
+ */
 export class ShortDiff {
   private readonly decoder = new StringDecoder();
   /** the beginning of each file's patch, as much as would fit if it were the only file */

@@ -46,6 +46,10 @@ async function readInside(project: string, name: string): Promise<string> {
 const INSTRUCTIONS = "instructions.md";
 const SEAL = "instructions.seal";
 
+/**
+ * Reads the user's instructions for the agents that work on this project. The file may have come with the folder, from
+ * somebody else. The seal, a second file, proves that the user saved the text here.
+ */
 export async function readInstructions(project: string, seal: Seal): Promise<ProjectInstructions> {
   const text = await readInside(project, INSTRUCTIONS);
   const isSealed = async () => seal.fits(await readInside(project, SEAL), INSTRUCTIONS, text);

@@ -59,6 +59,7 @@ export function collectOutput(
   let length = 0;
   let lines = 0;
   let endsInLine = false;
+  /** writes the output to the file; set once the output is too long to be returned completely */
   let spill: WriteStream | undefined;
   let opening: Promise<unknown> | undefined;
   let failed: Error | undefined;

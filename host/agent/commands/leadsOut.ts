@@ -10,6 +10,7 @@ import { textOf } from "./programs";
 import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
+/** This stands in a word before a file pattern such as `*.ts`. */
 const PATTERN = `${SPECIAL}*`;
 /**
  * A path such as `src/*` can match many files. If it matches more than this, they aren't checked, and the path counts
@@ -77,8 +78,8 @@ async function haveOptions(folders: string[]): Promise<boolean> {
 }
 
 /**
- * Joins a folder and a path. It keeps ".." in the result: if the folder before it is a link, ".." leads to the parent
- * of the linked folder.
+ * Joins a folder and a path, but doesn't resolve "..". If `link` is a link to a folder, `link/..` means the parent of
+ * that folder, and not the folder that contains the link.
  */
 const wayTo = (folder: string, path: string): string => (isAbsolute(path) ? path : folder + sep + path);
 

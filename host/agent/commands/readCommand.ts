@@ -149,7 +149,8 @@ export function readCommand(line: string): Call[] | null {
 }
 
 /**
- * Whether a call begins with a time limit, as in `timeout 60 npm test`. `timeout` can't run the shell's own commands.
+ * Whether a call begins with a time limit, as in `timeout 60 npm test`. Calls such as `timeout 60 cd` aren't accepted,
+ * since `timeout` can't run the shell's own commands.
  */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&

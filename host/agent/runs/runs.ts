@@ -24,6 +24,7 @@ interface Run {
   project?: Project;
   page: Caller;
   preset: ModelPreset;
+  /** holds what the user writes while the model is working, until the model can read it */
   steering: Steering;
   abort: AbortController;
   /** the window gets no more events of this run */
@@ -98,6 +99,10 @@ export function createRuns({
     };
   }
 
+  /**
+   * Sends the request to the model and passes the answer on to the window. If the window has sent the same request
+   * before, `before` is the run of that time, which must end first.
+   */
   async function work(run: Run, before: Run | undefined, request: LLMRequestPayload): Promise<void> {
     // The window must first learn that its request was accepted, or it would ignore the events.
     await new Promise(setImmediate);

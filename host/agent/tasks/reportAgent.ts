@@ -28,8 +28,8 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // While a task of the chat is running, windows wait with the chat's notifications. So they are told first that this
-  // task has ended.
+  // Windows hold back a chat's notifications while one of the chat's tasks is running. So they are told that this task
+  // has ended before the notification is sent.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

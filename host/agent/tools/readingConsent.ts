@@ -14,7 +14,7 @@ export async function readingConsent(
     if (place !== null && !(await files.isOpenToRead(place))) outside.push(place);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
-  // The attachments and long outputs of chats need no consent, even in a chat that confirms every call.
+  // The attachments and long outputs of chats need no consent, even if the user wants to confirm every call.
   const places = await Promise.all(paths.map(followLinks));
   if (places.every((place) => isChatArtifactPath(place))) return undefined;
   return {

@@ -56,6 +56,7 @@ function parse(line: string): unknown {
   }
 }
 
+/** Starts the server of an app as a Node process of its own. The process may read and write only a few folders. */
 export async function startProcess(launch: Launch): Promise<AppProcess> {
   const { manifest, dir, dataDir, secrets } = launch;
   if (manifest.serve.mode !== "node") throw new Error(`${manifest.name} has no server.`);
@@ -77,7 +78,8 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   });
 
   let output = "";
-  // Keeps more than is shown, since a secret that is cut in half couldn't be recognized and hidden.
+  // Keeps more output than is shown. Otherwise its beginning could be the second half of a secret, which couldn't be
+  // recognized and hidden.
   const addOutput = (text: string) => {
     output = (output + text).slice(-4 * SHOWN_CHARS);
   };

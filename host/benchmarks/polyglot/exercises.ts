@@ -2,6 +2,7 @@ import { cp, lstat, mkdir, readdir, readFile, rm, writeFile } from "node:fs/prom
 import { basename, dirname, join } from "node:path";
 import { isInside, staysInside } from "../../disk/followLinks";
 
+/** A small programming task with tests. The benchmark lets a model solve many of them, to see how well it programs. */
 export interface Exercise {
   folder: string;
   task: string;

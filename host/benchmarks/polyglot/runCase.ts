@@ -30,7 +30,10 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/** Lets the model solve an exercise, and stores the result. Throws if anything but the model fails. */
+/**
+ * Lets the model solve an exercise, and stores the result. It's also a result if the model fails. Any other failure is
+ * thrown.
+ */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
@@ -42,6 +45,7 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
   const chatId = randomUUID();
   const chat = { projectPath: project, chatId };
   const experiment = join(config.runDir, experimentFolder(language, slug));
+  // The model edits its copies of the exercise's files in this folder.
   const codes = join(experiment, "codes");
   const ask = (silence: Error, send: () => void) =>
     caseChats.ask({ page, project, chatId, signal }, silence, send);

@@ -94,8 +94,8 @@ export class WebPage {
   /** The page was closed or has crashed. */
   isGone = false;
   /**
-   * The page has reported a list of options, of a select box or of a text field's suggestions. This chooses the option
-   * with this index.
+   * When the user opens a select box, or gets suggestions in a text field, the page reports the options. This function
+   * then chooses the option with the given index.
    */
   chooseOption: (index: number) => void = () => {};
   /** A new page can report its title and icon before the browser has told its address. These reports wait here. */
@@ -167,6 +167,10 @@ export class WebPage {
     ]);
   }
 
+  /**
+   * Agents must ask before they open a page on which the user is signed in. So if an agent has opened this page, the
+   * page mustn't lead on to such a site.
+   */
   private async isForbidden(url: string, frameId: string): Promise<boolean> {
     const { signIns } = this.shared;
     if (frameId !== this.targetId) return false;
@@ -316,8 +320,8 @@ export class WebPage {
   pulse = (): Promise<unknown> => this.session.send("Runtime.evaluate", { expression: "0" });
 
   /**
-   * Called before the page is sent to another address. Closes an open dialog and stops a running load, since they would
-   * block this. Returns false if the page hangs or is gone.
+   * Called before the page is sent to another address. Closes an open dialog and stops a running load, since both would
+   * keep the page where it is. Returns false if the page hangs or is gone.
    */
   async canLeave(): Promise<boolean> {
     if (this.isGone || this.isHung) return false;

@@ -21,8 +21,8 @@ const LOOK_MS = 200;
 export async function readOutline(page: WebPage): Promise<string[]> {
   const { lines } = await readTree(page);
   const references = References.of(page);
-  // While a dialog is open, the outline shows only the dialog. The page behind it hasn't changed, so its last lines are
-  // kept.
+  // While a dialog is open, `readTree` returns only the dialog. The page behind it hasn't changed, so the lines from
+  // before the dialog are kept.
   const isDialog =
     lines.length > 0 && lines.every((line) => depthOf(line) > 0 || /^(alert)?dialog\b/.test(line));
   if (!isDialog) references.behindDialog = lines;
@@ -31,8 +31,8 @@ export async function readOutline(page: WebPage): Promise<string[]> {
 }
 
 /**
- * Called before the model does something on the page. Returns a function that lists what has changed since the model
- * last read the page.
+ * Call this before the model does something on the page, and the returned function afterwards. It lists what has
+ * changed since the model last read the page.
  */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);
@@ -43,6 +43,7 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   references.outline = known ?? first;
   const told = new Set(references.outline);
   const { moving } = references;
+  // The model hasn't done anything yet. So the lines that differ already must change by themselves.
   for (const line of first) if (!told.has(line)) moving.add(nameOf(line));
   const restOf = (lines: string[]) =>
     lines.map((line) => (moving.has(nameOf(line)) ? "" : withoutFocus(line))).join("\n");
@@ -65,7 +66,9 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
 
 const withoutFocus = (line: string) => line.replace(" (focused)", "");
 const referenceIn = (line: string) => line.match(/\[e\d+\]/)?.[0];
-/** Identifies a line even when its text changes: by its reference, or else by its text without digits. */
+/**
+ * Identifies a line even when its text changes: by its reference, such as `[e12]`, or else by its text without digits.
+ */
 const nameOf = (line: string) => referenceIn(line) ?? line.replace(/\d+/g, "");
 const depthOf = (line: string) => line.search(/\S/);
 

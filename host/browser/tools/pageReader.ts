@@ -51,8 +51,8 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    // This isn't marked as `readsOnly`, since several calls of such tools may run at the same time. Each would ask the
-    // user for the same consent.
+    // Calls of a tool that is marked as `readsOnly` may run at the same time. Here each call would then ask the user
+    // for the same consent, so this tool isn't marked.
     inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),

@@ -14,7 +14,10 @@ export interface PageElement {
   label: string;
 }
 
-/** The number in the newest name. It's never reset, so that an old name can't mean an element of another page. */
+/**
+ * Elements get the names e1, e2 and so on. This is the last number given. It's never reset, so that an old name can't
+ * mean an element of another page.
+ */
 let lastNumber = 0;
 const ofPage = new WeakMap<WebPage, References>();
 
@@ -26,9 +29,12 @@ export class References {
   private readonly elements = new Map<string, PageElement>();
   /** the text form of the page that the model got last, line by line */
   outline?: string[];
-  /** while a dialog is open: the lines that it hides */
+  /** the lines of that text that are hidden by an open dialog */
   behindDialog: string[] = [];
-  /** for each line that changes by itself, such as a clock: the part that stays the same */
+  /**
+   * Some lines of the page change by themselves, for example a clock. Of each such line, this holds the part that stays
+   * the same.
+   */
   readonly moving = new Set<string>();
   private names = new WeakMap<Session, Map<number, string>>();
 

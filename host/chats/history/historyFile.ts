@@ -76,8 +76,8 @@ export class HistoryFile {
     public path: string,
     private readonly reportDamage: (what: string) => void,
     /**
-     * called before the file is written anew because it was deleted or replaced; if the project was moved, this sets
-     * `path` to the new place
+     * Called if the file was deleted or replaced, before it's written again. The user may have moved the whole project.
+     * Then this sets `path` to the file's new place.
      */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}

@@ -21,7 +21,8 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
   // these positions are wrong, so such changes are ignored.
   let isWhole = true;
   /**
-   * Maps the id of a message to the id of its parent. This is known for the messages that some change lists in `shown`.
+   * Maps the id of a message to the id of its parent. Some changes say in `shown` which messages the user saw, from the
+   * top to the bottom. Each of these messages is the parent of the next.
    */
   const above = new Map<string | null, string | null>();
   for (let start = 0, end = 0; start < file.length; start = end) {

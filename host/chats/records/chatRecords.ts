@@ -20,15 +20,21 @@ const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /**
- * Folders of chats that the list lacks are read in groups of this size, so that other work gets its turn in between.
+ * If chats are missing in the list, they are read from their folders. This many folders are read at a time, so that
+ * other work gets its turn in between.
  */
 const READ_AT_ONCE = 16;
-/** How long a closed chat without messages keeps its attachments, since its tab can be opened again. */
+/**
+ * A chat may be closed before its first message is sent. Its attachments are kept for this long, since the user can
+ * open its tab again.
+ */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * The records of a project's chats. A chat's folder has a record or a history. A folder with neither only holds the
- * attachments of a message that wasn't sent.
+ * Keeps the list of a project's chats. Each chat has a folder with its history and its record, which holds the title,
+ * the dates and more. The index file repeats all records, so that the list opens quickly. `reconcile` corrects the list
+ * if it doesn't agree with the folders.
+ * Some folders have neither a record nor a history. They only hold the attachments of a message that wasn't sent.
  */
 export class ChatRecords {
   /** chats that are about to get their first message; they are only in memory, and not in the list */
@@ -59,7 +65,11 @@ export class ChatRecords {
     return records;
   }
 
-  /** Returns a chat's record. Its rights are only checked here: checking thousands would delay the list. */
+  /**
+   * Returns a chat's record. A record can come from somebody else, with a copied project, so its permission mode and
+   * grants are checked first. This happens here and not in `list`, where checking thousands of chats would take too
+   * long.
+   */
   get(chatId: string): ChatRecord | undefined {
     const record = this.content.chats.get(chatId);
     if (!record) return this.unstored.get(chatId);
@@ -70,7 +80,10 @@ export class ChatRecords {
     return checked;
   }
 
-  /** Finds chats, even if the list lacks them. The window closes the tabs of chats that aren't found. */
+  /**
+   * Returns the records of these chats. Those that aren't in the list are read from their folders. The window closes
+   * the tabs of chats that aren't found.
+   */
   async find(chatIds: string[]): Promise<ChatRecord[]> {
     const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
     return found.filter((record) => record !== null);
@@ -169,7 +182,10 @@ export class ChatRecords {
     return done;
   }
 
-  /** Notes that a chat's history has just changed. A chat that isn't listed yet is added, and true is returned. */
+  /**
+   * Call this after a chat's history has changed. It updates the chat's date. If the chat isn't in the list yet, it's
+   * added, and the result is true.
+   */
   async touch(chatId: string): Promise<boolean> {
     const record = this.content.chats.get(chatId);
     if (!record) {
@@ -185,7 +201,8 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // Chats without a folder aren't written, since another project may be at this path now.
+    // The project's folder may have been replaced by another project's in the meantime. So a chat is only written if
+    // its folder is still there.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -205,12 +222,14 @@ export class ChatRecords {
       this.unstored.delete(chatId);
       this.content.chats.delete(chatId);
       if (this.content.current === chatId) this.content.current = null;
-      // The whole index is rewritten, since its earlier lines contain the deleted chat's title.
+      // Changes are usually added at the end of the index. Here it's rewritten, so that the deleted chat's title
+      // doesn't stay in it.
       await this.index.replace(this.content);
       rm(removed, { recursive: true, force: true }).catch(() => {});
     });
   }
 
+  /** Work that was still running when a chat was removed may have written new files for it. This deletes them. */
   clearRemains(chatId: string): Promise<void> {
     return this.inOrder(async () => {
       if (!this.removed.has(chatId) || this.get(chatId)) return;
@@ -223,7 +242,7 @@ export class ChatRecords {
     const { chats } = this.content;
     const listed = [...chats.keys()];
     const removedBefore = [...this.removed.keys()];
-    // Waits for the writes that have begun, since a new chat is listed before it has its folder.
+    // A new chat is in the list before its folder is made. So this waits until the writes that have begun are done.
     const names = await this.inOrder(async () => (await readdir(this.folder).catch(ignoreMissing)) ?? []);
     // If a deleted chat's folder is here again, for example from a backup, the chat may be listed again.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);

@@ -7,7 +7,9 @@ import { type Link, linkFinder, reachedBy } from "./findLinks";
 import { EDGE_KINDS, type FileGraph } from "./mapData";
 import { sourceFilesOf } from "./sourceFiles";
 
-/** The graph that was made last. When it's updated, edges from files that no change affects are taken from here. */
+/**
+ * The graph that was made last. For files that no change has affected since, the next graph takes the edges from here.
+ */
 let last: { store: string; layout: string; facts: Facts; edges: number[][] } | undefined;
 
 /**
@@ -22,6 +24,7 @@ export async function linkSources(root: string, store: string, present: string[]
     if (file) facts.set(path, file);
   }
   const project = sourceFilesOf(root, facts);
+  // This changes when files are added, removed or renamed. Any import may then lead to another file.
   const layout = digestOf([...facts].map(([path, file]) => `${path} ${file.package}`).join("\n"));
   findTargets(facts, project, layout !== stored.layout);
   await saveLinkedFacts(store, { facts, layout });
@@ -62,8 +65,8 @@ function edgesOf(source: number, links: Link[], places: Map<string, number>): nu
 }
 
 /**
- * Finds out which files are imported by each import. With `anew`, it does so even for imports whose files were already
- * found.
+ * Finds the files to which each import leads. Imports whose files are known from an earlier time are left out, unless
+ * `anew` is true.
  */
 function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
   const finders = new Map<string, ReturnType<Language["createFinder"]>>();

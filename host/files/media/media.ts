@@ -12,6 +12,9 @@ import { fileTasks } from "../threadTasks";
 
 type Bytes = Uint8Array | Readable;
 
+/**
+ * Stores the files that belong to a chat, such as the user's attachments. Each file gets a unique name, its `mediaRef`.
+ */
 export interface Media {
   /** Stores a file, given by path or content. A picture is converted to a format that models accept, or refused. */
   attach(

@@ -36,8 +36,8 @@ const DEEPEST_LEVEL = 100;
 /** At first, about this many entries are read. The other folders are read when the user opens them. */
 const MOST_ENTRIES = 300_000;
 /**
- * When the system reports a change, its folder is read again. Many changes often come together, so this happens when no
- * report has come for this long, but at the latest after `LONGEST_WAIT_MS`.
+ * When the system reports a change in a folder, the folder is read again. Many reports often come together. So this
+ * waits until no report has come for this long, but no longer than `LONGEST_WAIT_MS`.
  */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;

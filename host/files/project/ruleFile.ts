@@ -36,6 +36,7 @@ function parseRules(text: string): RuleFile | null {
 
   return {
     judge: (path, depth, name) => {
+      // A path with more than `reach` names can only be matched by rules that consist of a single name.
       if (depth <= reach) return verdictOf(all.test(path));
       const key = path.endsWith("/") ? `${name}/` : name;
       if (!verdicts.has(key)) verdicts.set(key, verdictOf(ofNames.test(key)));

@@ -14,8 +14,9 @@ import type { ServerEntry } from "./serverEntry";
  */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
- * If a secret is written in a server's arguments or address, it is hidden in the server's responses only if it has at
- * least this many characters. What is shorter may be a plain word, such as the value of `--auth-type`.
+ * A password or key may be written directly in a server's arguments or address. It's hidden in the server's responses
+ * only if it has at least this many characters. Anything shorter may be a plain word, such as the value of
+ * `--auth-type`.
  */
 const SHORTEST_KEY = 12;
 

@@ -43,12 +43,18 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
   return { ...(isRecord(servers) && servers), ...named };
 }
 
-/** Reads the entries of a project's .mcp.json by name. Throws if the file is broken. */
+/**
+ * Reads a project's .mcp.json, in which the project lists its MCP servers. Returns each server's entry by the server's
+ * name. Throws if the file is broken.
+ */
 export async function readProjectFile(project: string): Promise<Record<string, unknown>> {
   return serversIn(await readText(project), projectFileOf(project));
 }
 
-/** Sets or removes one entry, and keeps comments and everything else. A broken file is never overwritten. */
+/**
+ * Writes the entry of one server, or removes it if `entry` is undefined. Comments and everything else in the file are
+ * kept. A broken file is never overwritten.
+ */
 export async function writeProjectEntry(project: string, name: string, entry: unknown): Promise<void> {
   const path = projectFileOf(project);
   const text = await readText(project);

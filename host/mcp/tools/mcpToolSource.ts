@@ -24,6 +24,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
   /** the signals of the turns that have requested tools before */
   const turns = new WeakSet<AbortSignal>();
+  /** for each chat, the names of the tools that the model has found by searching */
   const foundByChat = new Map<string | undefined, Set<string>>();
   const readBefore = new WeakSet<readonly ModelMessage[]>();
 
@@ -96,9 +97,9 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * `found` contains the tools that the model has found by searching. It's empty after a restart, and also if the chat
- * had another model before that had room for all tools. So this function adds the tools that the model has already
- * called or found in this conversation, as far as there's room.
+ * `found` contains the tools that the model has found by searching. It's empty after a restart. It's also empty if the
+ * chat's earlier model had room for all tools and didn't have to search. So this function adds the tools that the model
+ * has already called or found in this conversation, as far as there's room.
  */
 function addKnown(
   found: Set<string>,

@@ -8,7 +8,10 @@ import { refusesKey } from "./refusesKey";
 
 const WHOLE_SEARCH_MS = 10_000;
 
-/** Finds the models at an address, with or without "/v1". The result's `endpoint` is the one that worked. */
+/**
+ * Finds the models that a provider offers. The user may have typed the provider's address with or without "/v1", so
+ * both forms are tried. The result's `endpoint` is the form that worked.
+ */
 export async function discoverModels(endpoint: Checked<string>, apiKey = ""): Promise<DiscoveryResult> {
   if (!endpoint.trim()) return { ok: false, models: [], endpoint, error: hostText("noAddress") };
   const signal = AbortSignal.timeout(WHOLE_SEARCH_MS);

@@ -10,12 +10,13 @@ import type { Reader } from "./reader";
 export interface ProviderState {
   /** the model that wrote the answer; no other model gets this state */
   owner: string;
-  /** by call id */
+  /** what belongs to each tool call, by the call's id */
   calls: Record<string, CallState>;
   chatReasoning: ChatReasoning;
   texts: SaidText[];
 }
 
+/** One of the answer's texts. Some models mark each text with a phase: it's a remark or the final answer. */
 export interface SaidText {
   length: number;
   phase?: string;
@@ -56,7 +57,10 @@ export class StateCollector {
     if (typeof phase === "string") text.phase = phase;
   }
 
-  /** Adds a streamed part to its piece of reasoning. The signature can come with any part. */
+  /**
+   * Reasoning arrives in several parts. This adds a part to the reasoning that it belongs to. The provider's signature
+   * can come with any of the parts.
+   */
   think(part: ReasoningStreamPart): void {
     const thought = this.thoughts.get(part.id) ?? { type: "reasoning", text: "", providerOptions: {} };
     this.thoughts.set(part.id, thought);

@@ -12,7 +12,7 @@ import { type Change, pathOf, readChanges } from "./readChanges";
  */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);
-  // A file in conflict has no staged text. Neither has a file that was only announced to git with `add -N`.
+  // Files in conflict have no staged text, and files that were only announced to git with `add -N` have none either.
   const hasStagedText = ({ kind, indexStatus }: Change) => kind === "tracked" && indexStatus !== ".";
   const inHead = changes.filter(({ isInHead }) => isInHead);
   // Files in conflict are unstaged first. Otherwise `git restore` would refuse those that the merged branch has

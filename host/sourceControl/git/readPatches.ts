@@ -52,8 +52,8 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
 }
 
 /**
- * Returns the paths to name when git shows the patch of one file. If the file was moved, its former path must be among
- * them. Otherwise git would show it as a new file.
+ * Returns the paths that git needs to show the patch of one file. If the file was moved, git also needs the former
+ * path. Otherwise it would show the file as a new one.
  */
 const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
 

@@ -15,8 +15,8 @@ export type GitReason = "asked" | "unasked";
 export interface GitCall {
   input?: string;
   /**
-   * Git's settings can name programs that git starts. Before an "unasked" command, these settings are read from the
-   * folder in which git runs, or from this folder instead.
+   * Git's settings can name programs that git starts. An "unasked" command mustn't start them, so these settings are
+   * read first. They are read from this folder, or else from the folder in which git runs.
    */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */
@@ -30,10 +30,11 @@ export interface GitCall {
 
 /** The time limit for commands that run the user's git hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
-/** How long git may take to remove its lock files after a signal, before it's killed. */
+/** When git is told to stop, it removes its lock files. If it still runs after this time, it's killed. */
 const KILL_AFTER_MS = 2000;
 /**
- * How long to wait for git's last output. A program that a git hook left running could keep the output open forever.
+ * How long to wait for more output after git has exited. A program that a git hook left running could keep the output
+ * open forever.
  */
 const LAST_OUTPUT_MS = 1000;
 

@@ -17,8 +17,8 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
   /**
-   * For the agent that writes its task's tests: runs the call so that its changes to these tests stay. `KeptTests`
-   * could otherwise undo them, as it does with changes by other tasks' agents.
+   * `keptTests` undoes changes that commands make to a task's tests. If this agent is the one that writes these tests,
+   * its changes must stay. This function tells `keptTests` so.
    */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;

@@ -5,6 +5,10 @@ import { type Reporter, reminderOf, tellerOf } from "./reports";
 
 const forType = (type: string) => ({ type: "string" as const, description: `For ${type}` });
 
+/**
+ * If no model can make the tests of a task pass, a revision agent finds out why. With this tool it decides what becomes
+ * of the task.
+ */
 export const submitRevisionVerdict = (reporter: Reporter): Tool => ({
   name: "SubmitRevisionVerdict",
   description:

@@ -22,9 +22,12 @@ export interface ConversationTool extends ModelTool {
   run(input: Record<string, unknown>, context: ToolContext): unknown;
 }
 
+/** These functions are called during a conversation, so that the window can show it and play the answers. */
 interface Audience {
   phase?(phase: ConversationPhase): void;
+  /** what the user has said so far */
   partial(text: string): void;
+  /** everything that the user has said before the model answers */
   heard(text: string): void;
   heardNothing?(): void;
   delta(delta: string, responseId: string): void;

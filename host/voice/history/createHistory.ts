@@ -37,10 +37,14 @@ export function createHistory(services: HistoryServices) {
     () => windows.broadcast("dictation:history-changed"),
     reportFailure,
   );
-  /** holds for which the page that records them may still send the text */
+  /** the holds whose text may still come from the page that records them */
   const live = new Map<string, { pageId: string; loudMs: number }>();
-  /** by hold: the function that takes its text and types it; set when the shortcut is released */
+  /**
+   * For each hold, a function that types the hold's text into the program in front. It's set when the user releases the
+   * shortcut.
+   */
   const typists = new Map<string, (text: string) => boolean>();
+  /** the holds that weren't finished when the program last ended */
   const fromLastRun = new Set<string>();
   const takePlace = createTypingOrder(services.type);
   let lastStep: Promise<unknown> = opened;
@@ -58,7 +62,7 @@ export function createHistory(services: HistoryServices) {
       return entry && step(store, entry);
     }).catch(report);
 
-  /** Ends a hold with its text. Returns false if it's too late to type the text (`TYPING_LIMIT_MS`). */
+  /** Ends a hold and types its text. Returns false if it's too late for that. */
   function close(id: string, text: string): boolean {
     const isInTime = typists.get(id)?.(text) ?? false;
     typists.delete(id);
@@ -73,6 +77,7 @@ export function createHistory(services: HistoryServices) {
     if (!close(entry.id, transcript) && transcript) notify(fromLastRun.has(entry.id) ? "recovered" : "late");
   }
 
+  /** Lets the host transcribe a hold's stored audio, after those that are already waiting. */
   async function enqueue(store: HistoryStore, entry: Entry): Promise<void> {
     live.delete(entry.id);
     const durationMs = entry.durationMs || (await store.audioMs(entry));
@@ -111,6 +116,7 @@ export function createHistory(services: HistoryServices) {
     }
   }
 
+  /** Call this when the page won't send a hold's text any more. The host then transcribes the stored audio itself. */
   const giveUpOnPage = (id: string) => withEntry(id, (store, entry) => live.has(id) && enqueue(store, entry));
 
   windows.onPageGone(({ pageId }) => {

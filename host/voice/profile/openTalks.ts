@@ -26,8 +26,8 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When the user last deleted a conversation, by its file (`undefined` means all). Older messages that still arrive
-   * aren't stored.
+   * When the user deleted a conversation, by the path of its file. The key `undefined` stands for all conversations.
+   * Messages from before that time aren't stored, even if they arrive later.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
@@ -49,19 +49,21 @@ export function openTalks(
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = pathOf(project);
     if (await stat(path).catch(() => undefined)) return appendFile(path, lineOf(entry), PRIVATE);
-    // A new file is written completely or not at all, since `takeOver` skips all projects that have a file.
+    // A new file is written completely or not at all. `takeOver` needs this, since it takes a file as proof that the
+    // project's conversation was moved.
     await replaceFile(path, lineOf(entry), PRIVATE);
     await keepNewest();
   }
 
   let takenOver: Promise<void> | undefined;
+  /** Moves the conversations that an earlier version kept in the settings into their own files. */
   async function takeOver(): Promise<void> {
     const former = settings.get(FORMER_KEY);
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest come first, since `append` keeps only the newest files. If a conversation already has a file, it was
-    // moved there before the program crashed.
+    // The oldest conversations come first, since `append` keeps only the newest files. If a conversation already has a
+    // file, it was moved there before the program crashed.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);
