@@ -10,7 +10,10 @@ export interface MapState
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /** After a build has failed: its kind, until another build succeeds. A failure to name the areas doesn't count. */
+  /**
+   * The kind of the build that has failed. It's null again after a build that succeeds. If only the areas couldn't be
+   * named, this doesn't count as a failure.
+   */
   brokenBy: "full" | "update" | null;
   /** when the user last asked for a rebuild; files that were last read before this are read again */
   since: number;

@@ -46,7 +46,7 @@ export interface FileChanges {
    * command is running at the same time.
    */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
-  /** Call this before a command of the chat starts, so that earlier changes don't count as the command's. */
+  /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
   /** Call this when a command of the chat has ended. It finds out which files under review the command has changed. */

@@ -1,6 +1,6 @@
 import type { HookPayload } from "../../contract";
 
-/** Maps a tool's name to the name that this tool has in the settings of hooks. */
+/** Maps a tool's name to another name, by which the settings of hooks can also refer to this tool. */
 const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));

@@ -20,8 +20,8 @@ interface Failure {
 }
 
 /**
- * Matches the messages with which local servers refuse pictures. They send status 500, for which the request would be
- * repeated. That wouldn't help here, so the status becomes 400.
+ * Matches the messages with which local servers refuse pictures. These servers send status 500, after which the request
+ * would be tried again. That wouldn't help here, so the status becomes 400.
  */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
@@ -46,7 +46,8 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * Turns an error event in an answer's stream into a `ModelCallError`. Errors that another try may mend get no status.
+ * Turns an error event in an answer's stream into a `ModelCallError`. If another try may succeed, the error gets no
+ * status.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;

@@ -51,7 +51,7 @@ const limitOf = ({ preset, protocol }: Asked): number | undefined =>
 /** The output limit for small tasks, such as writing a title, with room for a little reasoning. */
 export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(answerLimit(preset) ?? 4096, 4096);
 
-/** OpenAI's reasoning models refuse sampling settings, whichever server runs them. */
+/** OpenAI's reasoning models refuse sampling settings, such as the temperature, whichever server runs the model. */
 export const isOpenAIReasoningModel = (model: string): boolean =>
   /(^|\/)(o\d|gpt-[5-9])(?!.*chat)/i.test(model);
 

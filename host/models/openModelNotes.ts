@@ -11,7 +11,7 @@ export interface ModelNotes {
    */
   localServer(): Promise<KnownServer | undefined>;
   setLocalServer(port: number): Promise<void>;
-  /** the id of the user account that ran the server on this port when it was last connected */
+  /** the id of the user account that ran the server on this port when Vantre last connected to it */
   ownerOf(port: number): Promise<number | undefined>;
   setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */

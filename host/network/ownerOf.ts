@@ -28,7 +28,7 @@ export async function ownerOf(port: number): Promise<number | undefined> {
   return owners?.length === 1 ? owners[0] : owners && NO_SINGLE_ONE;
 }
 
-/** Whether this is the user's id. Root's counts too, since the ports of containers belong to root. */
+/** Whether this is the user's id. The id of root counts too, since the ports of containers belong to root. */
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
 /**

@@ -27,7 +27,8 @@ export function screenTools(): ToolSource {
     return camera ? [discoverTargets(camera, titles), captureScreenshot(camera, titles)] : [];
   };
   return ({ agent }) => {
-    // Searches again until there is a program for screenshots, so that nobody has to restart after installing one.
+    // Searches again until there is a program for screenshots, so that nobody has to restart Vantre after installing
+    // one.
     if (tools.length === 0) tools = make(findCamera());
     return agent ? [] : tools;
   };

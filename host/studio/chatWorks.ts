@@ -61,8 +61,8 @@ export async function copyWorks(
     for (const work of works) await rm(work.new, { recursive: true, force: true });
   };
   try {
-    // Chats that belong to no project share a folder. There, all files at the top are from such chats too, since the
-    // user doesn't keep documents in this folder.
+    // Chats that belong to no project share a folder, in which the user keeps no documents of their own. So the files
+    // directly in this folder were made by chats too.
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;

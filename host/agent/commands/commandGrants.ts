@@ -13,9 +13,13 @@ export interface CommandGrants {
   lines: string[];
 }
 
+/** One call of a program in a command line that the user has allowed. */
 export interface AllowedCall {
   call: Call;
-  /** The user has seen only the words before this index. The others mustn't name a place outside the project. */
+  /**
+   * When the user allowed the call, they saw only the words before this index. The later words mustn't name a place
+   * outside the project.
+   */
   seen: number;
 }
 
@@ -44,7 +48,10 @@ const staysIn = (folder: string, { words }: Call): boolean =>
   words[0].meaning === "cd" &&
   resolve(folder, inFormOfSystem(words[1].meaning)) === folder;
 
-/** The programs that the user can allow by their first words. Empty if only the whole line can be allowed. */
+/**
+ * Returns the programs that a command line calls. By the first words of each call, the user can also allow similar
+ * commands. Returns an empty list if only the whole line can be allowed.
+ */
 export async function allowablePrograms(
   command: string,
   surroundings: Surroundings,

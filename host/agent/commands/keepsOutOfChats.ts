@@ -5,8 +5,8 @@
  * `grep` doesn't search the chats. The agent's model may run on a server, and it mustn't read what the user wrote to a
  * model on their own machine.
  *
- * `git clean` doesn't delete `.vantre`. With `-X`, Git deletes only ignored files, so `.vantre` mustn't count as
- * ignored then.
+ * `git clean` doesn't delete `.vantre`. But `git clean -X` deletes only ignored files. So for that command, `.vantre`
+ * mustn't count as ignored.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

@@ -93,7 +93,10 @@ function notSearched(documents: string[]): string[] {
   return [`[Not searched: ${documents.slice(0, MOST_NAMED).join(", ")}${more}. No text was found in them.]`];
 }
 
-/** Writes each path once above its lines. If only one file was searched, its path is left out. */
+/**
+ * Writes the path of each file once, above the lines that were found in it. If only one file was searched, its path is
+ * left out.
+ */
 function groupByFile(lines: string[], [searched, ...others]: string[]): string {
   let path = others.length ? "" : searched;
   return lines

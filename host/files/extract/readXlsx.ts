@@ -81,7 +81,8 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
       else if (name === "f") isFormula = false;
       else if (name === "c" && cell && (value || formula !== undefined) && !isUsedUp(left)) {
         const result = value && !(workbook.isUncalculated && formula) ? show(value, cell, workbook) : "";
-        // If a formula was copied down a column, the file stores it only in the first cell. The other cells get "=…".
+        // If a formula was copied down a column, the file stores it only in the first cell. For the other cells, this
+        // writes "=…".
         const written = formula === undefined ? "" : `=${formula || "…"}`;
         const text = [written, result].filter(Boolean).join(" → ");
         left.cells--;

@@ -1,5 +1,5 @@
 export interface Throttle {
-  /** Runs `work` at once. If `work` ran less than `pauseMs` ago, it runs as soon as that time is over. */
+  /** Runs `work` now, or at the end of the pause if it ran less than `pauseMs` ago. */
   call(): void;
   stop(): void;
 }

@@ -1,7 +1,10 @@
 import { assertFolder } from "../../disk/assertFolder";
 import { runRipgrep } from "./runRipgrep";
 
-/** Options of every search. These three folders are never searched, even if the project's ignore rules allow it. */
+/**
+ * Options of every search. The three folders named here are never searched, even if the project's ignore rules allow
+ * it.
+ */
 const ALWAYS = [
   "--hidden",
   "--no-require-git",
@@ -14,8 +17,9 @@ const LONGEST_SEARCH_MS = 30_000;
  * Searches a folder. Returns false if the search took too long.
  *
  * `begin` is called when ripgrep starts. If ripgrep runs out of memory, it's started again with options that need less
- * memory, and `begin` is called again. The function that `begin` returns gets the output piece by piece. It returns the
- * piece's last line if that is incomplete, so that it can be put before the next piece, or null to end the search.
+ * memory, and `begin` is called again. The function that `begin` returns gets the output piece by piece. If the piece's
+ * last line is incomplete, the function returns this line, and it's put before the next piece. To end the search, it
+ * returns null.
  */
 export async function ripgrep(
   folder: string,

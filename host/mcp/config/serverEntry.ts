@@ -34,7 +34,10 @@ export const hashOf = (stored: unknown): string =>
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
 const isListOfTexts = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isPlain);
 
-/** Reads the known fields of a stored entry, which can hold anything. `fault` says what is wrong with them. */
+/**
+ * Reads the fields that Vantre knows from a stored entry, which can contain anything. `fault` says what is wrong with
+ * these fields.
+ */
 export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault"> {
   if (!isRecord(stored)) return { config: {}, fault: "The entry must be an object." };
   const config: McpServerConfig = {};

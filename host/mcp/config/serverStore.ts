@@ -105,17 +105,18 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
      * program at the same place doesn't get them.
      *
      * The id must begin with the owner key: when a server is removed, `openMcp.ts` deletes all permissions whose id
-     * begins so.
+     * begins with its key.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /**
-     * The entries that count, one for each name. If several scopes have an entry of the same name, "local" comes before
-     * "project", and "project" before "user". An entry that the user hasn't approved yet doesn't replace another one.
+     * Returns the entries that are in use, one for each name. If several scopes have an entry of the same name, "local"
+     * comes before "project", and "project" before "user". An entry that the user hasn't approved yet doesn't replace
+     * another one.
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
-      // An entry without a name is left out, since no request could name it.
+      // An entry without a name is left out, since windows refer to servers by name.
       for (const scope of ["local", "project", "user"] as const)
         for (const [name, raw] of Object.entries(
           scope === "project" ? projectFile : ownServers(scope, project),

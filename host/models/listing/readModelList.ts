@@ -10,8 +10,8 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 type Entry = Record<string, unknown>;
 
 /**
- * Reads one model of the list. If the server doesn't say whether the model can do something, that stays undefined. With
- * `false` for pictures, for example, the user couldn't attach any.
+ * Reads one model of the list. If the server doesn't say whether the model can do something, that stays undefined. If
+ * it became `false` for pictures, for example, the user couldn't attach any.
  */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");

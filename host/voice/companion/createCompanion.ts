@@ -15,7 +15,10 @@ const PRIOR_MESSAGES = 20;
 /** How long the model may take for a recap. The window waits three seconds for it. */
 const RECAP_MS = 2500;
 
-/** A text's letters and digits in lower case, since speech recognition varies in capitals and punctuation. */
+/**
+ * Returns only a text's letters and digits, in lower case. The rest isn't compared, since speech recognition varies in
+ * capitals and punctuation.
+ */
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 export type Companion = ReturnType<typeof createCompanion>;

@@ -13,8 +13,8 @@ export function createNudges(windows: Windows, config: () => CompanionConfig) {
   /** by chat: the replies that have failed since the last successful one */
   const failures = new Map<string, Set<string>>();
   /**
-   * the newest nudge. It stays here after the user has seen it: if they talk with the companion next, that conversation
-   * begins with this remark.
+   * The newest nudge. It stays here after the user has seen it, since their next conversation with the companion begins
+   * with it.
    */
   let held: { nudge: CompanionNudge; isSeen: boolean; timer: NodeJS.Timeout } | undefined;
 
