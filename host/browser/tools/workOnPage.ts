@@ -21,7 +21,7 @@ function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefi
   return `The page shows a dialog (${dialog.kind}): ${JSON.stringify(dialog.message)}. It stands still until BrowserAct answers with "accept" or "dismiss".`;
 }
 
-/** Returns the page's address, title and state. The results of the browser tools begin with this text. */
+/** Returns the page's address, title and state. The results of the browser tools contain this text. */
 export function describePage(page: WebPage): string {
   const { url, status, failure, isLoading } = page.navigation;
   const title = failure ? `failed to load: ${failure.description}` : JSON.stringify(page.title);

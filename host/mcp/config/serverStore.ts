@@ -110,9 +110,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /**
-     * Returns the entries that are in use, one for each name. If several scopes have an entry of the same name, "local"
-     * comes before "project", and "project" before "user". An entry that the user hasn't approved yet doesn't replace
-     * another one.
+     * Returns one entry for each name. If several scopes have an entry of the same name, "local" comes before
+     * "project", and "project" before "user". An entry that the user hasn't approved yet doesn't replace another one.
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
