@@ -56,8 +56,9 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // If a new file took its place, the file would lose its other hard links, its owner or group, or on Windows its
-    // access rights. So it's overwritten in these cases. Windows has no `getuid`, so there every file is overwritten.
+    // A new file in place of the old one would belong to the user, and the old one's other hard links wouldn't lead to
+    // it. So a file with other hard links, or with another owner or group, is overwritten instead. On Windows, a new
+    // file would also lose its access rights. There is no `getuid` there, so every file is overwritten.
     if (there.nlink > 1 || there.uid !== process.getuid?.() || there.gid !== process.getgid?.())
       return overwrite(target, content, there.size);
     try {

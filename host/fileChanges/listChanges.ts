@@ -76,7 +76,8 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   if (state && known?.state === state) return known.count;
   const { entry } = await compare(chat, row);
   const count = entry && { completed: entry.completed, added: entry.added, removed: entry.removed };
-  // If others have changed the file, the comparison has changed the snapshot, and `state` is out of date.
+  // If others have changed the file, `compare` has noted this in the snapshot. Then `state` describes the old snapshot,
+  // so nothing is remembered.
   const isSettled = state && row.written === written && !chat.beingWritten.has(row);
   if (isSettled) counts.set(row, { state, count });
   return count;

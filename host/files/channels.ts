@@ -154,8 +154,8 @@ export function filesChannels({
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
-    // Unsaved texts are stored by the file's path within the project, since a window may still send the old path of a
-    // renamed project.
+    // After a project was renamed, a window may still send its old path. So unsaved texts are stored by the file's path
+    // within the project, which stays the same.
     "unsaved-text:find": async (_caller, project, paths) => {
       const found = await unsaved.find(
         known.at(project),

@@ -28,7 +28,10 @@ export async function setAutostart(
   return true;
 }
 
-/** Quotes an argument for an entry's Exec line, where backslashes are read twice and "%" begins a field code. */
+/**
+ * Quotes an argument for the "Exec" line of a .desktop file. In this line, backslashes are read twice, and "%" begins a
+ * placeholder.
+ */
 const quote = (argument: string) =>
   `"${argument
     .replace(/[\\"`$]/g, "\\$&")

@@ -62,11 +62,12 @@ export async function prepareFileChange(
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
     isExternal,
-    // In a mode that allows everything nobody is asked, so `startsPrograms` needn't run Git.
+    // `startsPrograms` finds out whether writing this file can make a program run. That takes a while, and only matters
+    // for the question to the user. In a mode that allows everything, nobody is asked.
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
-  // Whether approving this change also allows opening or running the file.
+  // If the user approves this change, whether the agent may also open or run the file.
   const starts =
     context.mode() !== PermissionMode.ConfirmAll &&
     !isExternal &&

@@ -66,7 +66,7 @@ export interface ToolResult {
   raw: unknown;
   /** what the model gets, if it differs from `raw` */
   forModel?: string | ContentBlock[];
-  /** the background task that the call started or looked at, and its output file, for the window */
+  /** tells the window which background task the call has started or looked at, and in which file its output is */
   task?: { task_id: string; outputFile?: string };
   /** the run ends after this call, and the model isn't asked again */
   endsRun?: true;

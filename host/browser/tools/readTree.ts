@@ -28,7 +28,7 @@ const ICONS = /\p{Co}/gu;
 
 export interface PageTree {
   lines: string[];
-  /** the controls, by their references in `lines`, such as "e12" */
+  /** maps each reference in `lines`, such as "e12", to its control */
   controls: Map<string, PageElement>;
 }
 

@@ -28,7 +28,7 @@ interface OpenHistory {
  * use. The histories that were used longest ago are dropped first.
  */
 export class OpenHistories {
-  /** by the chat's folder; the most recently used is the last entry */
+  /** maps a chat's folder to its history; the one that was used last is at the end */
   private readonly open = new Map<string, OpenHistory>();
 
   constructor(

@@ -13,7 +13,7 @@ interface AreaName {
   digest: string;
 }
 
-/** The areas' names, by the area's id. */
+/** Maps an area's id to its name. */
 export type Names = Record<string, AreaName | undefined>;
 
 export const NAMING_TASK = `You name the areas of a code base for a map that helps newcomers find their way.

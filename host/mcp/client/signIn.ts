@@ -8,7 +8,7 @@ import { hostText } from "../../../contract";
 
 const GIVE_UP_MS = 5 * 60_000;
 
-/** One server's record in the vault. */
+/** Reads and writes what Vantre has stored for one server in the vault, the encrypted file with the user's secrets. */
 export interface SignInVault {
   read(): Promise<Record<string, string>>;
   write(record: Record<string, string>): Promise<void>;
