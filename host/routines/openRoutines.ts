@@ -261,7 +261,7 @@ export async function openRoutines(
       const stored = get(routineId);
       let { triggers } = stored;
       if (enabled && !stored.routine.enabled) {
-        // Times that passed during the pause aren't caught up.
+        // Runs that were due while the routine was switched off are skipped.
         triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
         stored.failedTries = 0;
       }

@@ -193,7 +193,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     const number = numberOf(folder);
     // Folders that the program made for itself aren't listed, since they come and go.
     if (folder.startsWith(dataDir + sep) || !isUsersProject(folder)) return { id: folder, folder, number };
-    // the latest project that was in this folder
+    // The most recent project in this folder, as far as the list tells.
     const last = projects.findLast((one) => one.folder === folder);
     // No folder is at this path now. The project that was here may have been renamed, which `isThere` finds out.
     if (!number) {

@@ -4,16 +4,19 @@ import { join } from "node:path";
 import { replaceFile } from "./replaceFile";
 
 /**
- * Some stored texts could do harm if a stranger had written them. So Vantre stores a seal with them, which is made with
- * a secret key. If the seal fits the text, Vantre has written the text itself.
+ * Some stored texts could do harm if a stranger had written them. So Vantre stores a seal with them, which can only be
+ * made with Vantre's secret key. This object makes seals and checks them.
  */
 export interface Seal {
-  /** The seal fits only this text under the same name, such as the name of the file that holds it. */
+  /**
+   * Returns the seal for a text. `name` says what the text is, such as the name of its file. The seal doesn't fit if
+   * the text is stored under another name.
+   */
   make(name: string, text: string): string;
   fits(seal: unknown, name: string, text: string): boolean;
 }
 
-/** Returns the seal of an owner, such as a project. It doesn't fit what was sealed for another owner. */
+/** Each owner, such as a project, has seals of its own. They don't fit for any other owner. */
 export type Seals = (owner: string) => Seal;
 
 const KEY_BYTES = 32;

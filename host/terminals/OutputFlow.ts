@@ -59,8 +59,8 @@ export class OutputFlow {
   }
 
   /**
-   * Takes new output of the terminal. If there was none just before, it's sent at once, since it's usually the echo of
-   * a pressed key. Otherwise it's gathered for some milliseconds.
+   * Takes new output of the terminal. If the terminal has printed nothing for some milliseconds, the output is sent at
+   * once, since it's usually the echo of a pressed key. Otherwise it's gathered, and sent a few milliseconds later.
    */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };

@@ -1,4 +1,4 @@
-/** One call of a program. Its words have no quotes, and redirections are among them. */
+/** One call of a program, split into words. Quotes are removed. Redirections such as `2>errors.txt` are words too. */
 interface CommandPart {
   words: string[];
 }

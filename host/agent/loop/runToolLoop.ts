@@ -239,7 +239,7 @@ export function withNotes(messages: ModelMessage[], notes: string): ModelMessage
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
 
-/** Adds an answer's tokens to the run's. Estimates the numbers that the provider doesn't report. */
+/** Adds the tokens of an answer to those of the whole run. Estimates the numbers that the provider doesn't report. */
 function countUsage(
   answer: Answer,
   conversation: Conversation,

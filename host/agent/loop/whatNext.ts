@@ -39,8 +39,8 @@ export type Next =
 export interface Past {
   counts: Partial<Record<RuleName, number>>;
   /**
-   * If the calls of the last round only read files: these calls and their results, as one text. If the next round's
-   * text is the same, the model makes no progress.
+   * The calls of the last round and their results, as one text. It's empty if the calls did anything else than read
+   * files. If the next round's text is the same, the model makes no progress.
    */
   read: string;
 }

@@ -50,8 +50,8 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   const page = Buffer.concat(chunks);
-  // In a page in UTF-16, this search can't find a `<meta>` element. So if it finds one that names UTF-16, the name is
-  // wrong and is ignored.
+  // This search can't find a `<meta>` element in a page that is written in UTF-16. So if it finds an element that names
+  // UTF-16, the name is wrong and is ignored.
   const encoding =
     /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
     /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(

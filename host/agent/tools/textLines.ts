@@ -29,7 +29,7 @@ const numbered = (line: number, text: string): string => `${String(line).padStar
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");
-  /** undefined while all that was read is ASCII */
+  /** undefined as long as the file contains only ASCII characters */
   let encoding: ReturnType<typeof encodingOf> | undefined;
   let line = 1;
   let hasBegun = false;

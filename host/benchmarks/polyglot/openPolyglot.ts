@@ -31,9 +31,7 @@ interface Work {
   troubles: number;
 }
 
-/**
- * Failures that trying again soon wouldn't mend, such as a rejected API key, an empty account or a usage limit (429).
- */
+/** Failures that would soon happen again, such as a rejected API key, an empty account or a usage limit (429). */
 const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>

@@ -27,8 +27,8 @@ export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMod
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
   /**
-   * Usually a chat's tools work on the page in the chat's active tab. This maps the chat's id to pages that go before
-   * it: pop-ups, and pages without a tab. The tools work on the last one, which is the newest.
+   * Usually a chat's tools work on the page in the chat's active tab. This maps the chat's id to the pages on which
+   * they work instead: pop-ups, and pages without a tab. They use the last of these pages, which is the newest.
    */
   const followed = new Map<string, WebPage[]>();
   /**

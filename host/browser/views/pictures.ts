@@ -68,8 +68,8 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
     const isMoving = Date.now() - movedAt < REST_MS;
     movedAt = Date.now();
     clearTimeout(rest);
-    // A single change, such as the blinking text cursor, must not make the whole page blurred. So a sharp picture is
-    // sent at once.
+    // After a single change, such as the blinking of the text cursor, a sharp picture is sent at once. With an ordinary
+    // picture, the whole page would look blurred for a moment.
     if (!isMoving) return sharpen(data);
     offer(data);
     rest = setTimeout(sharpen, REST_MS, data);

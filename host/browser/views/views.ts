@@ -59,7 +59,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
     for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);
   });
   // A view sends its next picture when the window has reported that the last one is drawn. This report can get lost if
-  // the connection breaks. So the last picture counts as drawn then.
+  // the connection breaks. So after an interruption, the last picture counts as drawn.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });

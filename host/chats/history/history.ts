@@ -9,7 +9,7 @@ import { type StoredChange, toStoredChange } from "./storedChange";
 export type HistoryEdit = (now: HistoryState) => HistoryEditResult | undefined;
 
 interface HistoryEditResult extends HistoryContent {
-  /** the difference from the history before; it's computed if it's missing */
+  /** how the history has changed; this is computed if it's missing */
   change?: ValueChange;
 }
 

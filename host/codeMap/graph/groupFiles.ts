@@ -12,7 +12,7 @@ export interface Group {
   files: number[];
 }
 
-/** A folder with fewer files doesn't become an area. */
+/** A folder with fewer files than this doesn't become an area. */
 const FEWEST_FILES = 3;
 /** On the first two levels of the map, an area with at most this many files isn't divided further. */
 const SMALL_AREA = 12;

@@ -60,8 +60,8 @@ export const describeForConsent = (action: string, { fields, triggers }: Checked
   ].join("\n");
 
 /**
- * `isElsewhere`: the routine works in a project that the chat may not read. The project's path and the last run's note
- * are then left out.
+ * If `isElsewhere` is true, the routine works in a project that the chat may not read. The project's path and the last
+ * run's note are then left out.
  */
 export function describeForList(
   stored: RoutineWithTriggers,

@@ -236,7 +236,7 @@ export function createOnboarding(
       // A no to the offered workspace doesn't tell what the user wants to work on.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
-      // With `freshStart`, this is the workspace planner, which the user has opened to get a new workspace.
+      // With `freshStart`, this conversation is the workspace planner. The user has opened it to get a new workspace.
       const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
       if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;
