@@ -368,8 +368,8 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // In `chatIds`, a chat comes before the chats that its agents started. Those are removed first. So if the program
-    // crashes here, no such chat is left without the chat that it belongs to.
+    // The agents of a chat have chats of their own, which `chatIds` lists after that chat. So the last chat is removed
+    // first. If the program crashes here, no agent's chat is left without the chat that it belongs to.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });

@@ -8,7 +8,10 @@ import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
-/** A chat's write of a file that has begun. `row` is the record that lets the user review the file's changes. */
+/**
+ * Describes a file that a chat is writing at the moment. `row` is the record that lets the user review the file's
+ * changes.
+ */
 export interface BegunWrite {
   row: Snapshot;
   /** hash of the file's content before the write; null if there was no file */

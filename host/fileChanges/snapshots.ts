@@ -57,8 +57,8 @@ export interface Snapshot {
   decisions?: AcceptedMap;
   /**
    * Stored before the review writes the file, and removed afterwards. If the program crashes in between, it compares
-   * the file with this hash at the next start. If they agree, the file was written, and the snapshot gets the other
-   * fields.
+   * the file with this hash at the next start. If they agree, the file was written, and the snapshot takes over the
+   * `decisions` and `reverted` that are given here.
    */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }
@@ -74,7 +74,8 @@ type Part = "baseline" | "written" | "proposed" | "reverted";
 const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
 
 /**
- * What the review did to a file since the model was last told. Each text is given by its hash, a missing file by null.
+ * The news about one file for the model: what the review did to the file since the model was last told. Each text is
+ * given by its hash, a missing file by null.
  */
 interface ReviewedFile {
   filePath: string;

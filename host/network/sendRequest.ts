@@ -14,7 +14,10 @@ export interface Outgoing {
   headers: Record<string, string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
-  /** Refuses to send anything to this machine. Behind a proxy this has no effect, since the proxy connects. */
+  /**
+   * Refuses to send anything to this machine. This has no effect if there is a proxy, since the proxy then makes the
+   * connection.
+   */
   staysElsewhere?: boolean;
 }
 
@@ -27,7 +30,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
-  // If the host is an IP address behind a proxy, Node would check the certificate for "localhost" instead.
+  // If a server is given by its IP address and reached through a proxy, Node would check whether the server's
+  // certificate is for "localhost".
   if (proxy && isIP(bareHost(url)))
     options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
@@ -47,7 +51,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     ).unref();
     request.on("socket", (socket: Socket & { secureConnecting?: boolean }) => {
       const checkPlace = () => {
-        // A kept connection that has just been closed has no address.
+        // A connection that is used again has no address if it has just been closed.
         if (socket.remoteAddress && isAddressHere(socket.remoteAddress))
           fail(new Error(`${url.host} leads to a server of this machine.`));
       };
@@ -91,8 +95,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
 }
 
 /**
- * The error when a proxy refuses. It mustn't read like the server's own refusal: a proxy's 403 doesn't mean that the
- * API key is wrong.
+ * Returns the error for a request that the proxy has refused. It mustn't read like the server's own refusal: a proxy's
+ * 403 doesn't mean that the API key is wrong.
  */
 function proxyRefusal(status: number): Error {
   const error = new Error(
@@ -104,7 +108,7 @@ function proxyRefusal(status: number): Error {
   return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;
 }
 
-/** Decompresses an answer, by its content-encoding. Some servers compress without being asked to. */
+/** What decompresses an answer, by the answer's content-encoding. Some servers compress without being asked to. */
 const UNPACKERS: Record<string, (() => Transform) | undefined> = {
   gzip: createUnzip,
   deflate: createUnzip,
@@ -125,7 +129,10 @@ function toResponse(message: IncomingMessage, url: URL, method: string): Respons
   return Object.defineProperty(response, "url", { value: url.href });
 }
 
-/** Replaces Node's own conversion, which copies every chunk and so doubles the garbage of a large download. */
+/**
+ * Turns a Node stream into a web stream. Node's own conversion copies every chunk, so a large download would take much
+ * more memory.
+ */
 function toWebStream(bytes: Readable): ReadableStream<Uint8Array> {
   let isCancelled = false;
   return new ReadableStream<Uint8Array>(

@@ -3,8 +3,8 @@ import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 
 /**
- * Knows which pages show a chat, and sends them events about it. The events are numbered. A page ignores an event that
- * it has already had.
+ * Knows which pages show a chat, and sends them events about it. A page is one loaded window of Vantre. The events are
+ * numbered. A page ignores an event that it has already had.
  */
 export class Watchers {
   /** the pages that show each chat; a page with two views of the chat is listed twice */

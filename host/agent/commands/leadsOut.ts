@@ -13,8 +13,8 @@ const NOWHERE = inFormOfSystem("/dev/null");
 /** This stands in a word before a file pattern such as `*.ts`. */
 const PATTERN = `${SPECIAL}*`;
 /**
- * A path such as `src/*` can match many files. If it matches more than this, they aren't checked, and the path counts
- * as leading out of the project.
+ * A path such as `src/*` can match many files. If it matches more files than this, they aren't checked, and the path
+ * counts as leading out of the project.
  */
 const MOST_MATCHES = 2000;
 
@@ -44,6 +44,7 @@ export async function leadsOut(
     if (call.separatorBefore !== "&&") folders = [...possible];
     const name = call.words[call.program].meaning;
     const text = textOf(call);
+    // The user has seen the words before `seen` and allowed them. Only the others are checked.
     const named = call.words.slice(seen).filter((word) => word !== text);
     // Git runs programs that a repository's settings name. So it may only run in the project's folder, unless the user
     // has allowed the whole command line.

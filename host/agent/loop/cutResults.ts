@@ -10,14 +10,17 @@ export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
   /**
-   * Only set if the text consists of numbered lines of a file. It can begin in the middle of a line, and this is the
-   * column where it begins.
+   * The column at which the text begins, since it can begin in the middle of a line. It's only set if the text consists
+   * of numbered lines of a file.
    */
   column?: number;
   keep(text: string): Promise<string | undefined>;
 }
 
-/** Texts with fewer tokens stay whole. The note that says where a text was cut would hardly be shorter. */
+/**
+ * Texts with fewer tokens aren't cut. Each cut leaves a note that says where to read on, and this note takes about as
+ * many tokens.
+ */
 const SHORT_TOKENS = 200;
 const READS_LINES = new Set(["Read", "ReadRange"]);
 /** the number that `Read` and `ReadRange` put before each line of a file */

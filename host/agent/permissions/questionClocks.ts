@@ -9,7 +9,10 @@ import type { Settings } from "../../settings/openSettings";
 import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 
-/** Answers the model's questions when the user's time is up, but never its requests for consent. */
+/**
+ * The model can ask the user a question. If the user doesn't answer in time, this gives an automatic answer. A request
+ * for consent never gets one.
+ */
 export interface QuestionClocks {
   /**
    * Sets a deadline for the user's answer, if the chat's mode and the settings allow automatic answers. An earlier

@@ -101,7 +101,7 @@ export function createRuns({
 
   /**
    * Sends the request to the model and passes the answer on to the window. If the window has sent the same request
-   * before, `before` is the run of that time, which must end first.
+   * again, `before` is the earlier run. That run must end first.
    */
   async function work(run: Run, before: Run | undefined, request: LLMRequestPayload): Promise<void> {
     // The window must first learn that its request was accepted, or it would ignore the events.

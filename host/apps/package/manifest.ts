@@ -33,7 +33,10 @@ export interface Manifest
 const MAX_NAME_CHARS = 80;
 const ID = /^[a-z0-9][a-z0-9-]{1,62}$/;
 const DOMAIN = /^(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*$/;
-/** An environment variable for a secret, except those that change how the server's process works. */
+/**
+ * What a secret can be called. The app's server gets it in an environment variable with this name, so names that change
+ * how the server's process works aren't allowed.
+ */
 const SECRET = /^(?!NODE_|LD_|DYLD_|OPENSSL_|VANTRE_|PORT$)[A-Z][A-Z0-9_]*$/;
 
 const text = (value: unknown) => (typeof value === "string" && value.trim()) || undefined;

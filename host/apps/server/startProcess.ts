@@ -78,8 +78,8 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   });
 
   let output = "";
-  // Keeps more output than is shown. Otherwise its beginning could be the second half of a secret, which couldn't be
-  // recognized and hidden.
+  // More output is kept than is shown. If it were cut where the shown part begins, half a secret could remain there,
+  // which couldn't be recognized and hidden.
   const addOutput = (text: string) => {
     output = (output + text).slice(-4 * SHOWN_CHARS);
   };

@@ -295,7 +295,7 @@ export class WebPage {
 
   asksToStay = (): boolean => this.questions.dialog?.kind === "beforeunload";
 
-  /** Waits until `holds` is true after an event of the page, or until `limit` settles. */
+  /** Waits until `holds` returns true, or until `limit` settles. `holds` is called after each event of the page. */
   private async until(holds: () => boolean, limit: Promise<unknown>): Promise<void> {
     let stop = () => {};
     const held = new Promise<void>((resolve) => {

@@ -14,7 +14,7 @@ interface ActOnPage {
 }
 
 /**
- * Asks the user before the model acts on a page, since that can use their sign-ins. Their yes only counts for the
+ * Asks the user before the model acts on a page, since the user may be signed in there. Their yes only counts for the
  * page's current site.
  */
 export async function askForScript(

@@ -217,7 +217,8 @@ export class HistoryFile {
     const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
-      // The change doesn't fit the new file. So a copy of that file is kept, and the history is written in its place.
+      // Another program has put a different file here, and the change doesn't fit that file. So a copy of it is kept,
+      // and the history is written in its place.
       const path = this.nameOfCopy("replaced");
       await copyFile(this.path, path);
       this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));

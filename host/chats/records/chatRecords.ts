@@ -20,7 +20,7 @@ const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /**
- * If chats are missing in the list, they are read from their folders. This many folders are read at a time, so that
+ * If chats are missing from the list, they are read from their folders. This many folders are read at a time, so that
  * other work gets its turn in between.
  */
 const READ_AT_ONCE = 16;
@@ -244,7 +244,7 @@ export class ChatRecords {
     const removedBefore = [...this.removed.keys()];
     // A new chat is in the list before its folder is made. So this waits until the writes that have begun are done.
     const names = await this.inOrder(async () => (await readdir(this.folder).catch(ignoreMissing)) ?? []);
-    // If a deleted chat's folder is here again, for example from a backup, the chat may be listed again.
+    // If a deleted chat's folder is back, for example from a backup, the chat may be listed again.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
     const ids = new Set<string>();
     const unknown: string[] = [];

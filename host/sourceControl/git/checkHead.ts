@@ -6,8 +6,9 @@ import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
 /**
- * On some disks, a file that changes twice within this time has the same timestamp after both changes. The second
- * change couldn't be noticed then. So git's answer is only kept if none of git's files has changed within this time.
+ * `checkHead` asks git for the present commit, and keeps the answer until the timestamp of one of git's files changes.
+ * But on some disks, a file that changes twice within this time has the same timestamp after both changes. So the
+ * answer is only kept if none of the files has changed within this time.
  */
 const TIME_GRAIN_MS = 2000;
 /**

@@ -15,9 +15,7 @@ export interface ConversationTool extends ModelTool {
    * turn to speak meanwhile.
    */
   waitsForUser?: boolean;
-  /**
-   * After a call of this tool, the model isn't asked to go on. If it hasn't said anything yet, it's asked nevertheless.
-   */
+  /** After a call of this tool, the model isn't asked to go on, unless it hasn't said anything yet. */
   isLast?: boolean;
   run(input: Record<string, unknown>, context: ToolContext): unknown;
 }
