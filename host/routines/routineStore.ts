@@ -12,7 +12,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
 
-/** A routine is a task that an agent does again and again, for example every morning. */
+/** A routine is a task that an agent does at set times, for example every morning. */
 export interface StoredRoutine extends RoutineWithTriggers {
   /**
    * How many runs have failed in a row. After too many, the routine is paused. When a provider is down, several

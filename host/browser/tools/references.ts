@@ -32,8 +32,8 @@ export class References {
   /** the lines of that text that are hidden by an open dialog */
   behindDialog: string[] = [];
   /**
-   * Some lines of the page change by themselves, for example a clock. The model isn't told of these changes. This holds
-   * the part of each such line that stays the same.
+   * Some lines of the page change by themselves, for example a clock. So they don't show whether an action of the model
+   * has had an effect. This holds the part of each such line that stays the same.
    */
   readonly moving = new Set<string>();
   private names = new WeakMap<Session, Map<number, string>>();

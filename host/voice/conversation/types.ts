@@ -25,7 +25,7 @@ interface Audience {
   phase?(phase: ConversationPhase): void;
   /** what the user has said so far */
   partial(text: string): void;
-  /** everything that the user has said before the model answers */
+  /** the user's complete text, spoken or typed, which the model answers next */
   heard(text: string): void;
   heardNothing?(): void;
   delta(delta: string, responseId: string): void;
