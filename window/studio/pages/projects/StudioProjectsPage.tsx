@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { useShallow } from "zustand/react/shallow";
 import type { StudioProject } from "../../../../contract";
 import { i18n, useTranslation } from "../../../i18n";
 import {
@@ -33,7 +34,16 @@ const showCreateDialog = (createRequested: boolean) => useStudioProjectsStore.se
 
 export function StudioProjectsPage() {
   const { t } = useTranslation();
-  const { projects, status, createRequested, refresh, openProjectPage } = useStudioProjectsStore();
+  // Only these, since the store also changes with the chats of each card.
+  const { projects, status, createRequested, refresh, openProjectPage } = useStudioProjectsStore(
+    useShallow(({ projects, status, createRequested, refresh, openProjectPage }) => ({
+      projects,
+      status,
+      createRequested,
+      refresh,
+      openProjectPage,
+    })),
+  );
   const [search, setSearch] = useState("");
   const [sort, setSort] = useState<Sort>("updated");
   const field = useRef<HTMLInputElement>(null);
