@@ -24,7 +24,7 @@ interface CodeEditorPlace {
 /** Creates one code editor in the element, for all files that the pane shows. */
 export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }: CodeEditorPlace): void {
   const [codeEditor, setCodeEditor] = useState<editor.IStandaloneCodeEditor | null>(null);
-  const isNeeded = file !== null;
+  const isNeeded = file !== null && isOnScreen;
   const model = file?.model ?? null;
 
   const tabs = useTabStoreContext();
@@ -32,7 +32,8 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
   if (isNeeded && !wasNeeded) setNeeded(true);
 
   useEffect(() => {
-    if (!codeEditor || !model || !file) return;
+    if (!codeEditor || !model || !file || !isOnScreen) return;
+    codeEditor.layout();
     codeEditor.updateOptions(optionsFor(model));
     codeEditor.setModel(model);
     void indentAsConfigured(model, file);
@@ -46,7 +47,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
       if (!model.isDisposed()) keep();
       codeEditor.setModel(null);
     };
-  }, [codeEditor, model, file]);
+  }, [codeEditor, model, file, isOnScreen]);
 
   useEffect(() => {
     if (!codeEditor || !model || !isOnScreen || isUserWriting()) return;
