@@ -48,31 +48,31 @@ function useChoices() {
 }
 
 /** Kept while the window is open: with many instances, starting them goes on after the settings are closed. */
-const useStarts = create(() => ({
+const useSessions = create(() => ({
   isStartingSession: false,
   preparingInstances: new Map<string, PreparationProgress>(),
+  activeSessions: [] as SweBenchSessionInfo[],
 }));
 const setPreparing = (preparingInstances: Map<string, PreparationProgress>) =>
-  useStarts.setState({ preparingInstances });
+  useSessions.setState({ preparingInstances });
+const refreshSessions = () =>
+  api()
+    .getSessions()
+    .then(
+      (activeSessions) => useSessions.setState({ activeSessions }),
+      () => {},
+    );
 
 /** The state of the runner, which isn't stored. */
 export function useSweBenchRunner() {
   const [error, setError] = useState("");
   /** undefined while Docker is being checked */
   const [dockerStatus, setDockerStatus] = useState<DockerStatus>();
-  const [activeSessions, setActiveSessions] = useState<SweBenchSessionInfo[]>([]);
   const [workspace, setWorkspace] = useState<SweBenchWorkspaceConfig & { stats?: SweBenchWorkspaceStats }>();
-  const starts = useStarts();
+  const sessions = useSessions();
   const picker = useInstancePicker(setError);
   const choices = useChoices();
 
-  const refreshSessions = useCallback(
-    () =>
-      api()
-        .getSessions()
-        .then(setActiveSessions, () => {}),
-    [],
-  );
   const evaluations = useEvaluations(refreshSessions);
   const checkDocker = useCallback(async () => {
     setDockerStatus(undefined);
@@ -92,10 +92,10 @@ export function useSweBenchRunner() {
     void Promise.allSettled([checkDocker(), loadWorkspaceConfig(), refreshSessions()]);
     // Events of sessions that another window has started arrive here too, and are ignored.
     return window.hostAPI.on("swe-bench:session-progress", (_event, { instanceId, step, progress }) => {
-      const all = useStarts.getState().preparingInstances;
+      const all = useSessions.getState().preparingInstances;
       if (all.has(instanceId)) setPreparing(new Map(all).set(instanceId, { step, progress }));
     });
-  }, [checkDocker, loadWorkspaceConfig, refreshSessions]);
+  }, [checkDocker, loadWorkspaceConfig]);
 
   const attempt = (what: string, work: () => Promise<unknown>) =>
     work().catch((failure) => setError(`Failed to ${what}: ${getHostErrorMessage(failure)}`));
@@ -128,32 +128,31 @@ export function useSweBenchRunner() {
 
   async function startSelectedSessions(): Promise<void> {
     const waiting = picker.instances.filter(({ instance_id }) => picker.selected.includes(instance_id));
-    useStarts.setState({ isStartingSession: true });
+    useSessions.setState({ isStartingSession: true });
     setError("");
     await attempt("start sessions", async () => {
       while (waiting.length) await startBatch(waiting.splice(0, choices.parallelSessions));
       picker.setSelected([]);
     });
     await refreshSessions();
-    useStarts.setState(useStarts.getInitialState());
+    useSessions.setState({ isStartingSession: false, preparingInstances: new Map() });
   }
 
   const isDockerReady = dockerStatus?.available === true && dockerStatus.running;
   return {
     ...evaluations,
-    ...starts,
+    ...sessions,
     picker,
     choices,
     error,
     dockerStatus,
     isDockerReady,
-    activeSessions,
     workspace,
     canRunBenchmark:
       isDockerReady &&
       picker.selected.length > 0 &&
       choices.selectedModel !== "" &&
-      !starts.isStartingSession,
+      !sessions.isStartingSession,
     checkDocker,
     startSelectedSessions,
     endSession: (sessionId: string) =>

@@ -67,14 +67,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
   const noteScroll = () => {
     const element = page.current;
     const isMoving = performance.now() - resizedAt.current < RESIZE_PAUSE_MS;
-    if (
-      !element ||
-      !isWhole ||
-      isRestoring.current ||
-      isMoving ||
-      element.scrollHeight <= element.clientHeight
-    )
-      return;
+    if (!element || isRestoring.current || isMoving || element.scrollHeight <= element.clientHeight) return;
     rememberScroll(path, element.scrollTop);
   };
 

@@ -54,6 +54,8 @@ export interface OpenFileState {
 const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
 /** After a change was loaded, the next one waits for this many times as long. A large log grows all the time. */
 const REST_FACTOR = 4;
+/** A load that the computer's sleep has interrupted seems to take hours. */
+const LONGEST_REST_MS = 10_000;
 
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
 
@@ -128,7 +130,7 @@ export class OpenFile {
       const start = performance.now();
       await this.readChange();
       const end = performance.now();
-      this.restsUntil = end + REST_FACTOR * (end - start);
+      this.restsUntil = end + Math.min(REST_FACTOR * (end - start), LONGEST_REST_MS);
     });
   };
 

@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import { createRoot } from "react-dom/client";
+import { expect, it, vi } from "vitest";
+import { MarkdownPreview } from "./MarkdownPreview";
+
+it("stays where the user has scrolled to when the rest of a long text is drawn", async () => {
+  vi.spyOn(Element.prototype, "scrollHeight", "get").mockReturnValue(5000);
+  const place = document.body.appendChild(document.createElement("div"));
+  const paragraph = `${"Text ".repeat(1000)}\n\n`;
+  createRoot(place).render(<MarkdownPreview path="/p/a.md" text={`${paragraph.repeat(20)}The end`} />);
+  await vi.waitFor(() => expect(place.textContent).toContain("Text"), { interval: 1 });
+  const page = place.firstElementChild as HTMLElement;
+  page.scrollTop = 300;
+  page.dispatchEvent(new Event("scroll"));
+  expect(place.textContent).not.toContain("The end");
+  await vi.waitFor(() => expect(place.textContent).toContain("The end"));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(page.scrollTop).toBe(300);
+});
