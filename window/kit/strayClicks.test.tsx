@@ -71,6 +71,18 @@ it("a double click answers one question only, and doesn't close what it has open
   expect(clickThrough(<Button name="Discard" />, backdrop)).toEqual(["Discard"]);
 });
 
+it("a double click selects no text of what it has opened, but selects a word elsewhere", () => {
+  const pressTwice = (before: React.ReactElement) => {
+    const { rerender } = render(before);
+    fireEvent.click(screen.queryByRole("button") ?? screen.getByText("A page"), { detail: 1 });
+    rerender(<p>A page</p>);
+    return fireEvent.mouseDown(screen.getByText("A page"), { detail: 2 });
+  };
+  expect(pressTwice(<Button name="Review" />)).toBe(false);
+  cleanup();
+  expect(pressTwice(<p>A page</p>)).toBe(true);
+});
+
 it("leaves double clicks elsewhere and the keyboard alone", () => {
   const text = (
     // biome-ignore lint/a11y/useKeyWithClickEvents: stands for any part of the page

@@ -2,7 +2,7 @@ import { isText } from "../keyboard";
 
 const CONTROLS = "button, a, summary, [role=button], [role=menuitem], [role=option], [role=tab]";
 
-/** Where a second click would decide on something that the user hasn't read, or do a costly thing twice. */
+/** Where a second click would decide on something that the user hasn't read, do a thing twice, or take it back. */
 const SINGLE = "[data-asks], [data-single-click]";
 
 /**
@@ -14,6 +14,13 @@ const lookOf = (control: Element): string =>
 
 /** the look of the control that the first of several fast clicks has hit; undefined if it hit none */
 let first: string | undefined;
+
+function lookUnder(target: Element): string | undefined {
+  const control = target.closest(CONTROLS);
+  return control ? lookOf(control) : undefined;
+}
+
+const hasChanged = (target: Element): boolean => first !== undefined && first !== lookUnder(target);
 
 /**
  * Fast clicks at one place mean what the first of them has hit. The others are ignored if something else is under the
@@ -27,13 +34,21 @@ export function ignoreStrayClicks(): void {
       const { detail: count, target } = event;
       // A click by keyboard has the count 0.
       if (count === 0 || !(target instanceof Element)) return;
-      const control = target.closest(CONTROLS);
-      const look = control ? lookOf(control) : undefined;
-      if (count === 1) first = look;
-      const hasChanged = first !== undefined && first !== look;
-      if (count === 1 || isText(target) || !(hasChanged || target.closest(SINGLE))) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
+      if (count === 1) first = lookUnder(target);
+      else if (!isText(target) && (hasChanged(target) || target.closest(SINGLE))) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      }
+    },
+    true,
+  );
+  // The second press would select the text of a page that the first click has opened.
+  window.addEventListener(
+    "mousedown",
+    (event) => {
+      const { detail: count, target } = event;
+      if (count > 1 && target instanceof Element && !isText(target) && hasChanged(target))
+        event.preventDefault();
     },
     true,
   );

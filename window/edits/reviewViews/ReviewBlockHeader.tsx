@@ -83,7 +83,7 @@ function FileActions(props: ReviewBlockHeaderProps) {
   const isStarted = Object.keys(decisions).length > 0;
   const openFile = t("fileBrowser:review.actions.openFile");
   return (
-    <ReviewFileActionsHoverWrap className={styles.actions}>
+    <ReviewFileActionsHoverWrap data-single-click className={styles.actions}>
       <DiffNeutral title={openFile} onClick={withoutBubbling(onOpenFile)}>
         <ExternalLinkIcon size={12} />
         <span className={styles.label}>{openFile}</span>

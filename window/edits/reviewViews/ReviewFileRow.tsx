@@ -61,7 +61,7 @@ export function ReviewFileRow(props: ReviewFileRowProps) {
           </span>
         )}
       </button>
-      <div className={styles.actions}>
+      <div data-single-click className={styles.actions}>
         {isComplete ? (
           action(UndoIcon, t("chat:review.undoAccept"), async () => {
             await undoFile(chatId, filePath);

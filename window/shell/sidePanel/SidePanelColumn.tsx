@@ -11,7 +11,7 @@ export function SidePanelColumn() {
   const buttonsOf = (wanted: RailEntry["group"]) =>
     RAIL.filter(({ group }) => group === wanted).map((entry) => <EntryButton key={entry.id} entry={entry} />);
   return (
-    <nav className={`side-panel-wrapper ${styles.rail}`}>
+    <nav data-single-click className={`side-panel-wrapper ${styles.rail}`}>
       <div className={styles.group}>
         <AppMenuButton />
         {buttonsOf("top")}
