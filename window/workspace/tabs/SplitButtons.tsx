@@ -30,6 +30,7 @@ export function SplitButtons({ paneId, activeTab }: SplitButtonsProps) {
     <div className={styles.paneButtons}>
       <button
         type="button"
+        data-single-click
         data-testid="split-pane-vertical"
         title={t("chat:panes.splitRight")}
         aria-label={t("chat:panes.splitPaneVertically")}
@@ -39,6 +40,7 @@ export function SplitButtons({ paneId, activeTab }: SplitButtonsProps) {
       </button>
       <button
         type="button"
+        data-single-click
         data-testid="split-pane-horizontal"
         title={t("chat:panes.splitDown")}
         aria-label={t("chat:panes.splitPaneHorizontally")}

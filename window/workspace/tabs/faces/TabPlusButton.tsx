@@ -26,6 +26,7 @@ export function TabPlusButton(props: TabPlusButtonProps) {
       type="button"
       title={isLabelled ? undefined : label}
       aria-label={label}
+      data-single-click
       className={styles.plus}
       data-plus-button={groupId}
       data-companion-target={groupId === NEW_CHAT_BUTTON ? "new-tab-button" : undefined}
