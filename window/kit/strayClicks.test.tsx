@@ -83,6 +83,15 @@ it("a double click selects no text of what it has opened, but selects a word els
   expect(pressTwice(<p>A page</p>)).toBe(true);
 });
 
+it("a double click on what has gone by then does nothing to what is in its place", () => {
+  const { rerender } = render(<Button name="Revert" />);
+  fireEvent.click(screen.getByRole("button"), { detail: 1 });
+  // It stands for a changed line, which opens its file.
+  rerender(<p onDoubleClick={() => done.push("opened")}>A line</p>);
+  fireEvent.doubleClick(screen.getByText("A line"), { detail: 2 });
+  expect(done).toEqual(["Revert"]);
+});
+
 it("leaves double clicks elsewhere and the keyboard alone", () => {
   const text = (
     // biome-ignore lint/a11y/useKeyWithClickEvents: stands for any part of the page

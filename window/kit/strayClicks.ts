@@ -15,41 +15,30 @@ const lookOf = (control: Element): string =>
 /** the look of the control that the first of several fast clicks has hit; undefined if it hit none */
 let first: string | undefined;
 
-function lookUnder(target: Element): string | undefined {
-  const control = target.closest(CONTROLS);
-  return control ? lookOf(control) : undefined;
-}
-
-const hasChanged = (target: Element): boolean => first !== undefined && first !== lookUnder(target);
-
 /**
  * Fast clicks at one place mean what the first of them has hit. The others are ignored if something else is under the
  * pointer by then, for example "Push" in the place of "Commit", or the area around a new dialog. In a question, and in
  * an element with `data-single-click`, they're always ignored.
  */
 export function ignoreStrayClicks(): void {
-  window.addEventListener(
-    "click",
-    (event) => {
-      const { detail: count, target } = event;
-      // A click by keyboard has the count 0.
-      if (count === 0 || !(target instanceof Element)) return;
-      if (count === 1) first = lookUnder(target);
-      else if (!isText(target) && (hasChanged(target) || target.closest(SINGLE))) {
+  // A second press would select the text of a page that the first click has opened.
+  for (const type of ["mousedown", "click", "dblclick"] as const)
+    window.addEventListener(
+      type,
+      (event) => {
+        const { detail: count, target } = event;
+        // A click by keyboard has the count 0.
+        if (count === 0 || !(target instanceof Element)) return;
+        const control = target.closest(CONTROLS);
+        const look = control ? lookOf(control) : undefined;
+        if (count === 1) first = look;
+        const hasChanged = first !== undefined && first !== look;
+        // A double click may select a word of a question.
+        const isSingle = type === "click" && target.closest(SINGLE);
+        if (count === 1 || isText(target) || !(hasChanged || isSingle)) return;
         event.preventDefault();
         event.stopImmediatePropagation();
-      }
-    },
-    true,
-  );
-  // The second press would select the text of a page that the first click has opened.
-  window.addEventListener(
-    "mousedown",
-    (event) => {
-      const { detail: count, target } = event;
-      if (count > 1 && target instanceof Element && !isText(target) && hasChanged(target))
-        event.preventDefault();
-    },
-    true,
-  );
+      },
+      true,
+    );
 }
