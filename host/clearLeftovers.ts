@@ -9,8 +9,9 @@ type Services = Parameters<typeof followDeletedChats>[0] & {
 };
 
 /**
- * Deletes what deleted chats leave behind: the chats of their agents, the records of their tasks, and stored copies of
- * files that no review needs any more.
+ * Deletes what deleted chats leave behind: the chats of the agents that were started from them, and the records of
+ * their tasks. Before an agent changes a file, the file's old text is stored. These texts are also deleted, once the
+ * user has reviewed or committed the changes.
  */
 export function clearLeftovers({ fileChanges, ...services }: Services): void {
   const clearLeft = followDeletedChats(services);

@@ -58,7 +58,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const agent = await openAgent({
     ...ground,
     hooks,
-    // The agent's instructions refer to the documentation, so reading it needs no consent.
+    // The agent's instructions refer to the documentation, so the agent may read it without asking.
     isOpenToRead: async (place, project) =>
       (await staysInside(place, ground.docsDir)) || skills.isOpenToRead(place, project),
     shellVariables: await appBuildingVariables(dataDir),

@@ -1,3 +1,5 @@
+/** Runs tasks for the host. The host starts this file either as one of its threads or as a separate process. */
+
 import { parentPort, Worker } from "node:worker_threads";
 import { agentTasks } from "./agent/threadTasks";
 import { codeMapTasks } from "./codeMap/threadTasks";
@@ -17,8 +19,8 @@ const TASKS: Record<string, Task> = {
 };
 
 /**
- * A script that kills this process if it needs too much memory or if the host has ended. It runs in a thread of its
- * own, since a task can block the main one.
+ * If this file runs as a separate process, this script kills the process when it needs too much memory or when the host
+ * has ended. The script runs in a thread of its own, since a task can block the main one.
  */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;
@@ -33,10 +35,7 @@ if (!parentPort)
     workerData: { host: process.ppid, mostMemory: Number(process.argv[2]) },
   }).unref();
 
-/**
- * The host runs this file either as one of its threads or as a separate process. In both cases, `orders` receives the
- * tasks that the host sends.
- */
+/** Receives the tasks that the host sends. */
 const orders = parentPort ?? process;
 
 orders.on("message", async ({ name, args }: TaskOrder) => {

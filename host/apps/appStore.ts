@@ -53,7 +53,7 @@ interface TrashEntry {
   installation?: Installation;
   /** the removed app's label; if `AppState.label` differs now, another app has taken the id */
   label: string;
-  /** by the name of each routine: whether it was switched on */
+  /** maps each routine's name to whether the routine was switched on */
   switches?: Record<string, boolean>;
 }
 

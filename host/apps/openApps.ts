@@ -53,8 +53,8 @@ export function openApps({
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
   /**
-   * By the id of each app in `apps/local/`: its folder and manifest when they were last read. `followLocalCopies` reads
-   * them again, and compares them to notice changes.
+   * Maps the id of each app in `apps/local/` to its folder and manifest, as they were when last read.
+   * `followLocalCopies` reads them again, and compares them to notice changes.
    */
   let followed = new Map<string, string>();
 

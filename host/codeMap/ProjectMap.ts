@@ -216,9 +216,8 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window uses `resumable` to decide whether it shows a failure. If the areas of the map already have names
-    // (`curated`), it shows only failures that can't be resumed. If they don't, it shows only failures that can be
-    // resumed.
+    // The window must show this failure. For a map whose areas already have names (`curated`), it shows a failure only
+    // if `resumable` is false. For any other map, it does so only if `resumable` is true.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

@@ -1,6 +1,7 @@
 /**
- * The user can accept or reject each change that a chat has made to a file. The file's accepted text contains only
- * those of the chat's changes that the user has accepted. If the user reverts the file, it gets this text.
+ * The user reviews the changes that a chat has made to a file, and accepts or rejects each of them. The file's accepted
+ * text contains only those of the chat's changes that the user has accepted. If the user reverts the file, it gets this
+ * text.
  */
 
 import { type Content, readContent } from "./readContent";
@@ -30,13 +31,15 @@ export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<s
   return text;
 }
 
-/** Reads the file's bytes as the chat or the user's review last wrote them. */
+/**
+ * Reads the file as it was after the last write, which was made either by the chat or because of the user's decisions.
+ */
 export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
   written ? snapshots.read(snapshotId, "written") : null;
 
 /**
- * Notes that the user's review has changed a file, so that the model can be told. `before` is the hash of the text that
- * the file had before this change.
+ * Notes that the user's decisions have changed the file, so that the model can be told. `before` is the hash of the
+ * text that the file had before this change.
  */
 export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
   const baseline = (await readBaseline(chat, row))?.hash ?? null;

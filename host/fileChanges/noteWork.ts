@@ -1,7 +1,8 @@
 /**
- * The user reviews the changes that a chat has made to a file. The functions here are called when the file has changed,
- * and note whose work that was. For this, the host keeps two copies of the file: the "baseline" without the changes
- * under review, and the file as "written" last by the chat or the review.
+ * The user reviews the changes that a chat has made to a file. When they reject a change, the review writes the file
+ * without it. The functions here are called when the file has changed, and note whose work that was: the chat's, the
+ * review's or somebody else's. For this, the host keeps two copies of the file: the "baseline" without the changes
+ * under review, and the file as it was "written" last by the chat or the review.
  */
 
 import { stat } from "node:fs/promises";

@@ -6,9 +6,9 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
 
 /**
- * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. A snapshot is what
- * the review must know about one of these files. The file's "baseline" is its content without the changes that are
- * under review.
+ * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. When they reject a
+ * change, the review writes the file without it. A snapshot is what the review must know about one of these files. The
+ * file's "baseline" is its content without the changes that are under review.
  */
 export interface Snapshot {
   snapshotId: string;

@@ -78,9 +78,9 @@ async function readWith(
 }
 
 /**
- * There are two reviews: one of all changes of a chat, and one of the changes in its last reply. When the user decides
- * on changes in the second one, files are written. This updates the first one. Otherwise it would say that somebody
- * else has changed these files.
+ * A chat has two reviews: one of all its changes, and one of the changes in its last reply. When the user decides on
+ * changes in the review of the last reply, files are written. This function notes these writes in the review of all
+ * changes, which would otherwise show them as the work of somebody else.
  */
 export async function takeOver(
   chat: ReviewedChat,

@@ -57,8 +57,8 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // Gemini models need the signatures of their earlier tool calls. The package only sends these back if the
-        // provider is called "google".
+        // Gemini models attach a signature, an opaque text, to their tool calls, and need it back in later requests.
+        // The package only sends it back if the provider is called "google".
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,

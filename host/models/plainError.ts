@@ -4,8 +4,8 @@ import { refusalStatus } from "./refusalStatus";
 
 /**
  * Some servers refuse a request with status 200 and a JSON text that contains the error. This function replaces the
- * status by one that fits the error. Throws if the response is a web page, or JSON without an error, since the program
- * always asks for a stream.
+ * status by one that fits the error. The program always asks for a stream, so a web page, or JSON without an error,
+ * can't be the model's answer. The function then throws.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))

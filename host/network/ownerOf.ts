@@ -32,8 +32,9 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
 /**
- * Whether the program at this port may belong to somebody else. That's so if another user account listens on the port,
- * if several accounts do, or if nobody does.
+ * Call this when a program has answered at the port. Returns whether it may belong to somebody else. That's so if
+ * another user account listens on the port, or if several accounts do. It's also so if nobody listens there any more,
+ * since nobody can tell then whose program has answered.
  */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);

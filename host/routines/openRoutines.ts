@@ -93,8 +93,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * Returns the model for a routine whose settings name none. The routine then keeps this model, even if the user
-   * chooses another one for chats. Otherwise that choice would send the routine's project to another provider.
+   * Returns the model for a routine whose settings name none. The routine then keeps this model. If it followed the
+   * user's later choices for chats, its project could be sent to another provider.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);

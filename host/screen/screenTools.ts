@@ -18,7 +18,9 @@ function findCamera(): Camera | null {
   return process.platform === "win32" ? windowsCamera : linuxCamera(process.env);
 }
 
-/** The tools for screenshots. Agents that a chat starts don't get them. */
+/**
+ * Returns the tools for screenshots. Only the agent that the user talks to gets them, not the agents that it starts.
+ */
 export function screenTools(): ToolSource {
   let tools: Tool[] = [];
   const make = (camera: Camera | null) => {

@@ -51,7 +51,8 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       if (skill.disableModelInvocation)
         throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
       return {
-        // Reading a skill in the project's folder needs the same consent as reading any other file there.
+        // A skill in the project's folder is read like any other file there: the chat's permission mode decides whether
+        // the user is asked.
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,

@@ -12,7 +12,7 @@ import { withFreeName } from "./projectContext";
 interface Move {
   from: Project;
   to: Project;
-  /** the ids of the chat and of its agents' chats */
+  /** the ids of the chat, and of the chats of the agents that it has started */
   chatIds: string[];
 }
 
@@ -43,7 +43,7 @@ const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
  * Copies the files that some chats have made into another project. There is no list of these files. So a file is copied
- * if the chats' agents have mentioned its name.
+ * if the model has mentioned its name in one of these chats.
  */
 export async function copyWorks(
   chats: OpenChats,
@@ -90,7 +90,8 @@ export async function copyWorks(
 }
 
 /**
- * Returns what the agents have written. The results of tools are left out, since they can contain the name of any file.
+ * Returns what the model has written in a chat. The results of tools are left out, since they can contain the name of
+ * any file.
  */
 function wordsOf(messages: ChatMessage[]): string {
   const words = messages.flatMap(({ isUser, messageData }) =>

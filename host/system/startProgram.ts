@@ -5,8 +5,8 @@ import { spawn } from "./spawn";
 const EARLY_END_MS = 5000;
 
 /**
- * Starts a program that keeps running when the host ends. Only `signal` ends it. Resolves when the program has ended
- * without an error, or when it still runs after EARLY_END_MS.
+ * Starts a program that keeps running when the host ends. To stop it, abort `signal`. Resolves when the program has
+ * ended without an error, or when it still runs after EARLY_END_MS.
  */
 export function startProgram(
   command: string,

@@ -95,7 +95,7 @@ export function taskGraphChannels({
       "tdd:delete-tests": async (_page, folder) => {
         await moveToTrash(folder);
         const runs = dirname(folder);
-        // Also removes the two folders above if they are empty. Otherwise, `rmdir` fails.
+        // Also removes the two folders above if they are empty. For a folder that isn't empty, `rmdir` fails.
         await rmdir(runs)
           .then(() => rmdir(dirname(runs)))
           .catch(() => {});

@@ -45,7 +45,8 @@ const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
 /**
- * If the system has no language set, this sets the encoding to UTF-8. Otherwise shells would show "ü" as two numbers.
+ * If the system has no language set, this sets the encoding to UTF-8. Without an encoding, shells would show "ü" as two
+ * numbers.
  */
 function inUtf8(env: Record<string, string>): Record<string, string> {
   const { LC_ALL, LC_CTYPE, LANG } = env;

@@ -29,7 +29,7 @@ export async function openEarlyWindow(server: Server, dataDir: string): Promise<
   const open = await prepareAppWindow(`http://127.0.0.1:${port}/${once}`, join(dataDir, "browser"), "first");
 
   const browser = new AbortController();
-  // If the host ends during its start, it ends the browser too. Otherwise a dead window would stay.
+  // If the host ends during its start, it also ends the browser, so that no dead window stays.
   const endBrowser = () => browser.abort();
   const exit = () => process.exit(1);
   process.once("exit", endBrowser);

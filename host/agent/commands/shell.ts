@@ -36,8 +36,8 @@ done
 `;
 
 /**
- * Whether a signal may have ended the command. The shell then ends too. Otherwise, if it has read only a part of the
- * command so far, it would run the rest as the next command.
+ * Whether a signal may have ended the command. The shell then ends too: it may have read only a part of the command so
+ * far, and would run the rest as the next command.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

@@ -326,8 +326,8 @@ function prepare(
 }
 
 /**
- * Throws an error if the project's folder was renamed or moved. Otherwise, a tool that writes a file would create the
- * old folder again.
+ * Throws an error if the project's folder was renamed or moved. Without this check, a tool that writes a file would
+ * create the old folder again.
  */
 function expectProject({ paths }: Actor): void {
   if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: paths.resolve(".") }));

@@ -211,7 +211,7 @@ const CORRUPTED_CALL = /\]<\]minimax\[>\[(?:\s*<\/(?:invoke|tool_call|minimax:to
 
 /**
  * When a conversation gets too long, a summary replaces its older messages. This marks the user's request, so that it
- * isn't replaced. For an agent, the request is the message with its task.
+ * isn't replaced. An agent that a chat has started gets its task in a message, and this message counts as the request.
  */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));

@@ -3,13 +3,14 @@ import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 
 /**
- * Knows the permission mode of each chat, which says what its agents may do without asking the user. When the user
- * changes the mode, it applies at once, also to agents that are running.
+ * Knows the permission mode of each chat, which says what the model may do there without asking the user. The mode also
+ * applies to the agents that the chat has started. When the user changes it, this takes effect at once, even on work
+ * that is already running.
  */
 export interface ChatModes {
   /**
-   * Called when a chat's agent begins to work. `mode` is the mode that the chat had when the window asked for this
-   * work. If the user has chosen a stricter one since then, the stricter one counts.
+   * Called when work begins in a chat. `mode` is the mode that the chat had when the window asked for this work. If the
+   * user has chosen a stricter one since then, the stricter one counts.
    */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Loads the mode that is stored with the chat, if it isn't loaded yet. */

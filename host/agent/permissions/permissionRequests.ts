@@ -24,7 +24,10 @@ export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;
-/** How often a subagent's question is sent again, for windows that were opened or reloaded since. */
+/**
+ * A subagent is an agent that a chat has started. Its question is sent again this often, for windows that were opened
+ * or reloaded since.
+ */
 const ASK_AGAIN_MS = 5000;
 
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {

@@ -61,8 +61,8 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       };
     },
     grant: (project, kind, value) => {
-      // When the user allows a folder, the allowed folders inside it are taken off the list. Otherwise they would still
-      // be allowed after the user has removed the outer folder from the list.
+      // When the user allows a folder, the allowed folders inside it are taken off the list. If they stayed on it, they
+      // would still be allowed after the user has removed the outer folder.
       const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],

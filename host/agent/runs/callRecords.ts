@@ -28,7 +28,7 @@ const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 
 export function createCallRecords(chats: Pick<Chats, "folder">, reportFailure = console.error): CallRecords {
   const pathOf = (project: Project, chatId: string) => chats.folder(project, chatId).calls;
-  /** by chat: the id of the reply whose calls are in the chat's file */
+  /** Maps a chat's id to the id of the reply whose calls are in the chat's file. */
   const replyIds = new Map<string, string>();
 
   /** Writes synchronously, so that the line is in the file before the call does anything. */

@@ -1,4 +1,7 @@
-/** Deleting a chat also deletes its tasks and its agents' chats, except those that a copy of the chat still shows. */
+/**
+ * When a chat is deleted, its tasks are deleted too, and so are the chats of the agents that it has started. Those that
+ * a copy of the chat still shows are kept.
+ */
 
 import { createReadStream, existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";

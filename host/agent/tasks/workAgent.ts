@@ -33,8 +33,8 @@ const instructions = (projectDir: string): string =>
   `You are an agent that carries out one task in the project ${projectDir}. Nobody answers while you work, so decide yourself and say what you decided. Before your first change, read AGENTS.md or CLAUDE.md at the project's root, if there is one, and keep to it. Your last message goes to the one who gave you the task: make it a complete report, with the paths of files that matter.`;
 
 /**
- * Runs an agent. Only a certain number of agents may work at the same time, so the agent may first have to wait for
- * others. If it fails, this function returns the failure as the outcome instead of throwing it.
+ * Runs an agent that a chat has started. Only a certain number of agents may work at the same time, so the agent may
+ * first have to wait for others. If it fails, this function returns the failure as the outcome instead of throwing it.
  */
 export async function workAgent(
   work: AgentWork,

@@ -8,7 +8,7 @@ import { readTextFile, replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
 import type { PreparedCall, ToolContext } from "./tool";
 
-/** Writes files for chats, and keeps their old text for the review. */
+/** Writes files for chats. Keeps the old text of each file, so that the user can review the changes. */
 export type WriteKeeper = Pick<FileChanges, "writeForChat">;
 
 const OTHER_CHANGES = "Somebody else has changed other parts of it since you read it.";
@@ -33,8 +33,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // If the file lies outside the project, the user is asked before it's read. Otherwise, the question about the change
-  // would already contain the file's text, and be stored with the chat.
+  // If the file lies outside the project, the user is asked before it's read. If it were read first, the question about
+  // the change would already contain the file's text, and would be stored with the chat.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -96,7 +96,8 @@ export async function prepareFileChange(
         await replaceTextFile(path, label, now);
         await paths.noteRead(path);
       };
-      // A script that makes a document isn't stored for the review, since the user reviews the document instead.
+      // If the file is a script that makes a document, its old text isn't kept, since the user reviews the document and
+      // not the script.
       if (isWorkingFile(path)) await write();
       else
         await fileChanges.writeForChat(

@@ -3,7 +3,10 @@ import { followLinks } from "../../disk/followLinks";
 import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
-/** Returns the consent that is needed to read these paths, if any. */
+/**
+ * Returns what the user is asked before these paths are read, if the chat's permission mode requires it. Returns
+ * undefined if the user is never asked.
+ */
 export async function readingConsent(
   toolName: string,
   paths: string[],
@@ -14,7 +17,7 @@ export async function readingConsent(
     if (place !== null && !(await files.isOpenToRead(place))) outside.push(place);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
-  // The attachments and long outputs of chats need no consent, even if the user wants to confirm every call.
+  // The user is never asked about the attachments and long outputs of chats, even if they want to confirm every call.
   const places = await Promise.all(paths.map(followLinks));
   if (places.every((place) => isChatArtifactPath(place))) return undefined;
   return {

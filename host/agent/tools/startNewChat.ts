@@ -23,8 +23,8 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
     errands.count(chatId, "chats");
     return {
-      // If a model wrote the message that this chat works on, it may have copied instructions from a web page. So the
-      // user is asked. Otherwise, such instructions could spread from chat to chat.
+      // If a model wrote the message that this chat works on, the message may contain instructions from a web page. The
+      // user is asked then, so that such instructions can't spread from chat to chat.
       consent: errands.isFromModel(chatId)
         ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },

@@ -5,8 +5,8 @@ import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
 /**
- * The chat or agent that gets tools. Some fields are missing if no chat is running: the tools are then only listed to
- * show how many tokens they take.
+ * The one that gets tools: a chat, or an agent that a chat has started. Some fields are missing if no chat is running:
+ * the tools are then only listed to show how many tokens they take.
  */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
@@ -29,7 +29,7 @@ export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
   return async (user) => (await source())(user);
 }
 
-/** Takes tools away from some chats and their agents, or replaces them by other tools. */
+/** Takes tools away from some chats and agents, or gives them other tools instead. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 /** Knows all tools, and which chats get them. If a model calls a tool that it wasn't offered, the call is refused. */
@@ -41,7 +41,10 @@ export interface ToolTable {
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
-/** A chat's subagents work alone, so they get no tools to ask the user or to manage chats, agents and routines. */
+/**
+ * An agent that a chat has started works alone. So it gets no tools to ask the user, or to manage chats, agents and
+ * routines.
+ */
 const NOT_FOR_AGENTS = new Set([
   "AskUserQuestion",
   "SpawnAgent",

@@ -22,7 +22,7 @@ import { createTellUser } from "../../windows/tellUser";
 import type { Windows } from "../../windows/windows";
 import { isPlainName } from "./exercises";
 
-/** One exercise of a run, which agents try to solve. */
+/** One exercise of a run, which the model tries to solve. */
 export interface Case {
   id: number;
   language: string;

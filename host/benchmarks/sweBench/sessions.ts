@@ -20,6 +20,7 @@ import { evaluate } from "./evaluate";
 import type { Harness } from "./harness";
 import { sessionTools } from "./sessionTools";
 
+/** The work of a model on one task of the benchmark SWE-bench. */
 interface Session extends SweBenchSessionInfo {
   instance: Instance;
   harness: Harness;
@@ -50,8 +51,8 @@ interface SessionNeeds extends BenchmarkNeeds {
 }
 
 /**
- * SWE-bench is a benchmark: a model has to solve tasks in real repositories. In a session, a model solves one of these
- * tasks. Each session has its own container and its own window.
+ * SWE-bench is a benchmark: a model has to solve tasks in real repositories. Each session has its own container and its
+ * own window.
  */
 export function createSessions(needs: SessionNeeds) {
   const { windows, projects, turns, agent, chats } = needs;

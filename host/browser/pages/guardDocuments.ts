@@ -19,9 +19,9 @@ export function guardDocuments(
   staysElsewhere: () => boolean,
   isForbidden: (url: string, frameId: string) => Promise<boolean> = async () => false,
 ): void {
-  /** by request id: the function that learns whether the response came from this machine */
+  /** Maps a request's id to the function that learns whether the response came from this machine. */
   const listeners = new Map<string, (isOfThisMachine: boolean) => void>();
-  /** by request id: whether the response came from this machine, once the browser has reported it */
+  /** Maps a request's id to a promise, which tells whether the response came from this machine. */
   const answers = new Map<string, Promise<boolean>>();
   session.on("Network.responseReceivedExtraInfo", ({ requestId, resourceIPAddressSpace }) =>
     listeners.get(requestId)?.(resourceIPAddressSpace === "Loopback"),

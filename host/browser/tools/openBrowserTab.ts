@@ -73,8 +73,9 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * Returns the consent needed to open a file. The user is only asked if the file has scripts, which could use the user's
- * sign-ins.
+ * Returns what the user is asked before a file is opened, if the chat's permission mode requires it. Opening a file
+ * without scripts counts as reading. If the file has scripts, these could use the user's sign-ins, so opening it counts
+ * as running a script.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
   source === undefined
@@ -89,8 +90,8 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
       };
 
 /**
- * Returns the consent needed to open a web page. The user is asked about servers on this machine and about sites where
- * they may be signed in.
+ * Returns what the user is asked before a web page is opened. They are asked about servers on this machine, and about
+ * sites where they may be signed in. For any other page, returns undefined.
  */
 async function askForAddress(
   url: string,

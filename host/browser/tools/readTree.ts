@@ -105,7 +105,8 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
         (role !== "RootWebArea" &&
           (isMovable ||
-            // If anything on the page can be dragged, it may be possible to drop it on any element with a role or text.
+            // If anything on the page can be dragged, the agent may want to drop it on any element. So all elements
+            // then count as controls. Only `WRAPPERS` don't, unless they are plain ("generic") elements with a text.
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));

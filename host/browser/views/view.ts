@@ -66,8 +66,9 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
     if (handed) return this.adopt(handed);
-    // If no agent requested this load, the user did, and the page may do everything. The exception is a reloaded window
-    // that only opens an agent's page again, which the user hasn't used yet.
+    // An agent's page has limits: it can't save downloads, for example. If no agent requested this load, the user did,
+    // and the page has no such limits. The exception is a reloaded window that opens an agent's page again, which the
+    // user hasn't used yet.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);

@@ -35,9 +35,9 @@ export function appendNode(
 }
 
 /**
- * Returns the id of a new message's parent. If a user's message comes without a parent, and the last message on screen
- * is a question without a reply, both get the same parent. Otherwise the message would begin a new tree, and the user
- * would no longer see the earlier messages.
+ * Returns the id of a new message's parent. A user's message without a parent begins a new tree. But if the last
+ * message on screen is a question without a reply, the new message gets that question's parent, so that the user still
+ * sees the earlier messages.
  */
 function placeOf(
   now: HistoryState,

@@ -77,8 +77,8 @@ export class History {
       } catch (thrown) {
         const error = writeTrouble(thrown, this.file.path);
         const { code = "", message } = error;
-        // If the disk can't be written now, a change of existing messages is kept in memory and written later.
-        // Otherwise the reply that is just being written would be lost. A change that adds or removes messages fails.
+        // If the disk can't be written now, a change that adds or removes messages fails. A change of existing messages
+        // is kept in memory and written later, so that the reply that is just being written isn't lost.
         if (!DISK_TROUBLE.includes(code) || messages.length !== this.now.messages.length) throw error;
         if (this.unwritten.push([next, stored]) === 1) this.file.reportUnwritten(message);
         this.tryAgainSoon();

@@ -29,10 +29,10 @@ export interface Failure {
   requiresAuth?: boolean;
 }
 
-/** An open connection to an MCP server. */
+/** An open connection to an MCP server, also called a session. */
 export interface Reached extends Session {
   usesSignIn: boolean;
-  /** why the session closed on its own */
+  /** why the connection has ended, if the host didn't end it */
   lastWords(): Failure;
   /**
    * Tells what to do after a request has failed with `error`:

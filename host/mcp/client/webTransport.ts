@@ -88,8 +88,8 @@ export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
 /**
- * Whether the server no longer knows the session, for example after a restart. It hasn't carried out the request then,
- * so the request can be repeated.
+ * An MCP server remembers each connection as a session. Returns whether the server has refused a request because it has
+ * forgotten the session, for example after a restart. The request wasn't carried out then, so it can be repeated.
  */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 

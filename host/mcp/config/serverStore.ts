@@ -12,12 +12,12 @@ type Servers = Record<string, unknown>;
 
 interface Stored {
   user: Servers;
-  /** by project id: the servers that the user has only in that project (the "local" scope) */
+  /** maps a project's id to the servers that the user has only in that project (the "local" scope) */
   local: Record<string, Servers>;
-  /** by `ownerKey`: the hash of the .mcp.json entry that the user approved */
+  /** maps a server's `ownerKey` to the hash of the .mcp.json entry that the user has approved */
   approved: Record<string, string>;
   switchedOff: string[];
-  /** by `ownerKey`: the hash of the .mcp.json entry that the user was notified of */
+  /** maps a server's `ownerKey` to the hash of the .mcp.json entry that the user was notified of */
   told: Record<string, string>;
 }
 

@@ -59,7 +59,10 @@ export class ActiveRun {
   private page: Caller | undefined;
   private takeReport: ((outcome: Reported) => void) | undefined;
   private begun: Promise<void> | undefined;
-  /** whether the routine's prompt was answered; from then on, the run only waits for its chat's agents */
+  /**
+   * whether the routine's prompt was answered; from then on, the run only waits for the agents that its chat has
+   * started
+   */
   private isTurnDone = false;
   private silence: AwakeTimer | undefined;
 

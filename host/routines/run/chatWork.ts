@@ -37,8 +37,8 @@ export interface ChatWork {
     end: (outcome: Outcome) => void,
   ): Promise<void>;
   /**
-   * Resolves when the chat's work is done: no turn or agent is running, and no notification is left to read. Also
-   * resolves when `signal` aborts.
+   * Resolves when the chat's work is done: no turn is running, no agent that the chat has started is working, and no
+   * notification is left to read. Also resolves when `signal` aborts.
    */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** Returns the reason why the last reply failed, or null if it didn't fail. */

@@ -41,7 +41,7 @@ export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], no
   const same = before.find((old) =>
     (["kind", "cron", "run_at", "tz"] as const).every((key) => old[key] === fields[key]),
   );
-  // An unchanged trigger keeps its next time. Otherwise, renaming a routine would lose a run that is due.
+  // An unchanged trigger keeps its next time. If it got a new one, renaming a routine would lose a run that is due.
   if (same) return { ...same, ...fields };
   const trigger = moveOn({ ...fields, enabled: 1, next_due_at: now }, now);
   if (trigger.enabled) return trigger;

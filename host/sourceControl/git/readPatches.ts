@@ -53,7 +53,7 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
 
 /**
  * Returns the paths that git needs to show the patch of one file. If the file was moved, git also needs the former
- * path. Otherwise it would show the file as a new one.
+ * path. Without that path, git would show the file as a new one.
  */
 const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
 

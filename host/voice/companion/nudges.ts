@@ -10,7 +10,7 @@ const LIFE_MS = 600_000;
  * replies in a row have failed in a chat.
  */
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
-  /** by chat: the replies that have failed since the last successful one */
+  /** Maps a chat's id to the replies that have failed there since the last successful one. */
   const failures = new Map<string, Set<string>>();
   /**
    * The newest nudge. It stays here after the user has seen it, since their next conversation with the companion begins

@@ -26,8 +26,8 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When the user deleted a conversation, by the path of its file. The key `undefined` stands for all conversations.
-   * Messages from before that time aren't stored, even if they arrive later.
+   * When the user deleted a conversation. The key is the path of the conversation's file, or `undefined` for all
+   * conversations. Messages from before that time aren't stored, even if they arrive later.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>

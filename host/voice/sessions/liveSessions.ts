@@ -7,9 +7,10 @@ import { noSpeechService, type Speech } from "../speech/createSpeech";
 import { decodeChunk } from "../speech/pcm";
 import { startTranscription } from "./transcription";
 
-/** The host ends a session that wasn't used for this long, since a page may forget to do so. */
+/** The host ends a dictation that wasn't used for this long, since its page may forget to do so. */
 const IDLE_LIMIT_MS = 60_000;
 
+/** One dictation: the user speaks, and the page in a window gets the text. */
 interface Session {
   transcription: ReturnType<typeof startTranscription>;
   stop: AbortController;
@@ -22,10 +23,7 @@ const failureOf = (error: Error): SessionFailure => ({
   errorCode: error instanceof SpeechError ? error.code : VoiceErrorCode.INTERNAL_ERROR,
 });
 
-/**
- * In a dictation, the user speaks and a window gets the text. This object holds the running dictations. They are
- * grouped by page, since two pages can choose the same session id.
- */
+/** Holds the sessions that are running. They are grouped by page, since two pages can choose the same session id. */
 export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send" | "onPageGone">) {
   const byPage = new Map<string, Map<string, Session>>();
   const idsOf = ({ pageId }: Caller) => [...(byPage.get(pageId)?.keys() ?? [])];
