@@ -237,6 +237,15 @@ it("finishes for a message that is sent while the user dictates, unless its last
   expect(await finish(() => pass(500))).toBe(true);
 });
 
+it("finishes for a message also while the user already dictates into another chat", async () => {
+  await hold();
+  interim("so far");
+  const textToSend = dictation.finish("A").then(() => text("A"));
+  await hold("B");
+  final("so far and more", -2);
+  expect(await textToSend).toBe("Note: so far and more");
+});
+
 const refusal = (name: string, message: string) => () => {
   permission = Promise.reject(Object.assign(new Error(message), { name }));
 };

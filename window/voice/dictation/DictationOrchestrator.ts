@@ -42,8 +42,6 @@ export class DictationOrchestrator {
   private microphone: Microphone | undefined;
   private warmTimer: ReturnType<typeof setTimeout> | undefined;
   private removeListeners: (() => void) | undefined;
-  /** how often words were given up that the user had spoken */
-  private losses = 0;
 
   getOwner = (): string | null => useDictationStore.getState().ownerChatSessionId;
   isListening = (): boolean => this.hold !== undefined;
@@ -85,23 +83,21 @@ export class DictationOrchestrator {
 
   /** Stops listening, and waits for the chat's last words. Returns false if they were lost or discarded. */
   async finish(chatSessionId: string): Promise<boolean> {
-    const { losses } = this;
     this.release();
-    if (this.getOwner() === chatSessionId)
-      await new Promise<void>((resolve) => {
-        const stop = useDictationStore.subscribe(({ ownerChatSessionId }) => {
-          if (ownerChatSessionId === chatSessionId) return;
-          stop();
-          resolve();
-        });
-      });
-    return losses === this.losses;
+    for (;;) {
+      const session = this.sessionOf(chatSessionId);
+      if (!session) return true;
+      if (await session.isLost) return false;
+    }
   }
+
+  private sessionOf = (chatId: string): LiveSession | undefined =>
+    [...this.sessions.values()].find(({ route }) => route.text?.chatId === chatId);
 
   /** Drops all text that hasn't been written into the chat's composer yet. */
   discardWordsFor(chatSessionId: string): void {
     for (const session of this.sessions.values())
-      if (session.route.text?.chatId === chatSessionId) this.endSession(session);
+      if (session.route.text?.chatId === chatSessionId) this.endSession(session, true);
     if (chatSessionId === this.getOwner()) this.releaseAndDiscardPending();
   }
 
@@ -184,21 +180,17 @@ export class DictationOrchestrator {
 
   cancel(): void {
     this.releaseAndDiscardPending();
-    for (const session of this.sessions.values()) this.endSession(session);
+    for (const session of this.sessions.values()) this.endSession(session, true);
     this.removeListeners?.();
     this.removeListeners = undefined;
   }
 
   private openSession({ owner, segment }: Hold): void {
-    const isOwn = ({ route }: LiveSession) => route.text?.chatId === owner;
-    const text = [...this.sessions.values()].find(isOwn)?.route.text ?? createDictatedText(owner);
+    const text = this.sessionOf(owner)?.route.text ?? createDictatedText(owner);
     this.current = new LiveSession(segment ? { segment } : { text, write: text.addWriter() }, {
       live: (session) => session === this.current && setState({ isProcessing: false }),
       failed: (session, failure) => this.sessionFailed(session, failure),
-      noTranscript: (session) => {
-        if (session.isPending) this.losses++;
-        this.conclude(session, false);
-      },
+      noTranscript: (session) => this.conclude(session, false, session.isPending),
     });
     this.sessions.set(this.current.id, this.current);
   }
@@ -246,9 +238,9 @@ export class DictationOrchestrator {
   }
 
   /** The host transcribes a segment that has no text, so only chats report a failure. */
-  private conclude(session: LiveSession, hasText: boolean): void {
+  private conclude(session: LiveSession, hasText: boolean, isLost?: boolean): void {
     const isAwaited = session === this.current;
-    this.endSession(session);
+    this.endSession(session, isLost);
     if (!isAwaited) return;
     if (!hasText && !session.route.segment)
       showFeedback(i18n.t("chat:input.voice.feedback.notCaught"), this.getOwner());
@@ -256,7 +248,7 @@ export class DictationOrchestrator {
   }
 
   private sessionFailed(session: LiveSession, { error, errorCode }: SessionFailure): void {
-    if (session !== this.current) return this.endSession(session);
+    if (session !== this.current) return this.endSession(session, true);
     if (!this.hold?.segment) return this.fail(sessionFeedback(errorCode), error);
     logger.warn(LogCategory.VOICE, "Live STT failed mid-hold ({}) — recording continues", error);
     this.endSession(session);
@@ -272,17 +264,16 @@ export class DictationOrchestrator {
   }
 
   private reset(): void {
-    this.losses++;
     clearTimeout(this.hold?.releaseTimer);
     this.hold = undefined;
-    this.endSession(this.current);
+    this.endSession(this.current, true);
     this.closeMicrophone();
     setState(IDLE);
   }
 
-  private endSession(session: LiveSession | undefined): void {
+  private endSession(session: LiveSession | undefined, isLost?: boolean): void {
     if (!session) return;
-    session.end();
+    session.end(isLost);
     this.sessions.delete(session.id);
     if (session === this.current) this.current = undefined;
   }

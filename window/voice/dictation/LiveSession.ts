@@ -25,6 +25,9 @@ export class LiveSession {
   isOpen = false;
   /** the host has speech that it hasn't transcribed yet */
   isPending = false;
+  private tellLost: (isLost: boolean) => void = () => {};
+  /** answered when the session ends: whether words that the user had spoken were lost or discarded */
+  readonly isLost = new Promise<boolean>((resolve) => (this.tellLost = resolve));
   private hasEnded = false;
   private isCommitted = false;
   private waitMs: number | undefined;
@@ -68,8 +71,9 @@ export class LiveSession {
     if (this.isCommitted && !this.hasEnded) this.patience.renew(this.waitMs);
   }
 
-  end(): void {
+  end(isLost = false): void {
     this.hasEnded = true;
+    this.tellLost(isLost);
     this.patience.end();
     window.hostAPI.realtimeEndSession(this.id).catch(() => {});
   }
