@@ -52,7 +52,7 @@ export interface ChatsOptions {
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
   readonly plans = new PlanOwners();
-  /** by the project's id */
+  /** The key is the project's id. */
   private readonly projects = new Map<string, { folder: string; records: Promise<ChatRecords> }>();
   private readonly histories: OpenHistories;
   private readonly started = new Set<string>();

@@ -34,7 +34,7 @@ interface Kept extends Pick<UnsentMessage, "copyOf"> {
   pageId: string;
 }
 
-/** by message id */
+/** The keys are the messages' ids. */
 type Messages = Record<string, Kept>;
 
 const SHAPE = {

@@ -34,7 +34,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   const { windows, folders, dataDir, threads, log } = services;
   const spending = await openSpending(dataDir);
   const byRoot = new Map<string, Promise<ProjectMap>>();
-  /** the same maps, by the path with which windows name the project */
+  /** The same maps. Here, the key is the path with which windows name the project. */
   const byPath = new Map<string, ProjectMap>();
   const viewers = new Map<string, { page: Caller; project: string }>();
 

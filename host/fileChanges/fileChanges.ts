@@ -70,7 +70,7 @@ export interface FileChanges {
   ): Promise<Result>;
   /** Empties the review of the last reply. Call it when the user has sent a message. */
   beginReply(chatId: string): void;
-  /** From now on, both chats have the same review. Call this if their agents work on the same task of a plan. */
+  /** From now on, both chats have the same review. Call this if they work on the same task of a plan. */
   share(chatId: string, firstChatId: string): Promise<void>;
   /**
    * Watches the files that the chat has changed. If somebody else changes them, the windows are told. The returned

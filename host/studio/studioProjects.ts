@@ -53,7 +53,7 @@ export async function openStudioProjects(
     projects?: (StudioProject & { projectId: string })[];
     loosePins?: string[];
   };
-  /** by project id */
+  /** The key is the project's id. */
   const projects = new Map<string, StudioProject>(
     (stored.projects ?? []).map(({ projectId, ...project }) => [projectId, project]),
   );

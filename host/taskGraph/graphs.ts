@@ -10,7 +10,7 @@ import { Plan, type Tell } from "./plan";
  * plans of all chats and their child chats.
  */
 export class Graphs {
-  /** by the id of the chat that made the plan */
+  /** The key is the id of the chat that made the plan. */
   readonly plans = new Map<string, Plan>();
   readonly keptTests = new KeptTests();
   private readonly children = new Map<string, DagChild & Caller>();

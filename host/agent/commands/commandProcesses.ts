@@ -7,7 +7,10 @@ const LAST_WAIT_MS = 1000;
 const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
-/** Tells which processes belong to a command: those in its process group and, on Linux, in its shell's session. */
+/**
+ * Tells which processes belong to a command: those in its process group. On Linux, processes that have left this group
+ * count too, unless they have also left the shell's session.
+ */
 export interface CommandProcesses {
   group: number;
   /** the process id of the shell that runs the command; the shell's session has the same id */

@@ -18,7 +18,10 @@ interface Errand {
   isStopped: boolean;
 }
 
-/** Limits what one message of the user can lead to, since agents cost money and can start more agents. */
+/**
+ * Limits what one message of the user can lead to. To answer it, the model can start agents and further chats. These
+ * cost money, and the chats can start more of both.
+ */
 export interface Errands {
   /** whether a model wrote the message that the chat works on */
   isFromModel(chatId: string): boolean;

@@ -21,7 +21,9 @@ export interface LiveAgent {
 
 const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user_stop", failed: "error" };
 
-/** Shows an agent's work in the windows while the agent runs, and stores it as a chat. */
+/**
+ * A chat can start an agent. This shows the agent's work in the windows while the agent runs, and stores it as a chat.
+ */
 export function liveAgent(
   chat: AgentChat,
   taskId: string,

@@ -72,9 +72,9 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. At most `parallel` sessions work at a time. Sessions that were paused by a
-   * failure, such as a lost connection, don't count, so that a long run goes on without them. But this is only so for
-   * the first `parallel` of them.
+   * Whether another session may start. Usually, at most `parallel` sessions work at a time. If a session was paused by
+   * a failure, such as a lost connection, another one may start in its place, so that a long run goes on without it. At
+   * most `parallel` sessions are replaced in this way.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;

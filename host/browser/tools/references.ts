@@ -6,8 +6,8 @@ export interface PageElement {
   session: Session;
   backendNodeId: number;
   /**
-   * A page can show other pages in frames, and the browser gives some frames a session of their own. If the element
-   * lies in such a frame, this is the frame.
+   * A page can show other pages in frames. The browser gives some of these frames a `session` of their own. If the
+   * element lies in such a frame, this is the frame.
    */
   frame?: PageElement;
   /** the element's role and name, for example `button "Save"` */
