@@ -54,9 +54,10 @@ test("a large file that keeps growing leaves the window time for other work", as
   const { file, host } = await open("/p/large.log");
   const read = vi.fn(() => new Promise((resolve) => setTimeout(() => resolve("old"), 50)));
   host.answer("read-file-content", read as never);
+  const start = performance.now();
   for (let change = 0; change < 30; change++) {
     void file.followDisk();
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
-  expect(read.mock.calls.length).toBeLessThan(4);
+  expect(read.mock.calls.length * 50).toBeLessThan((performance.now() - start) / 2);
 });
