@@ -10,7 +10,7 @@ import { BugReportModal } from "./BugReportModal";
 
 afterEach(cleanup);
 
-test("a report that is closed before it's sent keeps its text for the next time", async () => {
+test("a report that is closed before it's sent keeps its text for the next time, until it's cancelled", async () => {
   Object.assign(
     window,
     createBridge(createFakeTransport(), { isDictationWindow: false, isExecutorWindow: false }),
@@ -29,4 +29,6 @@ test("a report that is closed before it's sent keeps its text for the next time"
   fireEvent.keyDown(field, { key: "Escape" });
   expect(screen.queryByRole("dialog")).toBeNull();
   expect((await open()).value).toBe("When I press");
+  fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
+  expect((await open()).value).toBe("");
 });

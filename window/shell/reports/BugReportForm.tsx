@@ -43,6 +43,10 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
     if (progress === "writing") report.stashFailedReport(description, selectedChat);
     report.close();
   };
+  const discard = () => {
+    report.clearFailedReport();
+    report.close();
+  };
   const submit = async () => {
     setProgress({ text: t(texts.underWay) });
     const { savedIn, failure } = await submitBugReport({
@@ -85,6 +89,7 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
             placeholder={t("common:bugReport.descriptionPlaceholder")}
             className={styles.description}
             value={description}
+            onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
             onChange={(event) => setDescription(event.target.value)}
           />
           <p className={styles.hint}>{t(texts.hint)}</p>
@@ -116,7 +121,7 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
             </Select>
           )}
           <DialogButtons>
-            <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
+            <Button onClick={discard}>{t("common:buttons.cancel")}</Button>
             <Button variant="primary" type="submit">
               {t(texts.submit)}
             </Button>
