@@ -4,8 +4,11 @@ import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } fr
 import { join, relative } from "node:path";
 import type { TestFiles } from "../../contract";
 
-/** Folders that change with every test run, so they are ignored. */
-const CACHES = new Set(["node_modules", "__pycache__", ".pytest_cache", "target"]);
+/**
+ * These say nothing about the tests, so they are ignored: caches that change with every test run, and files that macOS
+ * and Windows add to a folder when the user looks into it.
+ */
+const IGNORED = new Set(["node_modules", "__pycache__", ".pytest_cache", "target", ".DS_Store", "Thumbs.db"]);
 const LARGEST_FILE = 8 * 1024 * 1024;
 
 const look = (path: string): Promise<Stats | null> => lstat(path).catch(() => null);
@@ -17,7 +20,7 @@ async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats 
   yield { path, entry };
   if (!entry.isDirectory()) return;
   for (const name of await readdir(path).catch(() => []))
-    if (!CACHES.has(name)) yield* walk(join(path, name));
+    if (!IGNORED.has(name)) yield* walk(join(path, name));
 }
 
 const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | undefined> =>

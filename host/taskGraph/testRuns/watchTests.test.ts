@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
-import { watchTests } from "./watchTests";
+import { isTestSource, watchTests } from "./watchTests";
 
 it("tells what changed since the tests were given, or what a run rewrote, but not a script's own log", async () => {
   const testDir = await mkdtemp(join(tmpdir(), "watched-tests-"));
@@ -23,6 +23,11 @@ it("tells what changed since the tests were given, or what a run rewrote, but no
   expect(await run("a.test.js")).toEqual(["a.test.js"]);
   files = undefined;
   expect(await run()).toBeUndefined();
-  await put("cases.json", "conftest.py");
+  await put("cases.json", "conftest.py", ".DS_Store");
   expect(await run()).toEqual(["cases.json", "conftest.py"]);
+});
+
+it("knows a test by its own name and not by its folder's, on Windows too", () => {
+  const names = ["unit/a.test.js", "unit\\a.test.js", "tests/out.js", "tests\\out.js"];
+  expect(names.filter((name) => isTestSource(name, "run.sh"))).toEqual(names.slice(0, 2));
 });

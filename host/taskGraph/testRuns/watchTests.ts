@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import type { DagTestResult, GivenTests } from "../../../contract";
 import { changedFiles, fingerprintFolder } from "../testFolder";
 
-const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
+const TEST_SOURCE = /(test|spec)[^/\\]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
 
 /** Whether a file is a test, or the script that runs the tests. A test run must not change such files. */
 export const isTestSource = (name: string, script: string): boolean =>
