@@ -104,7 +104,8 @@ export async function openNotifications(
       const waiting = { notification, isQuiet: quiet };
       const others = (queues.get(sessionId) ?? []).filter((other) => other.notification.id !== id);
       queues.set(sessionId, [...others, waiting]);
-      await save();
+      // If the disk is full, the chat is told all the same.
+      await save().catch((error: Error) => reportDamage(error.message));
       announce(waiting, tellEveryone);
     },
     drain(chatId, turnToken, { pageId }) {
