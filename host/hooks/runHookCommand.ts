@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { rm, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { DEFAULT_HOOK_TIMEOUT_MS, type HookAction, type HookPayload } from "../../contract";
 import type { Shells } from "../agent/commands/shells";
+import { removeTemporary } from "../storage/removeTemporary";
 import { shellQuote } from "../system/quote";
 import { commandLine } from "./commandLine";
 
@@ -59,6 +60,6 @@ export async function runHookCommand(
     });
     return { stdout, stderr, exitCode: code ?? undefined, timedOut };
   } finally {
-    await rm(input, { force: true });
+    await removeTemporary(input);
   }
 }

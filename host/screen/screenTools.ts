@@ -1,9 +1,10 @@
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pictureResult } from "../agent/tools/pictureResult";
 import { type Tool, ToolError } from "../agent/tools/tool";
 import type { ToolSource } from "../agent/tools/toolTable";
+import { removeTemporary } from "../storage/removeTemporary";
 import type { Camera } from "./camera";
 import { linuxCamera } from "./linuxCamera";
 import { macCamera } from "./macCamera";
@@ -89,6 +90,6 @@ async function capture(camera: Camera, windowId?: string): Promise<Buffer> {
     await camera.capture(file, windowId);
     return await readFile(file);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await removeTemporary(folder);
   }
 }

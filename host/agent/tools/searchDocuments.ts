@@ -1,7 +1,8 @@
-import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
+import { mkdtemp, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { fileTasks } from "../../files/threadTasks";
+import { removeTemporary } from "../../storage/removeTemporary";
 import type { Threads } from "../../threads/threads";
 import type { FileFilter } from "./fileFilter";
 import { type FoundLines, findLines } from "./findLines";
@@ -89,7 +90,7 @@ export function createDocumentSearch(threads: Threads) {
       );
       return { lines, cut: found.cut, unread };
     } finally {
-      await rm(folder, { recursive: true, force: true });
+      await removeTemporary(folder);
     }
   };
 }

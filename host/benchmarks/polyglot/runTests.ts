@@ -1,6 +1,7 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { BUILDER_IMAGE } from "../../../contract";
+import { removeTemporary } from "../../storage/removeTemporary";
 import { ASK_DISK, type ContainerEnd, DockerError, docker, runContainer, withContainer } from "../docker";
 import { assembleForTests, type Exercise } from "./exercises";
 import { TransientTrouble } from "./transientTrouble";
@@ -125,6 +126,6 @@ export async function runTests({
     if (end.exitCode && /No space left on device|ENOSPC/.test(end.output)) end = await test();
     return judgeTests(language, end);
   } finally {
-    await rm(scratch, { recursive: true, force: true });
+    await removeTemporary(scratch);
   }
 }

@@ -1,6 +1,7 @@
-import { lstat, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { lstat, mkdtemp, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
+import { removeTemporary } from "../../storage/removeTemporary";
 import { shellQuote } from "../../system/quote";
 import { ASK_DISK, docker, runContainer, withContainer } from "../docker";
 import { cutOutput } from "../runProgram";
@@ -78,7 +79,7 @@ async function runHiddenTests(
       };
     });
   } finally {
-    await rm(scratch, { recursive: true, force: true });
+    await removeTemporary(scratch);
   }
 }
 

@@ -1,9 +1,10 @@
-import { mkdtemp, realpath, rm, stat } from "node:fs/promises";
+import { mkdtemp, realpath, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { DagTestResult, GivenTests } from "../../../contract";
 import type { Shells } from "../../agent/commands/shells";
 import { isInside } from "../../agent/paths/chatPaths";
+import { removeTemporary } from "../../storage/removeTemporary";
 import { shellQuote } from "../../system/quote";
 import { type Printed, readPrinted } from "./readPrinted";
 import { changedTests, watchTests } from "./watchTests";
@@ -86,7 +87,7 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
       } finally {
         running.delete(run);
         run.signal?.removeEventListener("abort", stop);
-        await rm(folder, { recursive: true, force: true });
+        await removeTemporary(folder);
       }
     },
     stop: (fits) => {

@@ -1,7 +1,8 @@
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { hostText, type UiLanguage } from "../../../contract";
+import { removeTemporary } from "../../storage/removeTemporary";
 import { findProgram } from "../../system/findProgram";
 import { powershell, readProgram } from "../../system/pipeProgram";
 
@@ -61,6 +62,6 @@ export async function systemVoice(input: string, language: UiLanguage, signal: A
     await readProgram(["say", "-f", "-", "-o", file, "--data-format=LEI16@24000"], { input, signal });
     return await readFile(file);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await removeTemporary(folder);
   }
 }
