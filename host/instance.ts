@@ -42,11 +42,11 @@ export async function takeDataFolder(
   do {
     const taken = (await passToRunningHost(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
     if (taken) return taken;
-    // The port is taken, but no host answers there. Perhaps another one is just starting.
+    // The port can't be used, but no host answers there. Perhaps another one is just starting.
     await wait(RETRY_MS);
   } while (Date.now() < end);
   throw new Error(
-    `The port of this data folder is used by another program. End that program, or choose another port with --port; the windows' layout stays with the old one.`,
+    `The port of this data folder is used by another program or reserved by the system. End that program, or choose another port with --port; the windows' layout stays with the old one.`,
   );
 }
 

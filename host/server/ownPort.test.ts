@@ -1,9 +1,9 @@
 import { subscribe } from "node:diagnostics_channel";
 import { mkdtemp, rm } from "node:fs/promises";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { listenOnOwnPort } from "./ownPort";
 
 it("answers whoever asked before the host could", async () => {
@@ -20,4 +20,18 @@ it("answers whoever asked before the host could", async () => {
   await asked;
   server.on("request", (_, response) => response.end("Ready"));
   expect(await (await answer).text()).toBe("Ready");
+});
+
+it("chooses another port if the system has reserved the first one", async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), "vantre-"));
+  onTestFinished(() => rm(dataDir, { recursive: true }));
+  vi.spyOn(Server.prototype, "listen").mockImplementationOnce(function (this: Server) {
+    const refusal = Object.assign(new Error("listen EACCES: permission denied"), { code: "EACCES" });
+    setImmediate(() => this.emit("error", refusal));
+    return this;
+  });
+  expect(await listenOnOwnPort(dataDir)).toBeNull();
+  let server = await listenOnOwnPort(dataDir);
+  while (!server) server = await listenOnOwnPort(dataDir);
+  server.close();
 });

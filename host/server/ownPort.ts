@@ -11,7 +11,7 @@ const PORT_RANGE = [20_000, 32_000] as const;
  * Listens on the port that was chosen when the program first started with this data folder. Browsers store data by
  * address, so at another port a window would lose its layout.
  *
- * Returns null if the port is taken.
+ * Returns null if the port is taken, or if the system doesn't let programs use it.
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
   const file = join(dataDir, "port");
@@ -52,8 +52,10 @@ function listen(port: number): Promise<Server | null> {
     });
   });
   return new Promise((resolve, reject) => {
+    // Windows reserves whole ranges of ports for virtual machines, and others after each restart. Such a port gives
+    // the error EACCES.
     server.once("error", (error: NodeJS.ErrnoException) =>
-      error.code === "EADDRINUSE" ? resolve(null) : reject(error),
+      error.code === "EADDRINUSE" || error.code === "EACCES" ? resolve(null) : reject(error),
     );
     server.listen(port, "127.0.0.1", () => resolve(server));
   });

@@ -28,6 +28,12 @@ export interface GitCall {
   env?: Record<string, string>;
 }
 
+/**
+ * On Windows, git otherwise refuses paths of more than 260 characters. Installed packages often have such paths. Other
+ * systems ignore this setting.
+ */
+export const LONG_PATHS = ["-c", "core.longpaths=true"];
+
 /** The time limit for commands that run the user's git hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
 /** When git is told to stop, it removes its lock files. If it still runs after this time, it's killed. */
@@ -46,7 +52,10 @@ export async function runGit(
 ): Promise<string> {
   if (reason === "asked") return start(folder, args, call, stopSignal());
   const harmless = await harmlessArguments(args, () => sharedSettings(call.settingsOf ?? folder));
-  return start(folder, harmless, { ...call, env: { GIT_OPTIONAL_LOCKS: "0", ...call.env } });
+  return start(folder, [...LONG_PATHS, ...harmless], {
+    ...call,
+    env: { GIT_OPTIONAL_LOCKS: "0", ...call.env },
+  });
 }
 
 export const readSettings = async (folder: string): Promise<Setting[]> =>
