@@ -28,6 +28,7 @@ it("follows names, paths, exceptions and folders, the deepest file first", () =>
   const verdicts = [
     [top, "a.log", false, true],
     [top, "keep.log", false, false],
+    [top, "Build", true, process.platform !== "linux"],
     [top, "build", true, true],
     [top, "build", false, false],
     [top, "tmp", false, true],

@@ -29,8 +29,10 @@ function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
   if (rules.length === 0) return null;
   const ignore = library("ignore");
-  const all = ignore().add(rules);
-  const ofNames = ignore().add(rules.filter((rule) => reachOf(rule) === 0));
+  // As for git, "core" and "Core" are two names on Linux, and one on Windows and macOS.
+  const options = { ignorecase: process.platform !== "linux" };
+  const all = ignore(options).add(rules);
+  const ofNames = ignore(options).add(rules.filter((rule) => reachOf(rule) === 0));
   const reach = Math.max(...rules.map(reachOf));
   const verdicts = new Map<string, boolean | undefined>();
 
