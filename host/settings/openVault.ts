@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { hostText } from "../../contract";
 import { createSaver } from "../storage/createSaver";
+import { patiently } from "../storage/patiently";
 import { asideOf } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
@@ -121,7 +122,9 @@ const emptyKeys = (): Keys => ({
 
 async function readVault(path: string): Promise<{ sealKey: Buffer; keys: Keys }> {
   const keyPath = `${path}.key`;
-  const [sealed, storedKey] = await Promise.allSettled([readFile(path), readFile(keyPath)]);
+  const [sealed, storedKey] = await Promise.allSettled(
+    [path, keyPath].map((file) => patiently(() => readFile(file))),
+  );
   try {
     if (sealed.status === "fulfilled") {
       if (storedKey.status === "rejected") throw storedKey.reason;

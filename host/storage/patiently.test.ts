@@ -3,10 +3,21 @@ import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { makeFolder } from "../../tests/support/vantre";
 import { writeProjectFile } from "../disk/writeFile";
+import { openVault } from "../settings/openVault";
 import { replaceFile } from "./replaceFile";
 
 /** A flag of `open` on Windows: no other program can open the file meanwhile. */
 const ALONE = 0x10000000;
+
+it.runIf(process.platform === "win32")("waits for the stored keys too", async () => {
+  const folder = await makeFolder();
+  onTestFinished(folder.remove);
+  const path = join(folder.path, "keys");
+  await (await openVault(path)).setProviderKey("1", "key");
+  const scanner = await open(path, ALONE);
+  setTimeout(() => scanner.close(), 300);
+  expect((await openVault(path)).providerKeys()).toEqual({ "1": "key" });
+});
 
 it.runIf(process.platform === "win32").each([
   ["settings.json", replaceFile],

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { patiently } from "./patiently";
 import { replaceFile } from "./replaceFile";
 
 /**
@@ -23,7 +24,7 @@ const KEY_BYTES = 32;
 
 export async function openSeals(dataDir: string): Promise<Seals> {
   const path = join(dataDir, "seal.key");
-  const stored = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+  const stored = await patiently(() => readFile(path)).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
   });
   if (stored?.length === KEY_BYTES) return createSeals(stored);

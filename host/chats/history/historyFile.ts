@@ -7,6 +7,7 @@ import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
 import { createPause, inSteps } from "../../async/createPause";
 import { joinAdjacent } from "../../channels/packParts";
+import { patiently } from "../../storage/patiently";
 import { readLargeFile } from "../../storage/readLargeFile";
 import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";
@@ -104,7 +105,7 @@ export class HistoryFile {
   }
 
   async read(): Promise<HistoryState> {
-    const file = (await readLargeFile(this.path).catch(ignoreMissing)) ?? Buffer.alloc(0);
+    const file = (await patiently(() => readLargeFile(this.path)).catch(ignoreMissing)) ?? Buffer.alloc(0);
     const pause = createPause();
     let history = EMPTY_HISTORY;
     while (this.bytes < file.length) {
@@ -228,7 +229,7 @@ export class HistoryFile {
     this.hasTornEnd = true;
     const flag = this.bytes === 0 ? "a" : constants.O_APPEND | constants.O_WRONLY;
     try {
-      await appendFile(this.path, line, { flag, mode: 0o600 });
+      await patiently(() => appendFile(this.path, line, { flag, mode: 0o600 }));
     } catch (error) {
       ignoreMissing(error as NodeJS.ErrnoException);
       return this.writeAnew(history);
@@ -276,7 +277,7 @@ export class HistoryFile {
   /** Resolves when everything is on the disk, where not even a power cut can harm it. */
   async flush(): Promise<void> {
     if (this.bytes === 0) return;
-    const file = await open(this.path, "r+");
+    const file = await patiently(() => open(this.path, "r+"));
     try {
       await file.datasync();
     } finally {
