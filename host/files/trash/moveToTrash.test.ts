@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { lstat, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { moveToTrash } from "./moveToTrash";
 
@@ -56,6 +56,27 @@ it("writes over nothing in the trash that has lost its note", async () => {
   await moveToTrash(join(folder, "a.txt"));
   expect(await readFile(join(files, "a.txt"), "utf8")).toBe("lost");
   expect(await readFile(join(files, "a.txt.2"), "utf8")).toBe("new");
+});
+
+it.runIf(existsSync(OTHER_DISK))("uses the trash of each disk on a Mac too", async () => {
+  const platform = vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
+  onTestFinished(() => platform.mockRestore());
+  vi.stubEnv("HOME", folder);
+  await mkdir(join(folder, ".Trash"));
+  const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
+  onTestFinished(() => rm(other, { recursive: true }));
+  const isOtherDisk = (await lstat(other)).dev !== (await lstat(folder)).dev;
+  const trashes = [
+    [folder, join(folder, ".Trash")],
+    [other, isOtherDisk ? join(OTHER_DISK, ".Trashes", `${process.getuid?.()}`) : join(folder, ".Trash")],
+  ];
+  for (const [place, trash] of trashes) {
+    const name = `${basename(other)}-${basename(place)}`;
+    await writeFile(join(place, name), place);
+    await moveToTrash(join(place, name));
+    expect(await readFile(join(trash, name), "utf8")).toBe(place);
+    await rm(join(trash, name));
+  }
 });
 
 it.runIf(existsSync(OTHER_DISK))("uses the trash of the disk that the file is on", async () => {

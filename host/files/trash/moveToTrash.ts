@@ -27,7 +27,13 @@ const RECYCLE = [
 export async function moveToTrash(path: string): Promise<void> {
   const { dev: device } = await lstat(path);
   if (process.platform === "darwin") {
-    await rename(path, await freeName(join(homedir(), ".Trash"), basename(path)));
+    let trash = join(homedir(), ".Trash");
+    // Each other disk has a trash of its own, with a folder for each user.
+    if ((await lstat(homedir())).dev !== device) {
+      trash = join(await topOfDisk(dirname(path), device), ".Trashes", String(process.getuid?.()));
+      await mkdir(trash, { recursive: true, mode: 0o700 });
+    }
+    await rename(path, await freeName(trash, basename(path)));
     return;
   }
   if (process.platform === "win32") {
