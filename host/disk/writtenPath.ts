@@ -10,6 +10,8 @@ export const inFormOfSystem = (path: string): string =>
   process.platform === "win32"
     ? path
         .replace(/^"(.*)"$/, "$1")
+        // Windows takes "C:" alone for the folder in which the program was started there.
+        .replace(/^[a-z]:$/i, "$&/")
         .replace(/^\/([a-z]):?(\/|$)/i, (_all, disk: string) => `${disk.toUpperCase()}:/`)
         .replaceAll("/", "\\")
     : path;
@@ -25,11 +27,14 @@ export function writtenPath(folder: string, written: string): string {
   return inLettersOfDisk(resolve(folder, inFormOfSystem(path)));
 }
 
-/** Returns the path with the case that it has on the disk. Links in it aren't followed. */
+/** macOS also takes an accented letter for the same whether it's stored as one character or as two. */
+const plain = (path: string) => path.normalize().toLowerCase();
+
+/** Returns the path with the letters that it has on the disk. Links in it aren't followed. */
 function inLettersOfDisk(path: string): string {
   try {
     const real = realpathSync.native(path);
-    if (real.toLowerCase() === path.toLowerCase()) return real;
+    if (plain(real) === plain(path)) return real;
   } catch {
     // The path doesn't exist yet.
   }

@@ -1,4 +1,4 @@
-import { sep } from "node:path";
+import { dirname, sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import type { Caller } from "../../channels";
 import { Ready } from "../../channels/packParts";
@@ -207,7 +207,9 @@ export function createProjectFolders({
   };
 }
 
-const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
+/** Removes a separator at the path's end, except that of a disk's root such as "D:\". */
+const withoutEnd = (path: string) =>
+  path.endsWith(sep) && dirname(path) !== path ? path.slice(0, -1) : path;
 /** Wraps a tree's text, so that it arrives in the window as a list of entries. */
 export const treeOf = (text: Uint8Array) => new Ready<FileTreeNode[]>([text], "tree");
 /** Wraps a tree's text, so that it arrives in the window as the same bytes. */

@@ -8,8 +8,9 @@ export async function searchNames({ root, text, caseSensitive }: SearchQuery): P
   const form = (path: string) => (caseSensitive ? path : path.toLowerCase());
   // An accented letter can be stored as one character or as two. Keyboards type one character, but the names of files
   // on macOS often have two.
-  const spellings = [...new Set([form(text.normalize("NFC")), form(text.normalize("NFD"))])];
-  const matches = (path: string) => spellings.some((wanted) => form(path).includes(wanted));
+  const wanted = form(text.replaceAll("/", sep));
+  const spellings = [...new Set([wanted.normalize("NFC"), wanted.normalize("NFD")])];
+  const matches = (path: string) => spellings.some((spelling) => form(path).includes(spelling));
   return searchInOrder(root, ["--files"], MOST_SEARCH_HITS.names, (output, add) => {
     const paths = output.split("\0");
     const rest = paths.pop() ?? "";
