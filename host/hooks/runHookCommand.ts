@@ -3,14 +3,13 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { DEFAULT_HOOK_TIMEOUT_MS, type HookAction, type HookPayload } from "../../contract";
+import { startAwakeTimer } from "../../contract/awakeTimer";
 import type { Shells } from "../agent/commands/shells";
 import { removeTemporary } from "../storage/removeTemporary";
 import { shellQuote } from "../system/quote";
 import { commandLine } from "./commandLine";
 
 export const LONGEST_HOOK_OUTPUT = 10_000;
-/** The longest delay that `setTimeout` accepts. */
-const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
 export interface CommandPlace {
   shells: Shells;
@@ -48,14 +47,14 @@ export async function runHookCommand(
       timedOut = true;
       running.stop();
     };
-    const timer = timeoutMs > 0 ? setTimeout(giveUp, Math.min(timeoutMs, LONGEST_WAIT_MS)) : undefined;
+    const timer = timeoutMs > 0 ? startAwakeTimer(timeoutMs, giveUp) : undefined;
     signal?.addEventListener("abort", running.stop, { once: true });
     const [stdout, stderr, { code }] = await Promise.all([
       beginningOf(running.stdout),
       beginningOf(running.stderr),
       running.ended,
     ]).finally(() => {
-      clearTimeout(timer);
+      timer?.stop();
       signal?.removeEventListener("abort", running.stop);
     });
     return { stdout, stderr, exitCode: code ?? undefined, timedOut };

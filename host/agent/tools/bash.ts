@@ -1,5 +1,6 @@
 import { stripVTControlCharacters } from "node:util";
 import { workingScriptOf } from "../../../contract";
+import { startAwakeTimer } from "../../../contract/awakeTimer";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
@@ -142,10 +143,10 @@ async function waitFor(
   const command = shells.run({ text, cwd: project.folder, env: environmentOf(context) });
   const finish = collectOutput(command, () => context.paths.outputFile(`${callId}.txt`), context.showOutput);
   let late = false;
-  const timer = setTimeout(() => {
+  const timer = startAwakeTimer(seconds * 1000, () => {
     late = true;
     command.stop();
-  }, seconds * 1000);
+  });
   signal.addEventListener("abort", command.stop, { once: true });
   try {
     const end = await command.ended;
@@ -153,7 +154,7 @@ async function waitFor(
     signal.throwIfAborted();
     return answer(end, output, late ? seconds : undefined);
   } finally {
-    clearTimeout(timer);
+    timer.stop();
     signal.removeEventListener("abort", command.stop);
   }
 }

@@ -2,6 +2,7 @@ import { mkdtemp, realpath, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { DagTestResult, GivenTests } from "../../../contract";
+import { startAwakeTimer } from "../../../contract/awakeTimer";
 import type { Shells } from "../../agent/commands/shells";
 import { isInside } from "../../agent/paths/chatPaths";
 import { removeTemporary } from "../../storage/removeTemporary";
@@ -43,9 +44,8 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
     });
     command.stdout.resume();
     command.stderr.resume();
-    const limit = setTimeout(
-      () => abort.abort(`The test script didn't end within ${limitMs / 1000} s and was stopped.`),
-      limitMs,
+    const limit = startAwakeTimer(limitMs, () =>
+      abort.abort(`The test script didn't end within ${limitMs / 1000} s and was stopped.`),
     );
     const sizeCheck = setInterval(async () => {
       const { size = 0 } = (await stat(outputFile).catch(() => null)) ?? {};
@@ -54,7 +54,7 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
     if (signal.aborted) void command.stop();
     signal.addEventListener("abort", command.stop, { once: true });
     const { code } = await command.ended;
-    clearTimeout(limit);
+    limit.stop();
     clearInterval(sizeCheck);
     signal.removeEventListener("abort", command.stop);
     return judge(await readPrinted(outputFile), code ?? -1, signal.reason);
