@@ -1,6 +1,6 @@
-import { constants, copyFile, mkdir, rm } from "node:fs/promises";
+import { constants, copyFile, mkdir, readFile, rm } from "node:fs/promises";
 import { homedir } from "node:os";
-import { extname, join } from "node:path";
+import { extname, join, resolve } from "node:path";
 import type { Session } from "../../chromium/protocol";
 import { endOfName } from "../../storage/endOfName";
 import { ignoreFailure } from "./ignoreFailure";
@@ -63,8 +63,16 @@ export async function saveDownloads(
   });
 }
 
+/** On Linux, the name of this folder is in the user's language, and a file in their settings tells it. */
+async function downloadsFolder(): Promise<string> {
+  const settings = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
+  const folders = await readFile(join(settings, "user-dirs.dirs"), "utf8").catch(() => "");
+  const named = /^XDG_DOWNLOAD_DIR="(?:\$HOME\/)?(.*)"/m.exec(folders)?.[1];
+  return resolve(homedir(), named ?? "Downloads");
+}
+
 async function keep(file: string, name: string): Promise<string> {
-  const folder = join(homedir(), "Downloads");
+  const folder = await downloadsFolder();
   await mkdir(folder, { recursive: true });
   const extension = extname(name);
   const stem = name.slice(0, name.length - extension.length);
