@@ -1,5 +1,5 @@
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the expression looks for control characters
-const SWITCH = /\x1b\[\?([\d;]{1,40})([hl])/g;
+const SWITCH = /\x1bc|\x1b\[\?([\d;]{1,40})([hl])/g;
 const LONGEST_SWITCH = 44;
 /** The terminal modes to remember: arrow keys, the mouse, the alternate screen, and bracketed paste. */
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
@@ -18,11 +18,14 @@ export class ScreenModes {
   follow(chunk: string): void {
     // Skips plain text, to save time.
     const text = this.end || chunk.includes("\x1b") ? this.end + chunk : "";
-    for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH))
-      for (const mode of modes.split(";")) {
+    for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH)) {
+      // The command `reset` switches everything off at once, for example after a lost connection has left an editor open.
+      if (!modes) this.onSince.clear();
+      for (const mode of modes?.split(";") ?? []) {
         if (state === "l") this.onSince.delete(mode);
         else if (KEPT.has(mode)) this.onSince.set(mode, this.length - this.end.length + index);
       }
+    }
     this.length += chunk.length;
     const end = text.slice(-LONGEST_SWITCH);
     this.end = end.includes("\x1b") ? end : "";

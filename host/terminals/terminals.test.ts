@@ -45,6 +45,12 @@ it("gives a new page the modes that a program switched on long ago, and that sti
   expect(flow.sendTo().split("x")[0]).toBe("\x1b[?1049h\x1b[?1h");
 });
 
+it("forgets the modes of a program that has left them on when the terminal is reset", () => {
+  const flow = new OutputFlow({ pause() {}, resume() {} });
+  for (const chunk of ["\x1b[?1049;1000h", "\x1b", "c\x1b[?2004h$ "]) flow.take(chunk);
+  expect(["1049", "1000", "2004"].filter((mode) => flow.modes.isOn(mode))).toEqual(["2004"]);
+});
+
 it("holds a program while its page is behind, and never without a page", () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
