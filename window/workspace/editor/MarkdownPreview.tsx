@@ -30,21 +30,24 @@ function useDrawnLength({ length }: string) {
 
 export function MarkdownPreview({ path, text }: { path: string; text: string }) {
   const [drawn, setDrawn] = useDrawnLength(text);
-  const isWhole = drawn === Infinity;
+  const isWhole = useRef(false);
   const definitions = useMemo(() => definitionsIn(text), [text]);
   const page = useRef<HTMLDivElement>(null);
   const isRestoring = useRef(false);
   const resizedAt = useRef(0);
 
   useLayoutEffect(() => {
+    isWhole.current = drawn === Infinity;
+  }, [drawn]);
+
+  useLayoutEffect(() => {
     const element = page.current;
-    // The remembered place may be in the part that isn't drawn yet.
-    if (!element || !isWhole) return;
+    if (!element) return;
     let end = () => {};
     const restore = () => {
       end();
       isRestoring.current = true;
-      end = restoreScroll(element, path, () => {
+      end = restoreScroll(element, path, isWhole, () => {
         isRestoring.current = false;
       });
     };
@@ -62,7 +65,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
       end();
       observer.disconnect();
     };
-  }, [path, isWhole]);
+  }, [path]);
 
   const noteScroll = () => {
     const element = page.current;
@@ -73,7 +76,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
 
   // A link can lead to a part of the text that isn't drawn yet.
   const drawTarget = ({ target }: MouseEvent<HTMLElement>) => {
-    if (!isWhole && (target as Element).closest('a[href="#"]')) flushSync(() => setDrawn(Infinity));
+    if (!isWhole.current && (target as Element).closest('a[href="#"]')) flushSync(() => setDrawn(Infinity));
   };
 
   return (

@@ -38,9 +38,14 @@ const MAX_FRAMES = 90;
 
 /**
  * Restores the scroll position, and repeats that while the content grows. The returned function stops it
- * early. `onDone` is called in both cases.
+ * early. `onDone` is called in both cases. `isWhole` tells whether the whole text is drawn.
  */
-export function restoreScroll(element: HTMLElement, path: string, onDone: () => void): () => void {
+export function restoreScroll(
+  element: HTMLElement,
+  path: string,
+  isWhole: { readonly current: boolean },
+  onDone: () => void,
+): () => void {
   const position = positions.get(path) ?? 0;
   if (element.scrollTop === position) {
     onDone();
@@ -64,8 +69,10 @@ export function restoreScroll(element: HTMLElement, path: string, onDone: () => 
     element.scrollTop = target;
     stableFrames = element.scrollHeight === height ? stableFrames + 1 : 0;
     height = element.scrollHeight;
-    const isThere = Math.abs(element.scrollTop - target) <= 1 && stableFrames >= STABLE_FRAMES;
-    if (!isThere && ++frames < MAX_FRAMES) {
+    // A position is shown as soon as the text reaches so far. A heading may only come with the rest of the text.
+    const isSettled = isWhole.current ? stableFrames >= STABLE_FRAMES : typeof position === "number";
+    const isThere = Math.abs(element.scrollTop - target) <= 1 && isSettled;
+    if (!isThere && (!isWhole.current || ++frames < MAX_FRAMES)) {
       frame = requestAnimationFrame(step);
       return;
     }
