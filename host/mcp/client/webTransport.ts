@@ -38,6 +38,25 @@ async function* endedStream(body: AsyncIterable<Uint8Array>, requestId: unknown)
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
+/** How long the answer to a renewal is kept for requests that still know the old tokens. */
+const RENEWAL_KEPT_MS = 10_000;
+const renewals = new Map<string, Promise<Response>>();
+
+/**
+ * Renews the access to a server on which the user has signed in. Several requests can notice at the same time that the
+ * access has expired, also from several projects. But most servers accept each renewal only once, and the user would
+ * have to sign in again after the second. So equal renewals share one answer.
+ */
+async function renewOnce(form: string, renew: () => Promise<Response>): Promise<Response> {
+  const renewal = renewals.get(form) ?? renew();
+  if (!renewals.has(form)) {
+    renewals.set(form, renewal);
+    const forget = () => void renewals.delete(form);
+    renewal.then(({ ok }) => (ok ? void setTimeout(forget, RENEWAL_KEPT_MS).unref() : forget()), forget);
+  }
+  return (await renewal).clone();
+}
+
 /**
  * Creates the connection to an MCP server at an address. The server of a local app listens on a socket file; `send`
  * then replaces `hostFetch`.
@@ -56,6 +75,8 @@ export function webTransport(
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
+      if (init.body instanceof URLSearchParams && init.body.get("grant_type") === "refresh_token")
+        return renewOnce(`${to} ${init.body}`, () => send(to, { ...init, headers: all }));
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
       // A request has a method and an id. The host also answers requests of the server. Such an answer has an id too,
       // but no method.

@@ -7,6 +7,8 @@ import { text } from "node:stream/consumers";
 /** An MCP server that wants a sign-in, with its own authorisation server. A user agrees to whatever is asked. */
 export async function startGuardedServer() {
   const tokens = new Set<string>();
+  /** Each of these can be used once to get a new token. */
+  const renewals = new Set(["first renewal"]);
   let challenge = "";
   const server = createServer(async (request, response) => {
     const { pathname, searchParams: query } = new URL(request.url ?? "", origin);
@@ -38,12 +40,13 @@ export async function startGuardedServer() {
         .update(form.get("code_verifier") ?? "")
         .digest("base64url");
       const isRight =
-        form.get("refresh_token") === "lasting-token" ||
+        renewals.delete(form.get("refresh_token") ?? "") ||
         (form.get("code") === "granted" && proof === challenge);
       if (!isRight) return json({ error: "invalid_grant" }, 400);
       const token = randomUUID();
       tokens.add(`Bearer ${token}`);
-      return json({ access_token: token, refresh_token: "lasting-token", token_type: "Bearer" });
+      renewals.add(`after ${token}`);
+      return json({ access_token: token, refresh_token: `after ${token}`, token_type: "Bearer" });
     }
     if (pathname !== "/mcp" || request.method !== "POST")
       return response.writeHead(pathname === "/mcp" ? 405 : 404).end();
