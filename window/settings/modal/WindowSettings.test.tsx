@@ -74,6 +74,22 @@ test("a found setting opens its page; one whose section isn't shown isn't offere
   expect(document.querySelector(".settings-highlight")?.id).toBe("setting-auto-answer-questions");
 });
 
+test("a search that is typed before all pages are there finds their settings too", async () => {
+  render(
+    <ProjectProvider projectPath={null}>
+      <WindowSettings pages={SETTINGS_PAGES} />
+    </ProjectProvider>,
+  );
+  ask("open-settings", { tab: "general" });
+  await screen.findByRole("combobox", { name: /^Search settings/ });
+  ask("close-settings");
+  ask("open-settings", { tab: "general" });
+  const search = screen.getByRole("combobox", { name: /^Search settings/ });
+  act(() => search.focus());
+  fireEvent.change(search, { target: { value: "auto-answer" } });
+  await screen.findByRole("option", { name: /auto-answer/i }, { timeout: 20_000 });
+});
+
 test("in another language, a setting is found once and by its name there, also without its accents", async () => {
   await act(() => showLanguage("fr"));
   onTestFinished(() => showLanguage("en"));

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { ModelProvider } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { isCommitEnterKey, SearchBox } from "../../kit";
@@ -33,7 +33,8 @@ export function SettingsSearchBox({
   const [isFocused, setFocused] = useState(false);
   const [highlighted, setHighlighted] = useState(0);
   const isShown = isFocused && query.trim() !== "";
-  const rows = useMemo(() => (isShown ? findSettings(query, index) : []), [isShown, query, index]);
+  // Searches the pages as they are now, since some are mounted only after the first letters are typed.
+  const rows = isShown ? findSettings(query, index) : [];
 
   useEffect(() => () => clearTimeout(hiding.current), []);
 
