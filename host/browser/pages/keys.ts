@@ -21,14 +21,18 @@ export async function pressKey(session: Session, key: Key): Promise<void> {
 }
 
 const EDIT_KEYS = { copy: "c", cut: "x", paste: "v", selectAll: "a" } as const;
+type EditCommand = keyof typeof EDIT_KEYS;
 
-export const pressEditKey = (session: Session, command: keyof typeof EDIT_KEYS): Promise<void> =>
-  pressKey(session, {
-    ...characterKey(EDIT_KEYS[command]),
-    text: undefined,
-    modifiers: COMMAND,
-    commands: [command],
-  });
+/** On a Mac, the system turns these keys into commands. A browser without a screen needs the command with the key. */
+const editKey = (command: EditCommand): Key => ({
+  ...characterKey(EDIT_KEYS[command]),
+  text: undefined,
+  modifiers: COMMAND,
+  commands: [command],
+});
+
+export const pressEditKey = (session: Session, command: EditCommand): Promise<void> =>
+  pressKey(session, editKey(command));
 
 export function characterKey(character: string): Key {
   const upper = character.toUpperCase();
@@ -65,6 +69,7 @@ const MODIFIER_NAMES: Record<string, number | undefined> = {
 
 /**
  * Returns the key for a text such as "Enter", "a" or "Control+Shift+ArrowLeft", or undefined if there is no such key.
+ * "Control+a" and "Meta+a" both select everything on every system, since agents don't know on which one the page runs.
  */
 export function readKey(text: string): Key | undefined {
   const held = text.split(/\+(?=.)/);
@@ -72,6 +77,10 @@ export function readKey(text: string): Key | undefined {
   const bits = held.map((name) => MODIFIER_NAMES[name.toLowerCase()]);
   if (bits.includes(undefined)) return undefined;
   const modifiers = bits.reduce<number>((all, bit = 0) => all | bit, 0);
+  const command = (Object.keys(EDIT_KEYS) as EditCommand[]).find(
+    (one) => EDIT_KEYS[one] === written.toLowerCase(),
+  );
+  if (command && (modifiers === MODIFIERS.control || modifiers === MODIFIERS.meta)) return editKey(command);
   const key = plainKey(written);
   const writes = (modifiers & ~MODIFIERS.shift) === 0;
   return key && { ...key, modifiers, text: writes ? key.text : undefined };
