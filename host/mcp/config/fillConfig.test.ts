@@ -41,3 +41,16 @@ it.each<[entry: object, reached: string]>([
   const { type, command, url } = filled.config;
   expect(faultOf(read, filled) ?? `${type} ${command ?? url}`).toBe(reached);
 });
+
+it("finds a variable of Windows, whatever the case of its name", () => {
+  const variables = new Proxy<NodeJS.ProcessEnv>(
+    { Path: "C:\\Tools" },
+    {
+      get: (all, name) =>
+        Object.entries(all).find(([one]) => one.toLowerCase() === String(name).toLowerCase())?.[1],
+    },
+  );
+  const config = { command: "serve", env: { PATH: "C:\\Mine;${PATH}" } };
+  const filled = fillConfig({ config, project: null }, {}, variables);
+  expect(filled).toMatchObject({ missing: [], config: { env: { PATH: "C:\\Mine;C:\\Tools" } } });
+});

@@ -42,23 +42,25 @@ export function fillConfig(
   secrets: Record<string, string>,
   variables = process.env,
 ): FilledConfig {
-  const environment: NodeJS.ProcessEnv = { ...variables, workspaceFolder: project?.folder };
-  const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
+  // Each variable is looked up in the original object. Windows ignores the case of their names there, but not in a copy.
+  const variable = (key: string) => (key === "workspaceFolder" ? project?.folder : variables[key]);
+  const filledSecrets = new Map(Object.entries(secrets));
+  const lookUp = (key: string) => filledSecrets.get(key) ?? variable(key);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
   // A secret may itself contain references, such as `Bearer ${TOKEN}`. If `TOKEN` has no value, the text stays as it
   // is, since `${TOKEN}` may be part of a password.
   for (const [key, value] of Object.entries(secrets))
-    known.set(
+    filledSecrets.set(
       key,
       value.replace(
         REFERENCE,
-        (whole, inner: string) => (inner === key ? environment[inner] : known.get(inner)) ?? whole,
+        (whole, inner: string) => (inner === key ? variable(inner) : lookUp(inner)) ?? whole,
       ),
     );
   const fill = (text: string) =>
     text.replace(REFERENCE, (_, key: string, fallback?: string) => {
-      const value = known.get(key) || (fallback ?? known.get(key));
+      const value = lookUp(key) || (fallback ?? lookUp(key));
       if (value === undefined) missing.add(key);
       else used.push([key, value]);
       return value ?? "";
