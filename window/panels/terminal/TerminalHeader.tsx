@@ -74,7 +74,7 @@ export function TerminalHeader({
   ];
 
   return (
-    <div className={styles.header}>
+    <div data-single-click className={styles.header}>
       <button type="button" className={styles.title} aria-expanded={!isCollapsed} onClick={onToggleCollapse}>
         <ChevronDownIcon size={14} />
         <span>{shell ? t("common:terminalHeader.title", { shell }) : t("settings:tabs.terminal.alt")}</span>
