@@ -77,10 +77,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           className={`monaco-component ${styles.editor}`}
           hidden={!isOnScreen}
         />
-        {/* Just after a change of the path, the file is still the previous one. */}
-        {isPreview && file?.path === path && file.model && (
-          <MarkdownPreview key={path} path={path} text={textOf(file.model)} />
-        )}
+        {isPreview && file?.model && <MarkdownPreview key={path} path={path} text={textOf(file.model)} />}
         {file && isClosed && <ClosedFileNotice file={file} state={state} />}
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}
       </div>

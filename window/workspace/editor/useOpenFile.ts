@@ -16,5 +16,6 @@ export function useOpenFile(
     setFile(path && projectPath && !isInlineMediaFile(path) ? openFile(path, projectPath) : null);
   }, [path, projectPath]);
   const state = useSyncExternalStore(file?.subscribe ?? followNothing, file?.getState ?? noState);
-  return { file, state };
+  // Just after a change of the path, `file` is still the previous one.
+  return file?.path === path ? { file, state } : { file: null, state: null };
 }

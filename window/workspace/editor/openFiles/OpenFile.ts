@@ -108,7 +108,8 @@ export class OpenFile {
     this.giveUp();
     // A load that was already running may have restored the text.
     await this.next(() => this.giveUp());
-    await this.followDisk();
+    // Isn't awaited, since it may pause and the user may be closing the file's tab.
+    void this.followDisk();
   };
 
   /** Replaces the user's text with the file's. The user can undo that. */
