@@ -14,11 +14,20 @@ const git = firstUse(async () => ({
   ...(await import("../system/git/readCommitted")),
 }));
 
-/** The folder of the repository that a file lies in. */
-async function findRoot(filePath: string): Promise<string | undefined> {
+/** The folder of the repository that a file lies in. `roots` keeps the answer for each folder that was looked at. */
+function findRoot(
+  filePath: string,
+  roots = new Map<string, Promise<string | undefined>>(),
+): Promise<string | undefined> {
   const folder = dirname(filePath);
-  if (await stat(join(folder, ".git")).catch(() => null)) return folder;
-  return folder === filePath ? undefined : findRoot(folder);
+  const root =
+    roots.get(folder) ??
+    stat(join(folder, ".git")).then(
+      () => folder,
+      () => (dirname(folder) === folder ? undefined : findRoot(folder, roots)),
+    );
+  roots.set(folder, root);
+  return root;
 }
 
 /** The folder of Git's logs. In a worktree or submodule, `.git` is a file that names Git's own folder. */
@@ -68,11 +77,12 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   const moved = new Map<string, { row: Snapshot; head: string }[]>();
   /** each repository's latest commit, so that Git is asked only once */
   const latest = new Map<string, string | null>();
+  const roots = new Map<string, Promise<string | undefined>>();
   for (const row of openRows(chat)) {
     const isSettled = row.head === undefined || row.written === undefined || row.completed;
     // Git is given one path on each line, so a path with a line break is skipped.
     if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;
-    const root = await findRoot(row.filePath);
+    const root = await findRoot(row.filePath, roots);
     if (!root) continue;
     const head = latest.has(root) ? latest.get(root) : await readHeadOf(root).catch(() => null);
     latest.set(root, head ?? null);
