@@ -1,6 +1,7 @@
 import { appendFile, readFile } from "node:fs/promises";
 import { isRecord } from "../../../contract";
 import { inSteps } from "../../async/createPause";
+import { patiently } from "../../storage/patiently";
 import { replaceFile } from "../../storage/replaceFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import { isFileName } from "../chatFolder";
@@ -55,7 +56,7 @@ export class RecordIndex {
    */
   add(...entries: Entry[]): Promise<void> {
     const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
-    return this.inOrder(() => appendFile(this.path, text, { mode: 0o600 }));
+    return this.inOrder(() => patiently(() => appendFile(this.path, text, { mode: 0o600 })));
   }
 
   replace({ chats, current }: IndexContent): Promise<void> {

@@ -1,5 +1,6 @@
 import { readFile, rm } from "node:fs/promises";
 import { dirname, sep } from "node:path";
+import { patiently } from "../../storage/patiently";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Seal } from "../../storage/seals";
@@ -54,7 +55,7 @@ export class SideRecords {
   }
 
   private async load(path: string): Promise<unknown> {
-    const text = await readFile(path, "utf8").catch(ignoreMissing);
+    const text = await patiently(() => readFile(path, "utf8")).catch(ignoreMissing);
     return text === undefined ? null : this.parse(path, text);
   }
 
@@ -74,7 +75,7 @@ export class SideRecords {
   /** `isOwn` is false for a record that came with the project's folder or was changed by another program. */
   readSealed(path: string, seal: Seal): Promise<{ value: unknown; isOwn: boolean }> {
     return this.inOrder(path, async (path) => {
-      const stored = await readFile(path, "utf8").catch(ignoreMissing);
+      const stored = await patiently(() => readFile(path, "utf8")).catch(ignoreMissing);
       if (stored === undefined) return { value: null, isOwn: true };
       const [, storedSeal, text = stored] = SEALED.exec(stored) ?? [];
       return { value: await this.parse(path, text), isOwn: seal.fits(storedSeal, nameOf(path), text) };

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import type { LeftText, UnsavedText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import type { Project } from "../../storage/knownProjects";
+import { patiently } from "../../storage/patiently";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
@@ -64,7 +65,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     join(folderOf(project), `${hash(file)}@${encodeURIComponent(windowId).replaceAll(".", "%2E")}`);
 
   async function readEntry(place: string): Promise<UnsavedText | null> {
-    const bytes = await readFile(place).catch(missingAsNull);
+    const bytes = await patiently(() => readFile(place)).catch(missingAsNull);
     try {
       return bytes && parse(bytes);
     } catch (error) {
