@@ -80,8 +80,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
       await Promise.all([remove(() => true), talks.forget()]);
       // If the file was ever damaged, the damaged version was renamed and still lies beside it. It contains facts too,
       // so it's deleted.
-      const isLeftOver = (name: string) =>
-        name.startsWith(`${basename(path)}.`) && !name.includes(`.${process.pid}.`);
+      const isLeftOver = (name: string) => name.startsWith(`${basename(path)}.`);
       for (const name of (await readdir(dirname(path))).filter(isLeftOver))
         await rm(join(dirname(path), name), { force: true });
     },
