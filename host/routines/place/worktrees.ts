@@ -5,7 +5,7 @@ import { hostText, type Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { OWN_FOLDER_MARK } from "../../storage/usersProjects";
-import { LONG_LIMIT_MS, LONG_PATHS, runGit } from "../../system/git/runGit";
+import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
 /**
@@ -98,8 +98,7 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
   const limitMs = LONG_LIMIT_MS;
-  if (runsCommands)
-    await runGit("asked", path, [...LONG_PATHS, "-c", "core.hooksPath=/dev/null", ...reset], { limitMs });
+  if (runsCommands) await runGit("asked", path, ["-c", "core.hooksPath=/dev/null", ...reset], { limitMs });
   // Git LFS would download files through programs that the repository names.
   else await runGit("unasked", path, reset, { limitMs, env: { GIT_LFS_SKIP_SMUDGE: "1" } });
 }

@@ -32,7 +32,7 @@ export interface GitCall {
  * On Windows, git otherwise refuses paths of more than 260 characters. Installed packages often have such paths. Other
  * systems ignore this setting.
  */
-export const LONG_PATHS = ["-c", "core.longpaths=true"];
+const LONG_PATHS = ["-c", "core.longpaths=true"];
 
 /** The time limit for commands that run the user's git hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
@@ -52,10 +52,7 @@ export async function runGit(
 ): Promise<string> {
   if (reason === "asked") return start(folder, args, call, stopSignal());
   const harmless = await harmlessArguments(args, () => sharedSettings(call.settingsOf ?? folder));
-  return start(folder, [...LONG_PATHS, ...harmless], {
-    ...call,
-    env: { GIT_OPTIONAL_LOCKS: "0", ...call.env },
-  });
+  return start(folder, harmless, { ...call, env: { GIT_OPTIONAL_LOCKS: "0", ...call.env } });
 }
 
 export const readSettings = async (folder: string): Promise<Setting[]> =>
@@ -72,7 +69,7 @@ async function start(
 ): Promise<string> {
   if (stopped?.aborted) throw new GitFailure("STOPPED");
   const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
-  const git = startPatiently("git", args, {
+  const git = startPatiently("git", [...LONG_PATHS, ...args], {
     cwd: folder,
     env: {
       ...userEnvironment(),
