@@ -80,7 +80,9 @@ export function readKey(text: string): Key | undefined {
   const command = (Object.keys(EDIT_KEYS) as EditCommand[]).find(
     (one) => EDIT_KEYS[one] === written.toLowerCase(),
   );
-  if (command && (modifiers === MODIFIERS.control || modifiers === MODIFIERS.meta)) return editKey(command);
+  if (command && (modifiers === MODIFIERS.control || modifiers === MODIFIERS.meta))
+    // The others keep their modifier, since "Control+c" ends a program in a web page's terminal, also on a Mac.
+    return command === "selectAll" ? editKey(command) : { ...editKey(command), modifiers };
   const key = plainKey(written);
   const writes = (modifiers & ~MODIFIERS.shift) === 0;
   return key && { ...key, modifiers, text: writes ? key.text : undefined };
