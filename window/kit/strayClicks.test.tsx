@@ -92,6 +92,19 @@ it("a double click on what has gone by then does nothing to what is in its place
   expect(done).toEqual(["Revert"]);
 });
 
+it("a slow double click still reaches a control that its first click has changed", () => {
+  const group = (isOpen: boolean) => (
+    <Button name="toggled" aria-expanded={isOpen} onDoubleClick={() => done.push("renamed")}>
+      Group
+    </Button>
+  );
+  const { rerender } = render(group(true));
+  fireEvent.click(screen.getByRole("button"), { detail: 1 });
+  rerender(group(false));
+  fireEvent.doubleClick(screen.getByRole("button"), { detail: 2 });
+  expect(done).toEqual(["toggled", "renamed"]);
+});
+
 it("leaves double clicks elsewhere and the keyboard alone", () => {
   const text = (
     // biome-ignore lint/a11y/useKeyWithClickEvents: stands for any part of the page

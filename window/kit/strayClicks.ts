@@ -32,7 +32,9 @@ export function ignoreStrayClicks(): void {
         const control = target.closest(CONTROLS);
         const look = control ? lookOf(control) : undefined;
         if (count === 1) first = look;
-        const hasChanged = first !== undefined && first !== look;
+        // A control that takes double clicks allows for what its own first click has changed.
+        const isOther = type === "dblclick" ? !control : first !== look;
+        const hasChanged = first !== undefined && isOther;
         // A double click may select a word of a question.
         const isSingle = type === "click" && target.closest(SINGLE);
         if (count === 1 || isText(target) || !(hasChanged || isSingle)) return;
