@@ -15,6 +15,7 @@ vi.mock("../../../kit", async (load) => ({
         return {
           getValue: () => editor.text,
           getValueLength: () => editor.text.length,
+          dispose() {},
           createSnapshot: () => ({ read: () => null }),
           onDidChangeContent: (listener: () => void) => {
             editor.noteTyping = listener;
@@ -60,4 +61,14 @@ test("a large file that keeps growing leaves the window time for other work", as
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
   expect(read.mock.calls.length * 50).toBeLessThan((performance.now() - start) / 2);
+});
+
+test("a file can be closed while its text is read again", async () => {
+  const { file, host } = await open("/p/closing.txt");
+  host.answer("read-file-content", () => {
+    file.close();
+    return "new";
+  });
+  await file.followDisk();
+  expect(file.getState().stage).toBe("closed");
 });

@@ -208,8 +208,9 @@ export class OpenFile {
     const isTooLarge = (size ?? 0) > LARGEST_TEXT_BYTES;
     if (!this.model || notice?.kind === "notText" || (isTooLarge && edits === "none")) return this.load();
     const disk = await readFileContent(this.path).catch(() => null);
-    if (disk !== null) this.takeChange(this.model, disk);
-    else this.noteDeletion();
+    if (disk === null) this.noteDeletion();
+    // The file may have been closed meanwhile.
+    else if (this.model) this.takeChange(this.model, disk);
   }
 
   private async load(): Promise<void> {
