@@ -233,6 +233,14 @@ it("finishes for a message that is sent while the user dictates, unless its last
   expect(await finish(() => dictation.toggle({ chatSessionId: "A" }))).toBe(false);
   expect(await finish(() => tell("realtime-error", {}))).toBe(false);
   expect(await finish(() => pass(30_000))).toBe(false);
+  await hold();
+  await release();
+  expect(
+    await finish(() => {
+      tell("realtime-error", {});
+      final("the first words", -2);
+    }),
+  ).toBe(false);
   answers["realtime-commit-audio"] = () => ({ pending: false });
   expect(await finish(() => pass(500))).toBe(true);
 });

@@ -85,14 +85,15 @@ export class DictationOrchestrator {
   async finish(chatSessionId: string): Promise<boolean> {
     this.release();
     for (;;) {
-      const session = this.sessionOf(chatSessionId);
-      if (!session) return true;
-      if (await session.isLost) return false;
+      const sessions = this.sessionsOf(chatSessionId);
+      if (sessions.length === 0) return true;
+      const losses = await Promise.all(sessions.map(({ isLost }) => isLost));
+      if (losses.includes(true)) return false;
     }
   }
 
-  private sessionOf = (chatId: string): LiveSession | undefined =>
-    [...this.sessions.values()].find(({ route }) => route.text?.chatId === chatId);
+  private sessionsOf = (chatId: string): LiveSession[] =>
+    [...this.sessions.values()].filter(({ route }) => route.text?.chatId === chatId);
 
   /** Drops all text that hasn't been written into the chat's composer yet. */
   discardWordsFor(chatSessionId: string): void {
@@ -186,7 +187,7 @@ export class DictationOrchestrator {
   }
 
   private openSession({ owner, segment }: Hold): void {
-    const text = this.sessionOf(owner)?.route.text ?? createDictatedText(owner);
+    const text = this.sessionsOf(owner).at(0)?.route.text ?? createDictatedText(owner);
     this.current = new LiveSession(segment ? { segment } : { text, write: text.addWriter() }, {
       live: (session) => session === this.current && setState({ isProcessing: false }),
       failed: (session, failure) => this.sessionFailed(session, failure),
