@@ -23,6 +23,10 @@ const TEXTS = {
 
 type Progress = "writing" | { text: string };
 
+/** Puts the cursor behind a text that was begun earlier. */
+const startAtEnd = (field: HTMLTextAreaElement | null): void =>
+  field?.setSelectionRange(field.value.length, field.value.length);
+
 export function BugReportForm({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const titleId = useId();
@@ -84,12 +88,12 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
           }}
         >
           <TextArea
+            ref={startAtEnd}
             autoFocus
             aria-label={t("common:bugReport.descriptionPlaceholder")}
             placeholder={t("common:bugReport.descriptionPlaceholder")}
             className={styles.description}
             value={description}
-            onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
             onChange={(event) => setDescription(event.target.value)}
           />
           <p className={styles.hint}>{t(texts.hint)}</p>
