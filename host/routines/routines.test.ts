@@ -89,8 +89,11 @@ async function startHost() {
   routines.start("http://127.0.0.1/");
   const sent = (wanted: string) =>
     send.mock.calls.filter(([, channel]) => channel === wanted).map((call) => call[2]);
-  const openWindow = () =>
-    windows.connect({ windowId: "1", pageId: "1", role: "main" }, { send() {}, close() {} });
+  const openWindow = () => {
+    const page: Page = { windowId: "1", pageId: "1", role: "main" };
+    windows.connect(page, { send() {}, close() {} });
+    windows.listens(page, "routines:notify");
+  };
   /** asks the user a question in the run's chat */
   const ask: Parameters<RoutinesNeeds["agent"]["requests"]["leaveAlone"]>[1] = () => {};
   /** the chats of the runs, by id */

@@ -25,4 +25,8 @@ it("stays where the user has scrolled to when the rest of a long text is drawn",
   const next = place.firstElementChild as HTMLElement;
   await vi.waitFor(() => expect([next.scrollTop, next.style.visibility]).toEqual([300, ""]), { interval: 1 });
   expect(place.textContent).not.toContain("The end");
+
+  // The rest must not be drawn after the test, when there is no document any more.
+  root.unmount();
+  await new Promise((resolve) => setTimeout(resolve, 20));
 });
