@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../contract";
+import { patiently } from "../storage/patiently";
 import type { ChatFolder } from "./chatFolder";
 
 /**
@@ -15,10 +16,8 @@ export const mayReadTurnsOf = (main: ModelPreset, reader: Pick<ModelPreset, "api
   isLocalEndpoint(reader.apiEndpoint) || !isLocalEndpoint(main.apiEndpoint);
 
 export async function isLocalChat(chat: ChatFolder): Promise<boolean> {
-  const config: ChatModelConfig | null = await readFile(
-    join(chat.path, "records", "model-config.json"),
-    "utf8",
-  )
+  const path = join(chat.path, "records", "model-config.json");
+  const config: ChatModelConfig | null = await patiently(() => readFile(path, "utf8"))
     .then(JSON.parse)
     .catch(() => null);
   return config?.isLocal === true;

@@ -14,12 +14,13 @@
  */
 
 import { createHash } from "node:crypto";
-import { mkdir, rm } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { BrowserCopy, MessageDraft, UnsentMessage } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import type { Caller } from "../channels";
 import { readRecordFile } from "../storage/readRecordFile";
+import { removeFile } from "../storage/removeFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
 
@@ -161,7 +162,7 @@ export class UnsentMessages {
   }
 
   forget(chatId: string): Promise<void> {
-    return this.inOrder(chatId, () => rm(this.placeOf(chatId), { force: true }));
+    return this.inOrder(chatId, () => removeFile(this.placeOf(chatId)));
   }
 
   private read(chatId: string): Promise<Messages> {
@@ -179,7 +180,7 @@ export class UnsentMessages {
       await change(messages);
       const text = JSON.stringify(messages);
       if (text === before) return;
-      if (text === "{}") return rm(this.placeOf(chatId), { force: true });
+      if (text === "{}") return removeFile(this.placeOf(chatId));
       await mkdir(this.folder, { recursive: true, mode: 0o700 });
       await replaceFile(this.placeOf(chatId), text, { mode: 0o600 });
     });

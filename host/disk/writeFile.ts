@@ -6,7 +6,6 @@ import {
   mkdir,
   open,
   realpath,
-  rm,
   stat,
   truncate,
   writeFile,
@@ -15,6 +14,7 @@ import { basename, dirname, resolve } from "node:path";
 import { hostText } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { patiently } from "../storage/patiently";
+import { removeFile } from "../storage/removeFile";
 import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { readText } from "./readFile";
@@ -44,7 +44,7 @@ export const writeProjectFile = async (
 ): Promise<void> =>
   inOrder(resolve(fullPath(path)), async () => {
     await check?.();
-    if (content === null) return rm(path, { force: true });
+    if (content === null) return removeFile(path);
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(missingAsNull);
     if (target === null) {

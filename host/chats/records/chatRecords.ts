@@ -3,6 +3,7 @@ import { readdir, readFile, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostText } from "../../../contract";
 import { inSteps } from "../../async/createPause";
+import { patiently } from "../../storage/patiently";
 import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";
@@ -285,7 +286,7 @@ export class ChatRecords {
   private async recover(id: string): Promise<ChatRecord | null> {
     const { path } = chatFolder(this.folder, id);
     const [stored, history] = await Promise.all([
-      readFile(join(path, CHAT_FILE), "utf8")
+      patiently(() => readFile(join(path, CHAT_FILE), "utf8"))
         .then((text) => soundFields(JSON.parse(text), CHAT_RECORD) as Partial<ChatRecord>)
         .catch(() => null),
       stat(join(path, HISTORY_FILE)).catch(() => null),

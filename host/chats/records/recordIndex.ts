@@ -42,7 +42,7 @@ export class RecordIndex {
 
   async read(): Promise<IndexContent> {
     // This is faster than `readFile` with an encoding, which decodes the file piece by piece.
-    const text = await readFile(this.path).then(String, () => "");
+    const text = await patiently(() => readFile(this.path)).then(String, () => "");
     const content: IndexContent = { chats: new Map(), current: null };
     const lines = text.split("\n");
     await inSteps(lines, (line) => line && applyLine(content, line));

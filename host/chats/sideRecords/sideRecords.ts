@@ -1,7 +1,8 @@
-import { readFile, rm } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { dirname, sep } from "node:path";
 import { patiently } from "../../storage/patiently";
 import { moveAside } from "../../storage/readRecordFile";
+import { removeFile } from "../../storage/removeFile";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Seal } from "../../storage/seals";
 import { type Fields, hasShape } from "../../storage/shapes";
@@ -139,7 +140,7 @@ export class SideRecords {
 }
 
 async function store(path: string, value: unknown, seal?: Seal): Promise<void> {
-  if (value === null || value === undefined) return rm(path, { force: true });
+  if (value === null || value === undefined) return removeFile(path);
   await makeFolder(dirname(path));
   const text = await toSteppedJson(value);
   await replaceFile(path, seal ? sealedText(path, text, seal) : text, { mode: 0o600 });

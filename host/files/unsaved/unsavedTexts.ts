@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { mkdir, readdir, readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { LeftText, UnsavedText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import type { Project } from "../../storage/knownProjects";
 import { patiently } from "../../storage/patiently";
 import { moveAside } from "../../storage/readRecordFile";
+import { removeFile } from "../../storage/removeFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
@@ -94,7 +95,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     const { first = [], older = [] } = takenOver.get(place) ?? {};
     const isOlderKept = !text || text.older !== undefined;
     takenOver.delete(place);
-    for (const other of isOlderKept ? [...first, ...older] : first) await rm(other, { force: true });
+    for (const other of isOlderKept ? [...first, ...older] : first) await removeFile(other);
   }
 
   async function write(place: string, text: Buffer[], { older, modifiedAt }: UnsavedText): Promise<void> {
@@ -177,7 +178,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       if (text && text.modifiedAt === shown.get(place)) return;
       shown.delete(place);
       if (!text) {
-        await inOrder(place, () => rm(place, { force: true }));
+        await inOrder(place, () => removeFile(place));
         return dropTakenOver(place, null);
       }
       // Some pieces are missing if the host was started again after they had arrived. After this error, the window
