@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
-import { dirname, join, relative, resolve, sep } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { firstUse } from "../channels/firstUse";
+import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { noteOthersWork } from "./noteWork";
 import { readContent } from "./readContent";
@@ -92,7 +93,7 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   let isNews = false;
   for (const [root, rows] of moved) {
     const names = rows.flatMap(({ row, head }) => {
-      const name = relative(root, row.filePath).replaceAll(sep, "/");
+      const name = pathInGit(root, row.filePath);
       return [`${row.head ?? NO_COMMIT}:${name}`, `${head}:${name}`];
     });
     const texts = areUsers ? await (await git()).readCommitted(root, names) : [];

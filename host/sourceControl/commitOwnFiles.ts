@@ -1,6 +1,7 @@
 import { realpath } from "node:fs/promises";
-import { basename, relative, sep } from "node:path";
+import { basename } from "node:path";
 import { GitFailure } from "../system/git/GitFailure";
+import { pathInGit } from "../system/git/pathInGit";
 import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
 import { gitOnPaths, literal } from "./git/paths";
@@ -37,7 +38,7 @@ export async function commitOwnFiles(
   permit: () => Promise<void> = async () => {},
 ): Promise<OwnCommit | undefined> {
   const real = await Promise.all(written.map((path) => realpath(path).catch(() => path)));
-  const own = new Set(real.map((path) => relative(root, path).replaceAll(sep, "/")));
+  const own = new Set(real.map((path) => pathInGit(root, path)));
   const changes = (await readChanges(root)).filter(({ path }) => own.has(path));
   if (changes.length === 0) return;
   const files = [...new Set(changes.map(pathOf))];
