@@ -65,6 +65,16 @@ it("says what is wrong with a folder that can't be opened, and keeps the project
   await vi.waitFor(() => expect(changes()).toContain("addFile still.txt"));
 });
 
+it("shows everything in a project, even if another open project ignores its folder", async () => {
+  await write("dist/own/.git/HEAD");
+  await write("dist/own/src/a.ts");
+  const other = await connectClient(testbed.vantre.address);
+  await other.request("set-project-dir", at("dist/own"));
+  const tree = await other.request("read-directory", at("dist/own"));
+  expect(names(tree)).toEqual(["dist/own/src", "dist/own/src/a.ts"]);
+  other.close();
+});
+
 it("refuses a second folder while one is opening", async () => {
   const other = await connectClient(testbed.vantre.address);
   const opening = other.request("set-project-dir", testbed.project.path);

@@ -1,5 +1,6 @@
 import { open, stat } from "node:fs/promises";
-import { dirname, sep } from "node:path";
+import { dirname } from "node:path";
+import { isInside } from "../disk/followLinks";
 import { writtenPath } from "../disk/writtenPath";
 import type { Project } from "../storage/knownProjects";
 import { isInOwnFolder } from "../storage/usersProjects";
@@ -25,7 +26,7 @@ export async function findEditorFile(
   // The file may lie in another project or worktree: a routine may have worked there, and its report links to the
   // files.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
-    filePath.startsWith(folder + sep),
+    isInside(filePath, folder),
   );
   if (!isInProject && !isInOwnFolder(dirname(filePath))) return { success: false, reason: "outside_project" };
   const found = await stat(filePath).catch(() => null);

@@ -3,6 +3,7 @@ import type { FileChange, FileTreeNode } from "../../../contract";
 import type { Caller } from "../../channels";
 import { Ready } from "../../channels/packParts";
 import { assertFolder } from "../../disk/assertFolder";
+import { isInside } from "../../disk/followLinks";
 import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { WindowProjects } from "../../windows/windowProjects";
@@ -187,7 +188,9 @@ export function createProjectFolders({
     readDirectory: async ({ pageId }, given) => {
       const path = withoutEnd(given);
       await assertFolder(path);
-      const project = [...shared].find(([root]) => path === root || path.startsWith(root + sep))?.[1];
+      // An outer project may ignore the folder of an inner one, and then doesn't know what is in it.
+      const roots = [...shared.keys()].filter((root) => isInside(path, root));
+      const project = shared.get(roots.sort((a, b) => b.length - a.length)[0]);
       if (!project) return threads.run(fileTasks.readTree, path);
       const text = await (await project.opened).readTree(path);
       const state = pages.get(pageId);

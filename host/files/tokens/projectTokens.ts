@@ -1,6 +1,7 @@
 import { dirname, sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import { readTreeText } from "../../../contract/treeText";
+import { isInside } from "../../disk/followLinks";
 import { statsOf } from "../../disk/statsOf";
 import { readTree } from "../project/readTree";
 
@@ -70,9 +71,8 @@ export class ProjectTokens {
 
   /** The counts of a folder and of everything in it. */
   *below(folder: string): Iterable<[string, number]> {
-    for (const [path, { count }] of this.files) if (path.startsWith(folder + sep)) yield [path, count];
-    for (const [path, sum] of this.sums)
-      if (path === folder || path.startsWith(folder + sep)) yield [path, sum];
+    for (const [path, { count }] of this.files) if (isInside(path, folder)) yield [path, count];
+    for (const [path, sum] of this.sums) if (isInside(path, folder)) yield [path, sum];
   }
 
   private count(path: string, changed: Counts): void {
