@@ -1,4 +1,4 @@
-import { cp, lstat, mkdir, open, rm } from "node:fs/promises";
+import { cp, lstat, mkdir, open, rm, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { endOfName } from "../../storage/endOfName";
@@ -29,7 +29,7 @@ export async function moveToTrash(path: string): Promise<void> {
   if (process.platform === "darwin") {
     let trash = join(homedir(), ".Trash");
     // Each other disk has a trash of its own, with a folder for each user.
-    if ((await lstat(homedir())).dev !== device) {
+    if ((await stat(homedir())).dev !== device) {
       trash = join(await topOfDisk(dirname(path), device), ".Trashes", String(process.getuid?.()));
       await mkdir(trash, { recursive: true, mode: 0o700 });
     }
