@@ -1,3 +1,4 @@
+import { startAwakeTimer } from "../../contract/awakeTimer";
 import { startGuarded, unguard } from "../system/processGuard";
 import { signalGroup } from "../system/signalGroup";
 import { userEnvironment } from "../system/userEnvironment";
@@ -48,12 +49,12 @@ export function runProgram(program: string, args: string[], call: ProgramCall = 
       end.timedOut = true;
       kill();
     };
-    const timer = timeoutMs ? setTimeout(giveUp, timeoutMs) : undefined;
+    const timer = timeoutMs ? startAwakeTimer(timeoutMs, giveUp) : undefined;
     signal?.addEventListener("abort", kill);
     child.on("error", reject);
     child.on("close", (exitCode) => {
       unguard(child);
-      clearTimeout(timer);
+      timer?.stop();
       signal?.removeEventListener("abort", kill);
       if (signal?.aborted) reject(signal.reason);
       else resolve({ ...end, exitCode });
