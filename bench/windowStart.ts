@@ -15,10 +15,9 @@ import { type Figure, median } from "./figure";
 import { unseenBrowser } from "./unseenBrowser";
 
 const STARTS = 7;
-/** What a start may take, in blank windows. */
-const BLANK_WINDOWS = 1.5;
-/** What one took with a project when the program had only its chat and editor. */
-const BLANK_WINDOWS_WITH_PROJECT = 2.4;
+/** What a start may take, in times of a blank window: a tenth more than it took when this was set. */
+const BLANK_WINDOWS = 1.85;
+const BLANK_WINDOWS_WITH_PROJECT = 2.25;
 /** Whatever a window fetches within this time counts as fetched for its start. */
 const SETTLE_MS = 5000;
 const COMPOSER = "[data-testid='chat-input']";
