@@ -71,7 +71,9 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
       await run?.stop();
       return { stopped: run?.record.status === "stopped" };
     },
-    "routines:listRuns": (_caller, id) => ({ runs: id ? [...routines.runsOf(id)] : latestRuns() }),
+    "routines:listRuns": (_caller, id) => ({
+      runs: (id ? routines.runsOf(id) : latestRuns()).map(routines.inPlace),
+    }),
     "routines:countRunsSince": (_caller, time) => ({ count: countRunsSince(time) }),
     "routines:runDigest": () => ({
       digest: Object.fromEntries(

@@ -61,7 +61,7 @@ export interface RoutinesNeeds {
 }
 
 /** The errors that these functions throw are written for the user. */
-export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
+export interface Routines extends Pick<RoutineStore, "all" | "runsOf" | "inPlace"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
@@ -229,6 +229,7 @@ export async function openRoutines(
   const routines: Routines = {
     all: store.all,
     runsOf: store.runsOf,
+    inPlace: store.inPlace,
     get,
     async create(input, appId = USER_ROUTINES_APP_ID) {
       const { fields, triggers } = check(input);

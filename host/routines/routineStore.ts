@@ -39,6 +39,8 @@ export interface RoutineStore {
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];
+  /** Returns a run whose settings name its project's present folder, even if the folder was renamed after the run. */
+  inPlace(run: RoutineRun): RoutineRun;
   /** adds the run if it's new; a run whose routine is gone isn't saved */
   saveRun(run: RoutineRun): Promise<void>;
 }
@@ -122,7 +124,7 @@ export async function openRoutineStore(
     if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
     return stored;
   }
-  function withPlace(run: RoutineRun): RoutineRun {
+  function inPlace(run: RoutineRun): RoutineRun {
     const place = readRunConfigSnapshot(run);
     const folder = place.projectId && known.get(place.projectId).folder;
     if (folder && folder !== place.target_project)
@@ -162,7 +164,8 @@ export async function openRoutineStore(
     worktrees,
     save,
     savedAt,
-    runsOf: (routineId) => histories.get(routineId)?.runs.map(withPlace) ?? [],
+    runsOf: (routineId) => histories.get(routineId)?.runs ?? [],
+    inPlace,
     saveRun: async (run) => {
       const history = histories.get(run.routine_id ?? "");
       if (!history) return;
