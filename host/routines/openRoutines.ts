@@ -138,7 +138,7 @@ export async function openRoutines(
 
   /** Deletes the chat of a removed run. If the user has the chat open, it becomes an ordinary chat instead. */
   async function forgetChat(run: RoutineRun): Promise<void> {
-    const { target_project: folder } = readRunConfigSnapshot(run);
+    const { target_project: folder } = readRunConfigSnapshot(store.inPlace(run));
     if (!folder || !run.chat_session_id) return;
     const project = known.at(folder);
     const chat = await chats.record(project, run.chat_session_id);

@@ -89,6 +89,8 @@ it("a double click on what has gone by then does nothing to what is in its place
   // It stands for a changed line, which opens its file.
   rerender(<p onDoubleClick={() => done.push("opened")}>A line</p>);
   fireEvent.doubleClick(screen.getByText("A line"), { detail: 2 });
+  rerender(<Button name="Group" onDoubleClick={() => done.push("renamed")} />);
+  fireEvent.doubleClick(screen.getByText("Group"), { detail: 2 });
   expect(done).toEqual(["Revert"]);
 });
 

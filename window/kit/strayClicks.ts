@@ -12,8 +12,8 @@ const SINGLE = "[data-asks], [data-single-click]";
 const lookOf = (control: Element): string =>
   `${control.getAttribute("aria-expanded")} ${control.textContent || control.innerHTML}`;
 
-/** the look of the control that the first of several fast clicks has hit; undefined if it hit none */
-let first: string | undefined;
+/** the control that the first of several fast clicks has hit, and its look then; undefined if it hit none */
+let first: { control: Element; look: string } | undefined;
 
 /**
  * Fast clicks at one place mean what the first of them has hit. The others are ignored if something else is under the
@@ -31,10 +31,10 @@ export function ignoreStrayClicks(): void {
         if (count === 0 || !(target instanceof Element)) return;
         const control = target.closest(CONTROLS);
         const look = control ? lookOf(control) : undefined;
-        if (count === 1) first = look;
+        if (count === 1) first = control ? { control, look: lookOf(control) } : undefined;
         // A control that takes double clicks allows for what its own first click has changed.
-        const isOther = type === "dblclick" ? !control : first !== look;
-        const hasChanged = first !== undefined && isOther;
+        const isOwn = type === "dblclick" && control === first?.control;
+        const hasChanged = first !== undefined && first.look !== look && !isOwn;
         // A double click may select a word of a question.
         const isSingle = type === "click" && target.closest(SINGLE);
         if (count === 1 || isText(target) || !(hasChanged || isSingle)) return;
