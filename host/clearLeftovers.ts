@@ -9,9 +9,11 @@ type Services = Parameters<typeof followDeletedChats>[0] & {
 };
 
 /**
- * Deletes what deleted chats leave behind: the chats of the agents that were started from them, and the records of
- * their tasks. Before an agent changes a file, the file's old text is stored. These texts are also deleted, once the
- * user has reviewed or committed the changes.
+ * The model of a chat can start agents, which have chats of their own. When the user deletes a chat, this also deletes
+ * the chats of its agents, and the records of its background tasks.
+ *
+ * Before an agent changes a file, the file's old text is stored. This deletes the old texts once the user has accepted
+ * or committed the changes.
  */
 export function clearLeftovers({ fileChanges, ...services }: Services): void {
   const clearLeft = followDeletedChats(services);

@@ -20,8 +20,8 @@ import { speechChannels } from "./voice/speech/channels";
 import { windowsChannels } from "./windows/channels";
 
 /**
- * A window calls the host over named channels, such as "chat:flush-messages". This returns a function that finds a
- * channel's handler. If a channel had no handler, the compiler would report an error.
+ * Vantre's windows call the host over named channels, such as "chat:flush-messages". This returns a function that finds
+ * a channel's handler. If a channel had no handler, the compiler would report an error.
  */
 export function createHandlers(services: Services): FindHandler {
   const hostModels = createHostModels(services);

@@ -60,7 +60,10 @@ export async function announce(dataDir: string, host: RunningHost): Promise<() =
   return () => rm(runningFile(dataDir), { force: true });
 }
 
-/** Whether the last host on this data folder was killed. Its browser may still be running. */
+/**
+ * A host deletes `running.json` when it ends normally. If the file is still there, the last host was killed, and the
+ * browser with Vantre's windows may still be running. `main.ts` then doesn't open a window early.
+ */
 export const wasKilled = (dataDir: string): boolean => existsSync(runningFile(dataDir));
 
 async function passToRunningHost(dataDir: string, request: OpenRequest): Promise<string | null> {

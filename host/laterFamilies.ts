@@ -1,7 +1,7 @@
 /**
- * A window calls the host through channels, such as "git:head" and "git:stage". Here, the code for a family of channels
- * ("git:") is loaded when a window first calls one of them. Some calls are made by every window at its start. They are
- * answered without loading this code.
+ * Vantre's windows call the host through channels, such as "git:head" and "git:stage". Here, the code for a family of
+ * channels ("git:") is loaded when a window first calls one of them. Some calls are made by every window at its start.
+ * They are answered without loading this code.
  */
 
 import { existsSync } from "node:fs";

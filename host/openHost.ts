@@ -18,7 +18,7 @@ import type { EarlyWindow } from "./windows/earlyWindow";
 import { prepareAppWindow } from "./windows/prepareAppWindow";
 import { FIRST_WINDOW } from "./windows/windowProjects";
 
-/** Opens all parts of the host, and serves the windows through `server`, which already listens on its port. */
+/** Opens all parts of the host, and serves Vantre's windows through `server`, which already listens on its port. */
 export async function openHost(
   { dataDir, target, openWindow }: Options,
   server: Server,

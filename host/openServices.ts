@@ -31,7 +31,7 @@ import { createQuitExchange } from "./windows/quit";
 interface Doors {
   content: ContentServer;
   addresses: WindowAddresses;
-  /** opens the window with this id, or prints its address if the host was started with --no-window */
+  /** opens the Vantre window with this id, or prints its address if the host was started with --no-window */
   showWindow(windowId: string): Promise<void>;
 }
 
@@ -51,8 +51,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     yield* (await models())(call);
   });
   const { callModel } = localTurns;
-  // When a turn begins, the window first puts its request to the model together. The thread for model calls starts
-  // meanwhile.
+  // When the work on a message begins, Vantre's window first puts the request to the model together. The thread for
+  // model calls starts meanwhile.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
   const agent = await openAgent({
@@ -72,8 +72,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
   });
-  // Notifications tell a chat's model that a background task has ended. They are removed after the turn in which the
-  // model reads them. If the window was closed during that turn, they are kept for the next one.
+  // Notifications tell a chat's model that a background task has ended. They are removed when the reply for which the
+  // model has read them is complete. If the window was closed before that, they are kept for the next reply.
   turns.onTurn({
     admitted: () => {},
     ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),

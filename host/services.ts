@@ -40,7 +40,7 @@ export interface Services {
   shippedCommandsDir: string;
   known: KnownProjects;
   windows: Windows;
-  /** the address of the page that all windows show */
+  /** the address of the page that all of Vantre's windows show */
   windowAddress(): string;
   /** opens the window with this id, or prints its address if the host was started with --no-window */
   showWindow(windowId: string): Promise<void>;

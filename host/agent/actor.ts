@@ -11,7 +11,7 @@ export interface Actor {
   /** returns the permission mode, which the user may change at any time */
   mode(): PermissionMode;
   paths: ChatPaths;
-  /** the page that runs the chat's turn; an agent has none */
+  /** the page (one loaded window of Vantre) that asked for the chat's reply; missing for an agent */
   page?: Caller;
   /** the models for agents that the chat starts; missing for an agent, since it can't start others */
   models?: AgentModels;

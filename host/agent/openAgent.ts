@@ -2,7 +2,7 @@
  * The agent answers a message in one run. `loop/runToolLoop.ts` asks the model and runs the tool calls of its answer,
  * until an answer has no calls.
  *
- * - `runs/`: receives the windows' requests
+ * - `runs/`: receives the requests of Vantre's windows
  * - `tools/`: one file for each tool, with its description for the model
  * - `permissions/`: decides whether a call may run, and asks the user if necessary
  * - `commands/`: runs shell commands
@@ -123,7 +123,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** The paths are kept between turns, since they record which files a chat has read. */
+  /** The paths are kept from one message of a chat to the next, since they record which files the chat has read. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

@@ -10,7 +10,9 @@ interface ChatArchive {
   error?: string;
 }
 
-/** The user can attach a chat to a problem report. The window leaves out any attachment that is larger than this. */
+/**
+ * The user can attach a chat to a problem report. Vantre's window leaves out any attachment that is larger than this.
+ */
 const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
 
 /** Packs a chat into a zip archive, without its pictures and recordings if they are too large. */

@@ -68,8 +68,8 @@ export function createAppApi(
       throw new Error(`There is no request ${JSON.stringify(type)}.`);
     },
     /**
-     * Calls `listener` whenever a run of one of the app's routines changes its status. Returns a function that ends
-     * this.
+     * An app can have routines: tasks that an agent does at set times. This calls `listener` whenever a run of one of
+     * them changes its status. Returns a function that ends this.
      */
     followRuns({ id, manifest }: App, listener: (event: RunEvent) => void): () => void {
       if (manifest.detail.capabilities.events.length === 0)

@@ -17,9 +17,9 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
     /**
-     * An app's manifest can declare routines. This creates, changes and removes the app's routines so that they match
-     * the manifest. A routine whose name stays the same keeps the record of its runs. `switches` tells which routines
-     * were switched on before the app was uninstalled.
+     * An app's manifest can declare routines: tasks that an agent does at set times. This creates, changes and removes
+     * the app's routines so that they match the manifest. A routine whose name stays the same keeps the record of its
+     * runs. `switches` tells which routines were switched on before the app was uninstalled.
      */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {

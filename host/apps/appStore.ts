@@ -53,7 +53,9 @@ interface TrashEntry {
   installation?: Installation;
   /** the removed app's label; if `AppState.label` differs now, another app has taken the id */
   label: string;
-  /** maps each routine's name to whether the routine was switched on */
+  /**
+   * whether each of the app's routines (tasks that an agent does at set times) was switched on, by the routine's name
+   */
   switches?: Record<string, boolean>;
 }
 

@@ -80,7 +80,7 @@ export function openApps({
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
       // While the user edits an app's manifest, the manifest can be faulty, and the app is then missing in the list.
-      // Its routines aren't removed in that case.
+      // Its routines (tasks that an agent does at set times) aren't removed in that case.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }
@@ -150,7 +150,8 @@ export function openApps({
       return true;
     },
     /**
-     * Call this when a window no longer shows the app. If nothing uses the app's server for a while, the server stops.
+     * Call this when a window of Vantre no longer shows the app. If nothing uses the app's server for a while, the
+     * server stops.
      */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,

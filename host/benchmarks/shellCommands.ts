@@ -4,7 +4,7 @@ import type { Windows } from "../windows/windows";
 import { runProgram } from "./runProgram";
 
 /**
- * Runs the shell commands that a window sends to set up a benchmark: they build its Docker image and clone its
+ * Runs the shell commands that Vantre's window sends to set up a benchmark: they build its Docker image and clone its
  * exercises.
  */
 export function createShellCommands(windows: Windows) {

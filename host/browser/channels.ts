@@ -53,7 +53,7 @@ export function browserChannels({ windows, projects, known, browserTabs }: Needs
     "browser:viewport:set": (caller, { tabId, ...size }) => views.setViewport(caller, tabId, size),
     "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetTab(caller, tabId),
     "browser:bridge:response": (caller, answer) => agentPages.takeAnswer(caller, answer),
-    // The host runs the browser pages itself, so it ignores what windows report about them.
+    // The host itself runs the web pages that browser tabs show, so it ignores what Vantre's windows report about them.
     ...ignore([
       "browser:bridge:console",
       "browser:bridge:webcontents-ready",

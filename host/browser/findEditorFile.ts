@@ -23,8 +23,8 @@ export async function findEditorFile(
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = writtenPath(project, path);
-  // The file may lie in another project or worktree: a routine may have worked there, and its report links to the
-  // files.
+  // The file may lie in another project or worktree: a routine (a task that an agent does at set times) may have worked
+  // there, and its report links to the files.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
     isInside(filePath, folder),
   );

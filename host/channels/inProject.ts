@@ -13,8 +13,8 @@ type WithProject<Handler> = Handler extends (
 type ProjectHandlers = { [C in RequestChannel]: WithProject<RequestHandlers[C]> };
 
 /**
- * A window names a project by its path. This function wraps the handlers of requests, so that each handler gets a
- * `Project` instead of the path.
+ * Vantre's windows name a project by its path. This function wraps the handlers of requests, so that each handler gets
+ * a `Project` instead of the path.
  */
 export function inProject<Handlers extends Partial<ProjectHandlers>>(
   known: Pick<KnownProjects, "at">,

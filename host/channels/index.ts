@@ -1,7 +1,7 @@
 import type { Answer, MessageChannel, Messages, RequestChannel, Requests } from "../../contract";
 import type { Sendable } from "./packParts";
 
-/** The window page that a request or message came from. */
+/** The page that a request or message came from. A page is what one of Vantre's windows has loaded. */
 export interface Caller {
   /** stays the same when the page reloads */
   windowId: string;
@@ -20,8 +20,8 @@ export type RequestHandlers = {
 export type MessageHandlers = { [C in MessageChannel]: Handler<Messages[C], void> };
 
 /**
- * The functions of one feature that windows can call. A request gets an answer, and a message gets none. `R` lists the
- * names of the feature's requests, and `M` those of its messages.
+ * The functions of one feature that Vantre's windows can call. A request gets an answer, and a message gets none. `R`
+ * lists the names of the feature's requests, and `M` those of its messages.
  */
 export interface Family<R extends RequestChannel = never, M extends MessageChannel = never> {
   requests: Pick<RequestHandlers, R>;

@@ -3,8 +3,8 @@ import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
 /**
- * A large value, such as a long chat, whose bytes are already in the form in which windows receive them. Sending these
- * bytes unchanged saves time.
+ * A large value, such as a long chat, whose bytes are already in the form in which Vantre's windows receive them.
+ * Sending these bytes unchanged saves time.
  */
 export class Ready<Value> {
   /** never set; tells the compiler what the window receives */

@@ -10,8 +10,8 @@ export interface ChatFolder {
   /** tool results that are too long for the conversation */
   toolOutput: string;
   /**
-   * The tool calls of the last turn. If a window closes before it has stored a reply, the missing part is restored from
-   * these.
+   * The tool calls that belong to the last reply. If Vantre's window closes before it has stored this reply, the
+   * missing part is restored from them.
    */
   calls: string;
 }

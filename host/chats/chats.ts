@@ -29,7 +29,7 @@ export interface ChatGrant {
 export interface NewChat {
   id: string;
   title: string;
-  /** Who began the chat, if it wasn't the user: an agent, a routine or a benchmark. */
+  /** Who began the chat, if it wasn't the user: an agent, a routine (a task that runs at set times) or a benchmark. */
   sessionType?: "headless" | "routine" | "benchmark";
   parentSessionId?: string;
   permissionMode?: PermissionMode;
@@ -38,7 +38,7 @@ export interface NewChat {
 export interface ChatChange {
   project: Project;
   chatId: string;
-  /** the page that made the change; undefined if the host made it */
+  /** the page (one loaded window of Vantre) that made the change; undefined if the host made it */
   by?: Caller;
   title?: string;
   historyRevision?: number;
@@ -85,7 +85,7 @@ export interface Chats {
 
   /** returns an empty history with revision 0 if the chat doesn't exist */
   history(project: Project, chatId: string): Promise<ConversationSnapshot>;
-  /** replaces the chat's whole history; mustn't be called while a window runs a turn of the chat */
+  /** replaces the chat's whole history; mustn't be called while a reply is being written in the chat */
   writeHistory(
     project: Project,
     chatId: string,

@@ -11,7 +11,8 @@ import type { OpenChats } from "./openChats";
 
 /**
  * When a model's reply edits files, the user can accept or revert each edit. This file stores the edits and the user's
- * decisions. Each decision is noted before files are written, so that it can be completed after a crash.
+ * decisions. Each decision is noted before its files are written. If the program crashes in between, it can tell later
+ * which files were already written, and records the decision for these.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;
@@ -36,7 +37,10 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/** Reads the edits. If the program crashed during a decision, that decision is completed first. */
+/**
+ * Reads the edits. If the program crashed during a decision, first records the decision for the files that were already
+ * written.
+ */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
@@ -54,7 +58,7 @@ interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** Called if a decision couldn't be noted. Nothing is lost then, since the window stores its decisions too. */
+/** Called if a decision couldn't be noted. Nothing is lost then, since Vantre's window stores its decisions too. */
 const leaveToWindow = () => {};
 
 /**

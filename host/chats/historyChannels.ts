@@ -36,8 +36,8 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
   };
 
   /**
-   * Changes a history. A window sends the number of the revision that it has seen. If the history has changed since,
-   * the window's change is refused.
+   * Changes a history. Vantre's window sends the number of the revision that it has seen. If the history has changed
+   * since, the window's change is refused.
    */
   const commit = (by: Caller, project: Project, chatId: string, revision: number, edit: HistoryEdit) => {
     const checked: HistoryEdit = (now) => {

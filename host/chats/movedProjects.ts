@@ -35,7 +35,7 @@ export interface MovedProjectsOptions {
   known: KnownProjects;
   links: LinkGuard;
   seal(project: Project): Seal;
-  /** called after a project was moved, to correct the files' paths in the user's reviews of changes */
+  /** called after a project was moved, to correct the paths of the changed files that the user is reviewing */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
 }
@@ -171,7 +171,7 @@ async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<
   while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(work));
 }
 
-/** Returns the files that store which tabs the project's windows have open. */
+/** Returns the files that store which tabs Vantre's windows have open for the project. */
 export const layoutsIn = (chats: string) =>
   ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
 

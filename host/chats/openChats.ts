@@ -191,8 +191,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Returns the open chats that agents have started and that aren't among `tabIds`. Such chats are left over if a
-   * window was closed before it had stored its tabs.
+   * Returns the open chats that agents have started and that aren't among `tabIds`. Such chats are left over if
+   * Vantre's window was closed before it had stored its tabs.
    */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];

@@ -3,8 +3,8 @@ import type { Caller } from "../channels";
 type Listener = (chatId: string, by?: Caller) => void;
 
 /**
- * A chat can have a plan of tasks, which one of the windows carries out. This remembers which window that is. Only this
- * window may store the plan.
+ * A chat can have a plan of tasks, which one of Vantre's windows carries out. This remembers which window that is. Only
+ * this window may store the plan.
  */
 export class PlanOwners {
   private readonly owners = new Map<string, Caller>();

@@ -53,8 +53,8 @@ const isPaneTree = (node: unknown): boolean =>
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
 /**
- * Returns the stored layout of a project's windows, but leaves out its damaged parts. If a window got these, it
- * couldn't start.
+ * Returns the stored layout of the Vantre windows that show a project, but leaves out its damaged parts. If a window
+ * got these, it couldn't start.
  */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;

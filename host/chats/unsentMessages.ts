@@ -3,14 +3,16 @@
  *
  *     draft ──> waiting ──> (entering ──> given) ──> in the chat
  *
- * - draft: The message is in a composer.
- * - waiting: The message was sent, but its turn hasn't come.
- * - entering: The running turn will take the message at its next step.
- * - given: The model has the message.
+ * - draft: The user is still writing the message.
+ * - waiting: The message was sent. The model answers it after the chat's earlier messages.
+ * - entering: The message needn't wait so long: the model gets it soon, in the middle of its present answer.
+ * - given: The model has got the message.
  *
  * This file only knows whether a message is a draft or was sent. `turns/chatTurns.ts` knows in which of the other
- * states it is. When a page closes, its messages become drafts again. If a second window opens the chat, it shows a
- * copy of the draft.
+ * states it is.
+ *
+ * A page is what a window of Vantre has loaded; after a reload, the window has another page. When a page is gone, its
+ * messages become drafts again. If a second window opens the chat, it shows a copy of the draft.
  */
 
 import { createHash } from "node:crypto";
@@ -118,7 +120,7 @@ export class UnsentMessages {
     const left: UnsentMessage[] = [];
     let elsewhere: UnsentMessage | null = null;
     await this.change(chatId, async (messages) => {
-      // Oldest first, since a later draft replaces the earlier messages that are now part of its text.
+      // Oldest first: a draft can contain the text of earlier messages, and replaces them when it's added.
       for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt))
         addBrowserCopy(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));

@@ -19,7 +19,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     KEEPS_KEYBOARD,
     "--no-first-run",
     "--no-default-browser-check",
-    // Hidden windows must go on working at full speed, since the turns of a chat depend on the window that shows it.
+    // Hidden windows must go on working at full speed, since a window also runs the chats that it shows.
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",

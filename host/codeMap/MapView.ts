@@ -59,7 +59,7 @@ export class MapView {
     return found;
   }
 
-  /** Describes a node for a window. `project` is the project's path as the window knows it. */
+  /** Describes a node for a window of Vantre. `project` is the project's path as the window knows it. */
   nodeOf(id: string, project: string): CodeMapNode {
     const area = this.areas.get(id);
     const node = {

@@ -68,7 +68,7 @@ export class ProjectMap {
     };
   }
 
-  /** Called when a window shows the map. No build starts before that, so that a project opens quickly. */
+  /** Called when a window of Vantre shows the map. No build starts before that, so that a project opens quickly. */
   show(): void {
     if (this.wasShown) return;
     this.wasShown = true;

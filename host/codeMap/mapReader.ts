@@ -5,8 +5,8 @@ import { fileId, type MapView } from "./MapView";
 import { codeMapTasks } from "./threadTasks";
 
 /**
- * The code map shows the parts of a project and how they use each other. This answers the questions of windows about a
- * map. `project` is the project's path as the window knows it.
+ * The code map shows the parts of a project and how they use each other. This answers the questions of Vantre's windows
+ * about a map. `project` is the project's path as the window knows it.
  */
 export function mapReader(view: MapView, project: string) {
   const nodeOf = (id: string) => view.nodeOf(id, project);

@@ -34,7 +34,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   const { windows, folders, dataDir, threads, log } = services;
   const spending = await openSpending(dataDir);
   const byRoot = new Map<string, Promise<ProjectMap>>();
-  /** The same maps. Here, the key is the path with which windows name the project. */
+  /** The same maps. Here, the key is the path with which Vantre's windows name the project. */
   const byPath = new Map<string, ProjectMap>();
   const viewers = new Map<string, { page: Caller; project: string }>();
 
@@ -78,8 +78,8 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // A project's files are only watched while a page shows the project. So when a page opens a project, any of its files
-  // may have changed.
+  // A project's files are only watched while a window shows the project. So when a window opens a project, any of its
+  // files may have changed.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);

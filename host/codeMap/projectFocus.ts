@@ -8,7 +8,7 @@ import { LEVELS } from "./graph/mapData";
 import type { MapView } from "./MapView";
 
 // An area of the code map shows at most MOST_MEMBERS of its own nodes at a time, and MOST_CONTEXT nodes from outside
-// the area. The window would take long to arrange more.
+// the area. Vantre's window would take long to arrange more.
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 

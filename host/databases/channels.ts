@@ -17,7 +17,10 @@ interface Services {
 }
 
 export function databasesChannels({ known, folders, projects, vault, localServers }: Services) {
-  /** the database that each page last connected to, by the page's id; removed when the page leaves its project */
+  /**
+   * the database that each page (one loaded window of Vantre) last connected to, by the page's id; removed when the
+   * page leaves its project
+   */
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 

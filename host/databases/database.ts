@@ -28,8 +28,8 @@ const URL_FORM =
   /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
 
 /**
- * Reads the URL in which the window sends the connection's settings. Only the password is encoded in it, so `new URL`
- * would misread a user name that contains "#".
+ * Reads the URL in which Vantre's window sends the connection's settings. Only the password is encoded in it, so `new
+ * URL` would misread a user name that contains "#".
  */
 export function readAddress(url: string): Address {
   const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];

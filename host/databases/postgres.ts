@@ -48,7 +48,8 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     return [await client.query(sql, parameters)].flat().at(-1);
   };
   return {
-    // PostgreSQL can't print CREATE statements. They're written here, one line for each column, as the window expects.
+    // PostgreSQL can't print CREATE statements. They're written here, one line for each column, since Vantre's window
+    // reads the columns from these lines.
     readStructure: async () =>
       Object.fromEntries(
         ((await query(TABLES))?.rows ?? []).map(({ name, quoted, lines }) => [

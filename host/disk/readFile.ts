@@ -35,7 +35,7 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
-/** The largest file that is read as a data URL. A larger one would delay everything else that the window gets. */
+/** The largest file that is read as a data URL. A larger one would delay everything else that Vantre's window gets. */
 const LARGEST_DATA_URL = 32 * 1024 * 1024;
 
 export async function readAsDataUrl(path: string): Promise<string> {

@@ -10,7 +10,7 @@ export const inFormOfSystem = (path: string): string =>
   process.platform === "win32"
     ? path
         .replace(/^"(.*)"$/, "$1")
-        // Windows takes "C:" alone for the folder in which the program was started there.
+        // To Windows, "C:" alone means the current folder on drive C, and not the drive's root.
         .replace(/^[a-z]:$/i, "$&/")
         .replace(/^\/([a-z]):?(\/|$)/i, (_all, disk: string) => `${disk.toUpperCase()}:/`)
         .replaceAll("/", "\\")

@@ -12,8 +12,8 @@ import { writeDecided } from "./writeDecided";
 import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
 /**
- * Answers the requests of windows about the files that a chat's agents have changed. The user can review these changes
- * and revert them.
+ * Answers the requests of Vantre's windows about the files that a chat's agents have changed. The user can review these
+ * changes and revert them.
  */
 export function fileChangesChannels({
   fileChanges,
@@ -28,8 +28,9 @@ export function fileChangesChannels({
 }) {
   const { review, decide } = fileChanges;
   /**
-   * While a page shows the changes of a chat, the chat's files are watched. This holds the functions that end the
-   * watches: first by page, then by chat. There are several functions if several parts of the page watch the same chat.
+   * A page is one loaded window of Vantre. While a page shows the changes of a chat, the chat's files are watched. This
+   * holds the functions that end the watches: first by page, then by chat. There are several functions if several parts
+   * of the page watch the same chat.
    */
   const watches = new Map<string, Map<string, (() => void)[]>>();
   windows.onPageGone(({ pageId }) => {

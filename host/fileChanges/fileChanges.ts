@@ -73,7 +73,7 @@ export interface FileChanges {
   /** From now on, both chats have the same review. Call this if they work on the same task of a plan. */
   share(chatId: string, firstChatId: string): Promise<void>;
   /**
-   * Watches the files that the chat has changed. If somebody else changes them, the windows are told. The returned
+   * Watches the files that the chat has changed. If somebody else changes them, Vantre's windows are told. The returned
    * function ends this.
    */
   watch(chatId: string): () => void;

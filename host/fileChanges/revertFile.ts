@@ -112,8 +112,8 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
 }
 
 /**
- * Lists the reverted files, so that every window can offer to undo a revert. If a file was reverted several times, only
- * the latest revert can be undone.
+ * Lists the reverted files, so that every window of Vantre can offer to undo a revert. If a file was reverted several
+ * times, only the latest revert can be undone.
  */
 export async function listReverts({ snapshots }: ReviewedChat, withEarlier = false): Promise<RevertedFile[]> {
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));

@@ -12,7 +12,9 @@ export type CountedText = Pick<Content, "text" | "hash">;
  */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** Makes the windows forget the user's decisions on this file. They read the file again after the next `changed`. */
+  /**
+   * Makes Vantre's windows forget the user's decisions on this file. They read the file again after the next `changed`.
+   */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;

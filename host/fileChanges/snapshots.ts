@@ -26,7 +26,7 @@ export interface Snapshot {
   calls?: string[];
   /** the user has finished reviewing the file */
   completed: boolean;
-  /** hash of the text that the window last got or the host last wrote; null for a missing file */
+  /** hash of the text that Vantre's window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
@@ -100,7 +100,10 @@ export interface ChatSnapshots {
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
   /** Drops the news of a file that the model has just written, since it knows the new text. */
   dropNews(filePath: string): void;
-  /** Returns what the model hasn't been told yet, for the turn with this token. The news is kept until `noteTold`. */
+  /**
+   * Returns what the model hasn't been told yet. The news is kept until `noteTold`. `turnToken` is the id of the
+   * running turn, which is the work on one message of the chat.
+   */
   takeNews(turnToken: string): Promise<ReviewNews[]>;
   /** Drops the news that this turn took. Call it when the message with the news is in the chat. */
   noteTold(turnToken: string): Promise<void>;

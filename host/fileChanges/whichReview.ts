@@ -20,7 +20,7 @@ export interface WhichReview {
   allOf(chatId: string): Promise<string[]>;
   /** the review for `id`, which names a chat or a chat's last reply */
   of(id: string): Promise<string>;
-  /** The ids by which the windows know this review. */
+  /** The ids by which Vantre's windows know this review. */
   namesOf(review: string): string[];
   share(chatId: string, review: string): Promise<void>;
   /** Removes the chat from its reviews, and returns those that no other chat shares. */

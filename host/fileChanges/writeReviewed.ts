@@ -31,8 +31,8 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
   }
   const current = await readUntouched(chat, row);
-  // `readUntouched` has made sure that the file is as one of the windows last saw it. But this window may have seen an
-  // older text.
+  // `readUntouched` has made sure that the file is as one of Vantre's windows last saw it. But this window may have
+  // seen an older text.
   if (version && version !== (await readVersion(chat, row, current))) {
     chat.changed();
     throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
@@ -47,8 +47,9 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   if (content !== (current?.text ?? "")) {
     if (current && !current.isExact)
       throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
-    // If the text is empty, the file is deleted in two cases: if it didn't exist before the chat's changes, or if it
-    // didn't exist before the review last wrote it.
+    // An empty text can mean that the file is to be deleted. This is so if the file didn't exist before the chat's
+    // changes. It's also so if the chat had deleted the file, and the user restored it in the review but now wants it
+    // deleted after all.
     const isGone = content === "" && (!row.baselineExisted || row.wasMissing);
     await writeNoted(chat, row, {
       content: isGone ? null : content,

@@ -1,5 +1,5 @@
 /**
- * Gives the windows access to the user's files. For each open project, a thread keeps the file tree up to date
+ * Gives Vantre's windows access to the user's files. For each open project, a thread keeps the file tree up to date
  * (`project/`).
  *
  * Existing files are only overwritten through `disk/writeFile.ts`, so that a crash doesn't leave half a file.

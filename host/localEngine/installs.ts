@@ -88,7 +88,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       if (!mayTakeEngine()) return IDLE;
     }
     const model = await files.find(modelId);
-    // A removed model is no error: the windows read the list again, and say that the model is gone.
+    // A removed model is no error: Vantre's windows read the list again, and say that the model is gone.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();

@@ -43,7 +43,8 @@ export function createWarming({ tools, chats, known, callModel, isWorking, onCha
   }
 
   async function send({ prompt, projectPath, toolInputs }: WarmPrompt, to: Served, signal: AbortSignal) {
-    // The prompt always goes to the local engine, even if the window's preset names another server.
+    // The prompt always goes to the local engine, even if the preset that Vantre's window has sent names another
+    // server.
     const preset = { provider: "Local", ...toolInputs?.modelPreset, ...to } as ModelPreset;
     const offered = await tools.offer({
       project: projectPath ? known.at(projectPath) : undefined,

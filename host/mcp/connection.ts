@@ -38,7 +38,7 @@ export const idleRecord = ({ name, scope, config, fault, state }: ServerEntry): 
  */
 export class Connection {
   record: McpServer;
-  /** the server's tools with their schemas, which `record` lacks since no window needs them */
+  /** the server's tools with their schemas, which `record` lacks since Vantre's windows don't need them */
   tools: ServerTool[] = [];
   /** the configuration of the last attempt to connect, with values in place of references such as `${KEY}` */
   filled: FilledConfig;

@@ -1,6 +1,6 @@
 /**
  * MCP servers give the agent more tools. A `Connection` is the link to one server, and `ProjectServers` holds all
- * connections of a project. The servers run while a window shows the project or an agent works in it.
+ * connections of a project. The servers run while a window of Vantre shows the project or an agent works in it.
  *
  * A server from the project's .mcp.json is only started or contacted once the user has approved its entry.
  */
@@ -97,7 +97,7 @@ export async function openMcp(needs: McpNeeds) {
     startSoon(windowId);
     for (const page of windows.list().filter((one) => one.windowId === windowId)) {
       windows.send(page, "mcp:reinitializing");
-      // If the servers don't run yet, the page is informed once their configuration is read.
+      // If the servers don't run yet, the window is informed once their configuration is read.
       const known = running.get(keyOf(projects.of(windowId)));
       if (known) windows.send(page, "mcp:servers-changed", known.records());
       for (const list of ["tools", "resources", "prompts"] as const)

@@ -17,7 +17,7 @@ export interface ProjectServerNeeds {
   localServers: LocalServers;
   /** the project's own folder, and those that the user allowed in addition */
   allowedDirectories(project: Project): Promise<string[]>;
-  /** sends an event to the project's windows; returns false if the project has no window */
+  /** sends an event to the Vantre windows that show the project; returns false if there are none */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 

@@ -58,7 +58,7 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const status = refusalStatus(error);
   if (status && (status < 500 || !hasBegun))
     return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(error)) });
-  // The window recognizes a provider's failure by "[api_error]".
+  // Vantre's window recognizes a provider's failure by "[api_error]".
   return new ModelCallError(`[api_error] ${words}`, {
     passing: tellsOfFullWindow(words) ? undefined : "serverError",
     isUnclear: !status,

@@ -6,8 +6,8 @@ import type { Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 
 /**
- * The models that the host can use for work of its own. The windows report them. They are only kept in memory, since
- * they contain API keys.
+ * The models that the host can use for work of its own. Vantre's windows report them. They are only kept in memory,
+ * since they contain API keys.
  */
 export interface HostModels {
   /** the model for small tasks, such as chat titles, as last chosen in one of the project's windows */

@@ -17,7 +17,8 @@ export interface CheckedInput {
 }
 
 /**
- * These fields may be missing. If one is given, it must be a string: any other value would break the list of routines.
+ * A routine is a task that an agent does at set times. These fields of a routine may be missing. If one is given, it
+ * must be a string: any other value would break the list of routines.
  */
 const TEXTS = [
   "name",

@@ -8,7 +8,7 @@ export interface ScreenWindow {
 
 /** Takes pictures of the screen with the system's own programs. */
 export interface Camera {
-  /** lists the open windows; the list is empty if only the whole screen can be captured */
+  /** lists the open windows of all programs; the list is empty if only the whole screen can be captured */
   windows(): Promise<ScreenWindow[]>;
   /** writes a JPEG or PNG of a window, or of the whole screen */
   capture(file: string, windowId?: string): Promise<unknown>;

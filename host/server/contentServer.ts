@@ -9,7 +9,7 @@ import { sendFile } from "./sendFile";
 
 export interface ContentServer {
   origin: string;
-  /** the window puts this before a file's path to get the file's address */
+  /** Vantre's window puts this before a file's path to get the file's address */
   address: string;
   /**
    * Returns a file's address for showing the file in a browser tab. With this address, the page in the tab can read

@@ -2,9 +2,9 @@ import { type HostFrame, unpackFrame, type WindowFrame } from "../../contract/wi
 import type { Caller, FindHandler } from "../channels";
 
 /**
- * Returns a function that gets each message ("frame") from a window as bytes. It calls the handler of the frame's
- * channel. If the frame is a request, it sends the handler's result back with `answer`. It throws if the bytes can't be
- * read as a frame.
+ * Returns a function that gets each message ("frame") from a window of Vantre as bytes. It calls the handler of the
+ * frame's channel. If the frame is a request, it sends the handler's result back with `answer`. It throws if the bytes
+ * can't be read as a frame.
  */
 export function createDispatch(
   find: FindHandler,

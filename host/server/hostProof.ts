@@ -2,9 +2,9 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * A window sends a text (the challenge) to the host. The host signs it with the secret key from its data folder and
- * sends the signature back. This proves to the window that it's connected to the real host. Another program could have
- * taken the port of a host that has ended.
+ * A window of Vantre sends a text (the challenge) to the host. The host signs it with the secret key from its data
+ * folder and sends the signature back. This proves to the window that it's connected to the real host. Another program
+ * could have taken the port of a host that has ended.
  */
 export type ProveHost = (challenge: string) => string;
 

@@ -9,7 +9,7 @@ const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
  * Listens on the port that was chosen when the program first started with this data folder. Browsers store data by
- * address, so at another port a window would lose its layout.
+ * address, so at another port Vantre's windows would lose their layout.
  *
  * Returns null if the port is taken, or if the system doesn't let programs use it.
  */

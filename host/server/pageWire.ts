@@ -2,12 +2,15 @@ import type { WebSocket } from "ws";
 import type { PageSocket } from "../windows/windows";
 
 /**
- * A message to a window is called a frame. A large frame is sent in pieces of this size. If it were sent at once, the
- * host could do nothing else until it's copied.
+ * A message to a window of Vantre is called a frame. A large frame is sent in pieces of this size. If it were sent at
+ * once, the host could do nothing else until it's copied.
  */
 const PIECE_BYTES = 1024 * 1024;
 
-/** Sends frames to a page one after the other. Between the pieces of a large frame, the host can do other work. */
+/**
+ * Sends frames one after the other to the page that a window has loaded. Between the pieces of a large frame, the host
+ * can do other work.
+ */
 export function pageWire(socket: Pick<WebSocket, "send" | "close">): PageSocket {
   /**
    * What is still to be done, in this order. Each step sends a piece or closes the socket. It returns how many bytes it

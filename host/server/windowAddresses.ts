@@ -5,7 +5,9 @@ import type { EarlyWindow } from "../windows/earlyWindow";
 
 export type WindowAddresses = ReturnType<typeof createWindowAddresses>;
 
-/** The secret addresses of the page that all windows show. Only a browser that knows one can call the host. */
+/**
+ * The secret addresses of the page that all of Vantre's windows show. Only a browser that knows one can call the host.
+ */
 export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow | null) {
   const { port } = server.address() as AddressInfo;
   const origin = `http://127.0.0.1:${port}`;

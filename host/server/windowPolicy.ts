@@ -1,6 +1,9 @@
 import { createHash } from "node:crypto";
 
-/** Returns the Content-Security-Policy for the window's pages. It allows only the program's own scripts. */
+/**
+ * Returns the Content-Security-Policy for the page that Vantre's windows show. It allows only the program's own
+ * scripts.
+ */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
   // The hashes of the scripts that are part of the page itself. One of these scripts is the import map, which contains
   // the hashes of all script files.

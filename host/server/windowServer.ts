@@ -21,9 +21,9 @@ import { windowPolicy } from "./windowPolicy";
 export interface WindowServerOptions {
   server: Server;
   addresses: WindowAddresses;
-  /** the key with which the host proves to its pages that no other program has taken its port */
+  /** the key with which the host proves to Vantre's windows that no other program has taken its port */
   hostKey: string;
-  /** the folder with the window's built files */
+  /** the folder with the built files of Vantre's window */
   root: string;
   windows: Windows;
   content: ContentServer;

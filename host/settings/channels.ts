@@ -17,8 +17,8 @@ interface SettingsServices {
 }
 
 export function settingsChannels({ settings, vault, known, windows, startCommand }: SettingsServices) {
-  // Another window may have changed the setting again by now. So this sends the present value, and not the one in the
-  // event.
+  // Another window of Vantre may have changed the setting again by now. So this sends the present value, and not the
+  // one in the event.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
   // API keys aren't sent in events. The event without a value makes the windows read the keys again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));

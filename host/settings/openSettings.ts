@@ -26,8 +26,8 @@ interface SettingsChange {
 }
 
 /**
- * How the program starts and ends. A window reads these two switches as a part of the preferences. It can't change them
- * by writing the preferences, only through `setAppBehavior`, since the host has to act on the change.
+ * How the program starts and ends. Vantre's window reads these two switches as a part of the preferences. It can't
+ * change them by writing the preferences, only through `setAppBehavior`, since the host has to act on the change.
  */
 interface AppBehavior {
   startOnBoot: boolean;

@@ -26,7 +26,10 @@ export interface Vault {
   setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
   databaseSecrets(project: string): Record<string, string>;
   setDatabaseSecrets(project: string, secrets: Record<string, string>): Promise<void>;
-  /** all keys and other secrets, so that they can be left out of the log and of the notes on routines' runs */
+  /**
+   * all keys and other secrets, so that they can be left out of the log and of the notes on the runs of routines (tasks
+   * that an agent does at set times)
+   */
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
   /** why the vault can't be read, as a text for the user */

@@ -30,7 +30,7 @@ interface SkillServices extends OwnSkillFolders {
 }
 
 /**
- * A window sends the name or path of the skill that it wants to show or remove. This is looked up in the list of
+ * Vantre's window sends the name or path of the skill that it wants to show or remove. This is looked up in the list of
  * skills, so no other files can be shown or removed.
  */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {

@@ -156,7 +156,7 @@ export async function openSkills({
       }
       return { version: 2, skills: Object.fromEntries(skills) };
     },
-    /** Called after the host itself has changed a skill. Makes the windows read their lists of skills again. */
+    /** Called after the host itself has changed a skill. Makes Vantre's windows read their lists of skills again. */
     changed(): void {
       rescan();
       tellAll();

@@ -12,7 +12,7 @@ export class SkillError extends Error {
 
 const CANNOT_WRITE = ["EACCES", "EPERM", "EROFS", "ENOSPC", "EDQUOT"];
 
-/** Turns a failure into the answer to a skill request. Its code tells the window which text to show. */
+/** Turns a failure into the answer to a skill request. Its code tells Vantre's window which text to show. */
 export function refusalOf(error: unknown): SkillRefusal {
   const { message, code = "" } = error as NodeJS.ErrnoException;
   if (error instanceof SkillError) return { error: message, code: error.code, folders: error.folders };

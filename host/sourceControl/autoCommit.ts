@@ -19,7 +19,10 @@ export interface AutoCommitServices {
   callModel: CallModel;
 }
 
-/** After each turn, commits the files that the turn wrote and pushes, if the user has switched this on. */
+/**
+ * A turn is the work on one message of a chat. After each turn, this commits the files that the turn wrote and pushes,
+ * if the user has switched this on.
+ */
 export function commitAfterTurns(services: AutoCommitServices): void {
   const { settings, turns, fileChanges } = services;
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));

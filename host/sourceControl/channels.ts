@@ -1,14 +1,14 @@
 /**
  * Source control with the user's own git.
  * - `git/` calls git through `runGit`, which starts the repository's hooks only at the user's request.
- * - `autoCommit.ts` commits a turn's files at its end.
+ * - `autoCommit.ts` commits the files that a model's reply has changed, if the user wants this.
  */
 
 import type { RequestHandlers } from "../channels";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 
 /**
- * Handles the requests that a window makes even if its source control panel is closed. Those of the panel are in
+ * Handles the requests that Vantre's window makes even if its source control panel is closed. Those of the panel are in
  * `gitChannels.ts`.
  */
 export function sourceControlChannels(services: AutoCommitServices) {

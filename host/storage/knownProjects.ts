@@ -33,7 +33,7 @@ export interface KnownProjects {
   open(folder: string): Promise<Project>;
   /**
    * Makes `open` refuse a new project at this path until the returned function is called. This is needed after a
-   * project's folder was renamed, since open windows may still send the old path.
+   * project's folder was renamed, since open windows of Vantre may still send the old path.
    */
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */

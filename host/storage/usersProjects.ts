@@ -2,8 +2,8 @@ import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 
 /**
- * The program makes some projects itself, such as the worktree in which a routine runs. The folder above such a project
- * contains a file with this name.
+ * The program makes some projects itself, such as a copy of the user's project in which a routine (a task at set times)
+ * can run. The folder above such a project contains a file with this name.
  */
 export const OWN_FOLDER_MARK = ".vantre-session";
 

@@ -36,8 +36,8 @@ const STORED: Fields = {
 };
 
 /**
- * The studio is a second layout of the window, for work that isn't code. Only the folders that are recorded here are
- * its projects. The records are kept in the data folder, so that no folder can declare itself a project.
+ * The studio is a second layout of Vantre's window, for work that isn't code. Only the folders that are recorded here
+ * are its projects. The records are kept in the data folder, so that no folder can declare itself a project.
  */
 export async function openStudioProjects(
   dataDir: string,

@@ -25,8 +25,8 @@ function locate<Its extends Options>(
   // A missing program is given a path that can't exist, so that the start fails with the usual error.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
-  // Windows would show a console window for each program, so that is hidden. Programs that are started `detached`
-  // mostly have windows of their own, which must stay visible.
+  // Windows would show a console window for each program, so this window is hidden. Programs that are started
+  // `detached` mostly have windows of their own, which must stay visible.
   const isHidden = !options.detached;
   if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
   const line = library("cross-spawn")._parse(file, args);

@@ -1,8 +1,8 @@
 /**
  * Task graphs are plans whose tasks are carried out by child chats.
  *
- * The host keeps the plans in memory, gives the chats their tools, and runs and protects the tests. The window starts
- * the child chats and saves the plans.
+ * The host keeps the plans in memory, gives the chats their tools, and runs and protects the tests. Vantre's window
+ * starts the child chats and saves the plans.
  */
 
 import { rmdir } from "node:fs/promises";

@@ -25,8 +25,8 @@ export class Graphs {
   }
 
   /**
-   * Returns a function that sends a plan's events to the window in which the plan runs. If it runs in none, they go to
-   * `page`.
+   * Returns a function that sends a plan's events to the window of Vantre in which the plan runs. If it runs in none,
+   * they go to `page`.
    */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (

@@ -49,7 +49,7 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /** Changes a task's description. The caller has to tell the window. */
+  /** Changes a task's description. The caller has to tell Vantre's window. */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }

@@ -4,9 +4,9 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * `OutputFlow` pauses a program in the terminal when the page has more than `ahead` characters of its output left to
- * draw. Fast output is sent in pieces of about `ahead / PIECES` characters. Smaller pieces would take longer in total,
- * and larger ones would block the page.
+ * A page is one loaded window of Vantre. `OutputFlow` pauses a program in the terminal when the page that shows it has
+ * more than `ahead` characters of its output left to draw. Fast output is sent in pieces of about `ahead / PIECES`
+ * characters. Smaller pieces would take longer in total, and larger ones would block the page.
  */
 const PIECES = 4;
 /** the value of `ahead` for a slow page */

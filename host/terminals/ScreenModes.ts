@@ -6,7 +6,8 @@ const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049",
 
 /**
  * Programs print control sequences that switch terminal modes on and off. This remembers which modes are on. A reloaded
- * window gets only the end of the terminal's output, and the sequence that switched a mode on may be further up.
+ * window of Vantre gets only the end of the terminal's output, and the sequence that switched a mode on may be further
+ * up.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();

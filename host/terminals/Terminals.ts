@@ -15,7 +15,7 @@ interface Terminal {
   id: number;
   shell: string;
   projectFolder?: () => string;
-  /** the last page that showed the terminal */
+  /** the page (one loaded window of Vantre) that last showed the terminal */
   page: Caller;
   pty: IPty;
   flow: OutputFlow;

@@ -35,8 +35,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   });
 
   /**
-   * Called when a window asks for the chat's next turn, in which a model answers. Waits until this turn may begin, then
-   * calls `answer` with the chat's history.
+   * A turn is the work on one message of a chat. This is called when a window of Vantre asks for the chat's next turn.
+   * It waits until this turn may begin, then calls `answer` with the chat's history.
    */
   async function admit<Answer>(
     caller: Caller,

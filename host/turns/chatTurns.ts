@@ -4,7 +4,10 @@ import type { RunningTurn } from "./turns";
 
 interface WaitingTurn extends RunningTurn {
   prompt: string;
-  /** how far the running turn has come with taking up this message */
+  /**
+   * A turn is the work on one message. While this turn waits, the running turn may take up its message. This says how
+   * far that has come.
+   */
   progress: Progress;
   /** the user has stopped the chat, so this message waits until they send it again */
   isHeld?: boolean;
@@ -12,7 +15,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Windows are only told of a turn that runs longer than this, since a very short one would flicker. */
+/** Vantre's windows are only told of a turn that runs longer than this, since a very short one would flicker. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {

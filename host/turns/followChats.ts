@@ -2,7 +2,7 @@ import type { Chats } from "../chats/chats";
 import type { Windows } from "../windows/windows";
 import type { Watchers } from "./watchers";
 
-/** Tells the windows when a chat has changed. The window that made the change isn't told. */
+/** Tells Vantre's windows when a chat has changed. The window that made the change isn't told. */
 export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Windows, "list" | "send">): void {
   chats.onChange((change) => {
     const { project, chatId, by, title, historyRevision, permissionMode, isListChanged } = change;
@@ -14,8 +14,8 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // A page that deletes a chat needs no message about it. But the host itself removes empty chats, and tells every
-      // page.
+      // A window that deletes a chat needs no message about it. But the host itself removes empty chats, and tells
+      // every window.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

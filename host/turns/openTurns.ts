@@ -1,6 +1,6 @@
 /**
- * In a turn, a chat answers one message. Each chat runs one turn at a time, even if several windows show it. Further
- * turns wait in order.
+ * In a turn, a chat answers one message. Each chat runs one turn at a time, even if several of Vantre's windows show
+ * it. Further turns wait in order.
  */
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
@@ -38,7 +38,7 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].filter(({ running }) => running).length;
   }
 
-  /** how many running turns would end if this page were closed */
+  /** how many running turns would end if this page (one loaded window) were closed */
   countOf({ pageId }: Caller): number {
     return [...this.chats.values()].filter(({ running }) => running?.page.pageId === pageId).length;
   }

@@ -5,7 +5,7 @@ import type { Project } from "../storage/knownProjects";
 
 export interface RunningTurn {
   chatId: string;
-  /** the turn's id; the window sends it with each request that belongs to the turn */
+  /** the id of the turn, which is the work on one message; Vantre's window sends it with each request for this turn */
   token: string;
   project: Project;
   page: Caller;
@@ -24,7 +24,7 @@ export interface TurnListener {
 
 export interface StopOptions {
   keepBackgroundTasks: boolean;
-  /** the page that stops the chat; undefined if the host stops it */
+  /** the page (one loaded window of Vantre) that stops the chat; undefined if the host stops it */
   by?: Caller;
 }
 

@@ -17,8 +17,8 @@ interface WindowServices {
 
 export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {
   /**
-   * Stores which project a window shows, so that the window opens with it after a restart. Nothing is stored for hidden
-   * pages, since they would then open as windows after a restart.
+   * Stores which project a window of Vantre shows, so that the window opens with it after a restart. Nothing is stored
+   * for hidden pages, since they would then open as windows after a restart.
    */
   const bind = async (windowId: string, project: string | null) => {
     if (windows.isOpen(windowId)) await projects.bind(windowId, project);

@@ -5,7 +5,9 @@ import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
 import { prepareAppWindow } from "./prepareAppWindow";
 
-/** The first window after the program's start. Its browser starts while the host is still loading, to save time. */
+/**
+ * Vantre's first window after the program's start. Its browser starts while the host is still loading, to save time.
+ */
 export interface EarlyWindow {
   /** the path of the address that the window opens first; it works only once */
   once: string;

@@ -16,8 +16,8 @@ interface Services {
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
   /**
-   * The window has two layouts. In the studio layout, it only shows projects of the studio and would close this folder.
-   * So this switches to the other layout, unless the folder is a studio project.
+   * Vantre's window has two layouts. In the studio layout, it only shows projects of the studio and would close this
+   * folder. So this switches to the other layout, unless the folder is a studio project.
    */
   leaveStudioFor(folder: string): Promise<void>;
 }
@@ -36,8 +36,8 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * When the folder of a project is renamed or replaced, the pages that show the project must be reloaded. A page is
-   * reloaded as soon as no reply is being written in it.
+   * A page is one loaded window. When the folder of a project is renamed or replaced, the pages that show the project
+   * must be reloaded. A page is reloaded as soon as no reply is being written in it.
    *
    * Until then, the page still sends the old path, so no other project may be opened under that path. The key is the
    * page's id. The function stored with it makes the path free again.

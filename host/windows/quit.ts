@@ -9,7 +9,7 @@ interface Question {
   /** paths of unsaved files */
   files: string[];
   work: WorkUnderWay;
-  /** the page that will be reloaded; missing when the whole program ends */
+  /** the page (one loaded window of Vantre) that will be reloaded; missing when the whole program ends */
   page?: Caller;
 }
 

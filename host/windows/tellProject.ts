@@ -2,7 +2,9 @@ import type { EventChannel, Events } from "../../contract";
 import type { WindowProjects } from "./windowProjects";
 import type { Page, Windows } from "./windows";
 
-/** The pages in which chats run: windows, and the hidden pages that run routines. */
+/**
+ * The pages in which chats run: those of Vantre's windows, and the hidden ones that run routines (tasks at set times).
+ */
 export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
   ...windows.list(),
   ...windows.list("routine-executor"),

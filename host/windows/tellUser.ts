@@ -1,6 +1,9 @@
 import type { Page, Windows } from "./windows";
 
-/** The returned function calls `use` with an open window. If no window is open, it does so when the first one opens. */
+/**
+ * The returned function calls `use` with an open window of Vantre. If no window is open, it does so when the first one
+ * opens.
+ */
 export function createWhenWindow(windows: Windows): (use: (page: Page) => void) => void {
   const waiting: ((page: Page) => void)[] = [];
   const serve = () => {

@@ -6,12 +6,12 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { isUsersProject } from "../storage/usersProjects";
 import type { Windows } from "./windows";
 
-/** Stores which project each window shows, so that the window shows it again after a reload or restart. */
+/** Stores which project each of Vantre's windows shows, so that the window shows it again after a reload or restart. */
 export interface WindowProjects {
   of(windowId: string): Project | null;
   /**
    * Notes that a window shows this project, or none (null). This isn't stored on the disk for folders that the program
-   * has made itself, such as a routine's worktree.
+   * has made itself, such as the copy of a project in which a routine (a task at set times) runs.
    */
   bind(windowId: string, folder: string | null): Promise<void>;
   /**

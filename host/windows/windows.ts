@@ -18,15 +18,15 @@ type SendableArguments<Values extends unknown[]> = { [At in keyof Values]: Senda
 
 interface ConnectedPage extends Page {
   socket: PageSocket | null;
-  /** frames to send when the page connects again */
+  /** the messages (frames) to send when the window's page connects again */
   unsent: Uint8Array[][];
   graceTimer?: NodeJS.Timeout;
 }
 
 const RECONNECT_GRACE_MS = 5000;
 /**
- * How long a window counts as open after its page is gone. If the window requests a new page in this time, that page
- * has `LOADING_MS` to load.
+ * Each of Vantre's windows shows a page, and a reload replaces this page. A window counts as open for this long after
+ * its page is gone. If the window requests a new page in this time, that page has `LOADING_MS` to load.
  */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;

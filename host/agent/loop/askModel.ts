@@ -24,7 +24,7 @@ export interface Question {
   count(answer: Answer): void;
 }
 
-/** A failure that ends the agent's run. The window recognises the kind of failure by the message. */
+/** A failure that ends the agent's run. Vantre's window recognises the kind of failure by the message. */
 export class RunFailure extends Error {}
 
 /** The server refused the prompt as too long, before it answered anything. The tool loop then shortens it. */

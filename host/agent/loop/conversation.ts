@@ -81,7 +81,7 @@ export const withText = (blocks: ContentBlock[], text: string | undefined): Cont
 export const hasResults = (message: ModelMessage): boolean =>
   blocksOf(message).some(({ type }) => type === "tool_result");
 
-/** Marks a message as the user's request in the running turn, so that a summary doesn't replace it. */
+/** Marks a message as the request that the model is working on, so that a summary doesn't replace it. */
 export const asRequest = (message: ModelMessage): ModelMessage => ({
   ...message,
   content: blocksOf(message).map((block) => ({ ...block, isRequest: true }) as ContentBlock),

@@ -96,7 +96,7 @@ export async function cutResults(
 
 /**
  * Shortens the user's long requests, except the newest, until the conversation has at most `budget` tokens. If they
- * stayed whole, every later turn could fail because the conversation is too long.
+ * stayed whole, the conversation could be too long for every later request to the model.
  */
 export async function cutEarlierRequests(
   conversation: Conversation,

@@ -92,7 +92,7 @@ export async function fitContext(
 
 /**
  * Finds the last of these messages or tool results that the chat has stored. The summary of the messages is stored at
- * this place, so that later turns can use it.
+ * this place, so that it can be used again for later messages of the chat.
  */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));

@@ -1,5 +1,5 @@
 const GATHER_MS = 100;
-/** The most characters that are passed on at once. The window doesn't show more of a running command. */
+/** The most characters that are passed on at once. Vantre's window doesn't show more of a running command. */
 const MOST_CHARACTERS = 65_536;
 
 export interface LiveOutput {

@@ -8,7 +8,7 @@ const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|
 const NAMES_LOST_CONNECTION =
   /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe|eai_again|enetdown|e(net|host)unreach/i;
 
-/** Describes a failed request. The window recognises the cause by parts like `Error 429` and `[retry in 20s]`. */
+/** Describes a failed request. Vantre's window recognises the cause by parts like `Error 429` and `[retry in 20s]`. */
 export function failureText(error: unknown, attempts: number): string {
   const { message } = error as Error;
   const { status, connectionLost, retryAfterMs = 0 } = error instanceof ModelCallError ? error.details : {};

@@ -32,7 +32,7 @@ import { moveLongText } from "./moveLongText";
 import { resultText } from "./tokenSize";
 
 /**
- * When the user stops a chat, a running command has this long to end. The window expects that everything has ended
+ * When the user stops a chat, a running command has this long to end. Vantre's window expects that everything has ended
  * after three seconds.
  */
 const COMMANDS_END_MS = 2500;
@@ -46,7 +46,7 @@ export interface CallServices {
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
   emit: Emit;
-  /** returns what has happened outside the turn since the last call, such as the end of a background task */
+  /** returns the news for the model since the last call, such as the end of a background task */
   news?(): Promise<string>;
   /**
    * Aborted when the user sends a message during the call. A tool that only waits for something then ends, so that the
@@ -150,8 +150,8 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
 }
 
 /**
- * Returns the text that the model gets in later turns instead of this result. In it, pictures and files are replaced by
- * notes that say how to see them again.
+ * Returns the text that the model gets instead of this result when it answers later messages. In it, pictures and files
+ * are replaced by notes that say how to see them again.
  */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);

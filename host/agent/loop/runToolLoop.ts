@@ -36,7 +36,7 @@ export interface ToolLoop {
   /** called before each round, since the available tools can change */
   tools(): Promise<Tool[]>;
   steering: Steering;
-  /** returns what has happened outside the turn since the last call, such as the end of a background task */
+  /** returns the news for the model since the last call, such as the end of a background task */
   news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;

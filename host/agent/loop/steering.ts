@@ -16,7 +16,7 @@ export class Steering {
   private pending: Injection[] = [];
   private interrupt: (() => void) | undefined;
   private urgent = false;
-  /** ids of the messages that were sent to the model; the window doesn't know yet that they were sent */
+  /** ids of the messages that were sent to the model; Vantre's window doesn't know yet that they were sent */
   private given: string[] = [];
   private written = new AbortController();
 
@@ -47,17 +47,14 @@ export class Steering {
     this.urgent = false;
   }
 
-  /**
-   * Call this once the window knows which messages were sent to the model. They then belong to the current turn of the
-   * chat.
-   */
+  /** Call this once the window knows which messages were sent to the model. They then need no reply of their own. */
   confirm(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "done");
   }
 
   /**
    * Call this when the loop has ended. Messages that weren't sent or weren't confirmed stay in the chat's queue, and
-   * get a turn of their own.
+   * get a reply of their own.
    */
   end(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "waiting");

@@ -9,8 +9,8 @@ import type { Project } from "../../storage/knownProjects";
  */
 export interface ChatModes {
   /**
-   * Called when work begins in a chat. `mode` is the mode that the chat had when the window asked for this work. If the
-   * user has chosen a stricter one since then, the stricter one counts.
+   * Called when work begins in a chat. `mode` is the mode that the chat had when Vantre's window asked for this work.
+   * If the user has chosen a stricter one since then, the stricter one counts.
    */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Loads the mode that is stored with the chat, if it isn't loaded yet. */

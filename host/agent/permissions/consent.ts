@@ -22,7 +22,7 @@ export type Decision =
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the call was a question to the user, and `result` holds the answer */
   | { kind: "answered"; result: string }
-  /** the user allowed only parts of the change, and the window has already written them */
+  /** the user allowed only parts of the change, and Vantre's window has already written them */
   | { kind: "settled"; result: string };
 
 /** Decides whether a model's tool call may run, and asks the user if the chat's permission mode requires it. */
@@ -65,9 +65,9 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // If the chat's mode forbids a call, the call is denied and the model goes on. But if nobody can answer in the
-      // chat, as when a routine runs, the call goes on to `ask` below, which ends the run. Only a path outside the
-      // project doesn't end the run, since it may just be a mistake of the model.
+      // If the chat's mode forbids a call, the call is denied and the model goes on. But in a routine, which is a task
+      // that runs at set times, nobody can answer. There the call goes on to `ask` below, which ends the run. Only a
+      // path outside the project doesn't end the run, since it may just be a mistake of the model.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);

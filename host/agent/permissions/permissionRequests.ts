@@ -16,8 +16,9 @@ import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
 /**
- * Why a turn has ended while its question was still open: its window was closed or reloaded (`PAGE_GONE`), or the host
- * quits (`HOST_QUITS`). In both cases, the user can still answer the question later.
+ * Why a model's reply was broken off while its question to the user was still open: Vantre's window was closed or
+ * reloaded (`PAGE_GONE`), or the whole program ends (`HOST_QUITS`). In both cases, the user can still answer the
+ * question later.
  */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
@@ -57,15 +58,15 @@ export interface PermissionRequests {
   /** Returns null if the call has been allowed meanwhile. Rejects if the signal aborts before the answer. */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null>;
   /**
-   * For a chat without a user, as in a routine's run: denies and reports every question until the returned function is
-   * called.
+   * For a chat without a user, such as that of a routine (a task that runs at set times): denies and reports every
+   * question until the returned function is called.
    */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   isLeftAlone(chatId: string): boolean;
   /** the first answer counts, since several windows may show the question */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
-  /** the chat's open question, or one that is left from an ended turn */
+  /** the chat's open question; it can be left from a turn (the work on one message) that has ended */
   pending(chatId: string): PermissionRequest | null;
   /** Like `pending`, for a window that opens the chat. The time to answer an old question starts now. */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;

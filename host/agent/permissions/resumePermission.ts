@@ -28,10 +28,11 @@ export interface ResumeServices {
 }
 
 /**
- * A tool call can wait for the user's consent. If the window is reloaded or the program restarted meanwhile, the chat's
- * turn ends, but the question stays. This carries out the user's later answer, and runs the call if it's allowed.
+ * A tool call can wait for the user's consent. If Vantre's window is reloaded or the program restarted meanwhile, the
+ * model's reply is broken off, but the question stays. This carries out the user's later answer, and runs the call if
+ * it's allowed.
  *
- * The window then begins a new turn, in which the model gets the call's result.
+ * The window then lets the model go on with the call's result.
  */
 export interface ResumePermission {
   resume(

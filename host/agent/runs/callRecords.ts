@@ -7,14 +7,14 @@ import type { Project } from "../../storage/knownProjects";
 import type { LoopEvent } from "../loop/events";
 
 /**
- * Records the tool calls of each chat's last turn.
+ * Records the tool calls that belong to the last reply of each chat.
  *
- * If a window closes before it has stored its reply, the next window completes the reply from these records.
+ * If a window of Vantre closes before it has stored this reply, the next window completes the reply from these records.
  */
 export interface CallRecords {
   /**
-   * Returns a function that records the calls among a reply's events. Without a `replyId`, they are added to the last
-   * turn.
+   * Returns a function that records the calls among a reply's events. Without a `replyId`, they are added to the calls
+   * of the last reply.
    */
   recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
   read(project: Project, chatId: string): Promise<RecordedCalls>;

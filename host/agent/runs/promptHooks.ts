@@ -10,8 +10,8 @@ import { blocksOf } from "../loop/conversation";
  */
 export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
   /**
-   * For each turn, the text that the hooks have returned. It's kept so that the hooks run only once in a turn, even if
-   * the request to the model is repeated.
+   * The text that the hooks have returned for each message. It's kept so that the hooks run only once for a message,
+   * even if the request to the model is repeated.
    */
   const added = new WeakMap<RunningTurn, Promise<string>>();
 

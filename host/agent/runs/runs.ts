@@ -17,7 +17,7 @@ import type { CallRecords } from "./callRecords";
 import type { createPromptHooks } from "./promptHooks";
 import type { createTurnNews } from "./turnNews";
 
-/** A window's request to a model, for as long as the host works on it. */
+/** The request of a Vantre window to a model, for as long as the host works on it. */
 interface Run {
   id: string;
   chatId?: string;

@@ -16,9 +16,9 @@ interface Turn {
 }
 
 /**
- * While a chat's turn runs, the user can review files or change the chat's permission mode, and background tasks can
- * end. This creates a function that describes such news for the model. Each call returns what has happened since the
- * call before.
+ * While the model writes a reply in a chat, the user can accept or revert its changes to files, or change the chat's
+ * permission mode. Background tasks can end, too. This creates a function that describes such news for the model. Each
+ * call returns what has happened since the call before.
  */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>

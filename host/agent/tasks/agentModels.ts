@@ -2,8 +2,8 @@ import type { AvailableProvider, LLMRequestPayload, ModelPreset } from "../../..
 import { mayReadTurnsOf } from "../../chats/mayReadChat";
 
 /**
- * In a chat's turn, the chat's model can start agents. They can run on another model than the chat. These are the
- * user's settings for this.
+ * The model of a chat can start agents. They can run on another model than the chat. These are the user's settings for
+ * this.
  */
 export interface AgentModels {
   main: ModelPreset;

@@ -17,7 +17,7 @@ interface BackgroundCommand {
   outputFile(): string;
 }
 
-/** Commands that keep running after the turn that started them. The chat is notified when they end. */
+/** Commands that can keep running after the model's reply is complete. The chat is notified when they end. */
 export interface BackgroundCommands {
   start(command: BackgroundCommand): Promise<{ id: string; outputFile: string }>;
 }
@@ -79,7 +79,7 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // A window doesn't handle a chat's notifications while a task of the chat is running. So the windows must know
+        // Vantre's windows don't handle a chat's notifications while a task of the chat is running. So they must know
         // that this task has ended before they get its notification.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;

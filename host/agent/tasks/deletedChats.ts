@@ -1,6 +1,6 @@
 /**
- * When a chat is deleted, its tasks are deleted too, and so are the chats of the agents that it has started. Those that
- * a copy of the chat still shows are kept.
+ * When a chat is deleted, its tasks are deleted too, and so are the chats of the agents that it has started. But an
+ * agent's chat is kept if the user has copied the deleted chat, since the copy still refers to it.
  */
 
 import { createReadStream, existsSync } from "node:fs";

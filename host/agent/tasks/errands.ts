@@ -40,8 +40,9 @@ export interface Errands {
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
   /**
-   * The errand that each chat works on. `turn` is the token of the first turn that the chat had for the errand. It's
-   * undefined if a model has started the chat and this turn hasn't begun yet.
+   * The errand that each chat works on. A turn is the work on one message of a chat. `turn` is the token of the first
+   * turn that the chat had for the errand. It's undefined if a model has started the chat and this turn hasn't begun
+   * yet.
    */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 

@@ -22,7 +22,8 @@ export interface LiveAgent {
 const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user_stop", failed: "error" };
 
 /**
- * A chat can start an agent. This shows the agent's work in the windows while the agent runs, and stores it as a chat.
+ * A chat can start an agent. This shows the agent's work in Vantre's windows while the agent runs, and stores it as a
+ * chat.
  */
 export function liveAgent(
   chat: AgentChat,
@@ -55,7 +56,7 @@ export function liveAgent(
     shown = applyChange(shown, change) as SubagentSnapshot;
     for (const page of pages) windows.send(page, "subagent:live-event", { sessionId: chat.id, change });
   };
-  /** Sends everything again when a page begins to show the agent. */
+  /** Sends everything again when a window begins to show the agent. */
   const showWhole = (chatId: string) => {
     if (chatId !== chat.id) return;
     shown = undefined;

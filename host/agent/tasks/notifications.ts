@@ -9,7 +9,7 @@ import type { Windows } from "../../windows/windows";
 
 /**
  * When a background task of a chat ends, a notification tells the chat's model. This keeps the notifications until the
- * model has read them in one of the chat's turns.
+ * model has read them in a turn. A turn is the work on one reply of the chat.
  */
 export interface Notifications {
   /**
@@ -18,8 +18,8 @@ export interface Notifications {
    */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
   /**
-   * Returns all waiting notifications, so that the model reads them in this turn. If the page that runs the turn closes
-   * before the turn has ended, the notifications wait for another turn again.
+   * Returns all waiting notifications, so that the model reads them in this turn. If the page (one loaded window of
+   * Vantre) that runs the turn closes before the turn has ended, the notifications wait for another turn again.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
   /** Called when a turn has ended normally. Removes the notifications that the model has read in it. */
@@ -121,7 +121,8 @@ export async function openNotifications(
       const loud = waitingIn(chatId).filter(({ isQuiet }) => !isQuiet);
       if (loud.length === 0) return;
       for (const waiting of loud) waiting.isQuiet = true;
-      // Windows only know of notifications that aren't quiet, so they must forget those that have become quiet.
+      // Vantre's windows only know of notifications that aren't quiet, so they must forget those that have become
+      // quiet.
       tellGone(chatId, loud);
       save().catch((error: Error) => reportDamage(error.message));
     },

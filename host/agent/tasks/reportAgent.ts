@@ -28,8 +28,8 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // Windows hold back a chat's notifications while one of the chat's tasks is running. So they are told that this task
-  // has ended before the notification is sent.
+  // Vantre's windows must learn that this task has ended before they get the notification. They hold back a chat's
+  // notifications while one of its tasks is running.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

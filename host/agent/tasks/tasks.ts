@@ -15,12 +15,12 @@ interface TaskControl {
   tell?(text: string): void;
 }
 
-/** The commands and agents that run beside a chat's turns, including those that have ended. */
+/** The background commands and the agents that chats have started, including those that have ended. */
 export interface Tasks {
   /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
-  /** changes a task and tells the windows, which hear of small changes at most once a second */
+  /** changes a task and tells Vantre's windows, which hear of small changes at most once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
@@ -48,7 +48,7 @@ const TOLD_AT_ONCE = 20;
 export const isOver = ({ status }: { status: TaskStatus }): boolean =>
   status !== "running" && status !== "queued";
 
-/** Opens the stored tasks. Finished ones are kept, since the model may ask for them in later turns. */
+/** Opens the stored tasks. Finished ones are kept, since the model may still ask for them later. */
 export async function openTasks(dataDir: string, windows: Windows): Promise<Tasks> {
   const folder = join(dataDir, "tasks");
   const tasks = new Map<string, BackgroundTask>();

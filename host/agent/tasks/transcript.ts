@@ -4,8 +4,8 @@ import type { LoopEvent } from "../loop/events";
 const withoutEnd = (text: string, end: string) => (text.endsWith(end) ? text.slice(0, -end.length) : text);
 
 /**
- * Records what an agent writes, thinks and does, in the form in which a chat stores a reply. So the window can show an
- * agent's work like a reply.
+ * Records what an agent writes, thinks and does, in the form in which a chat stores a reply. So Vantre's window can
+ * show an agent's work like a reply.
  */
 export class Transcript {
   readonly segments: ResponseContentItem[] = [];

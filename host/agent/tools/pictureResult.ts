@@ -4,8 +4,8 @@ import { mediaTypeOf } from "./mediaFiles";
 import { type ToolContext, ToolError, type ToolResult } from "./tool";
 
 /**
- * Saves a screenshot in a file, and returns it as the result of a tool call. The model sees the picture once. In later
- * turns it only gets the path of the file.
+ * Saves a screenshot in a file, and returns it as the result of a tool call. The model sees the picture once. When it
+ * answers later messages, it only gets the path of the file.
  */
 export async function pictureResult(
   picture: Buffer,

@@ -30,7 +30,7 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
       run: async () => {
         const permissionMode = lowerMode(mode(), chats.newChatMode());
-        // The host stores the chat and its message first, so that neither is lost if the page closes now.
+        // The host stores the chat and its message first, so that neither is lost if Vantre's window closes now.
         const started = await chats.start(project, { title, permissionMode }, prompt, page);
         if (auto_send !== false) errands.join(chatId, started.chatId);
         windows.send(page, "chat:start-new", {

@@ -20,7 +20,7 @@ export interface Tool {
   inReadOnlyChats?: boolean;
   /** the tool isn't in the list that the model gets, but if the model calls it anyway, the call is answered */
   isUnlisted?: boolean;
-  /** the model gets this text once if it wants to end its turn, but must call this tool first */
+  /** the model gets this text once if it wants to end its reply, but must call this tool first */
   reminder?: string;
   /** instructions on using this tool; tools with the same text share it, and the model reads it once */
   notes?: string;
@@ -52,7 +52,7 @@ export interface PreparedCall {
   consent?: PermissionInfo;
   /** the absolute path of the file that the call names */
   resolvedPath?: string;
-  /** the changed part of a file, of which the window shows the old and the new lines */
+  /** the changed part of a file, of which Vantre's window shows the old and the new lines */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
   /**
    * Makes the call. `isAnswered` is true if the user was asked about this very call and approved it. It isn't set if

@@ -43,7 +43,7 @@ export interface ToolTable {
 
 /**
  * An agent that a chat has started works alone. So it gets no tools to ask the user, or to manage chats, agents and
- * routines.
+ * routines (tasks that run at set times).
  */
 const NOT_FOR_AGENTS = new Set([
   "AskUserQuestion",

@@ -184,7 +184,8 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
       highlights: list(raw.highlights).flatMap((one) => text(one) ?? []),
       screenshots: list(raw.screenshots).flatMap((one) => optional("screenshots", one, file) ?? []),
       capabilities: {
-        // Routines that may run commands unasked come first, so that a long list doesn't hide them.
+        // Routines are tasks that an agent does at set times. Those that may run commands unasked come first, so that a
+        // long list doesn't hide them.
         routines: routines
           .toSorted((a, b) => Number(b.permissionMode === "all") - Number(a.permissionMode === "all"))
           .map(({ name, permissionMode }) =>

@@ -76,7 +76,7 @@ export function suggestionChannels({
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
       const hasJustFailed = Date.now() - (failedAt.get(project.id) ?? 0) < REST_AFTER_FAILURE_MS;
       const begin = () => write(project, context ?? {});
-      // A newly opened window hasn't yet told the host which model is for small tasks.
+      // A newly opened window of Vantre hasn't yet told the host which model is for small tasks.
       const isEarly = !hostModels.isHelperTold(project);
       const writing = hasJustFailed
         ? null

@@ -4,8 +4,8 @@ import { assertModel } from "../assertModel";
 import type { BenchmarkNeeds } from "../needs";
 
 /**
- * Thrown if no window is open that could run the benchmark's chats. The benchmark is then paused, and the current
- * exercise doesn't count as failed.
+ * Thrown if no window of Vantre is open that could run the benchmark's chats. The benchmark is then paused, and the
+ * current exercise doesn't count as failed.
  */
 export class NoWindow extends Error {}
 

@@ -42,7 +42,8 @@ const shuffled = <T>(list: T[]): T[] =>
 
 /**
  * Runs a benchmark in which a model solves programming exercises in several languages. Each exercise is a case of the
- * run, and is solved in a chat of its own. A window must show the project, since the window conducts these chats.
+ * run, and is solved in a chat of its own. One of Vantre's windows must show the project, since it conducts these
+ * chats.
  */
 export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string }) {
   const { known, windows, projects, chats, log } = needs;
@@ -196,8 +197,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       caseChats.answer(one.chatIds.at(-1), failure);
     },
     /**
-     * Called when a page is ready to receive events. Closes the tabs of cases that were running when their page was
-     * closed or the host ended.
+     * Called when a window has loaded and can receive events. Closes the tabs of cases that were running when their
+     * window was closed or reloaded, or when the host ended.
      */
     pageListens(page: Caller): void {
       const { interruptedChats } = store;

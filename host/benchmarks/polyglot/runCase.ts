@@ -39,7 +39,7 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
   const { project, config } = run;
   const { runUid, maxAttempts } = config;
   const { language, slug, id: caseId } = one;
-  // Only one page gets the prompts. If several did, each would send them to the model.
+  // Only one of Vantre's windows gets the prompts. If several did, each would send them to the model.
   const [page] = caseChats.pagesOf(project);
   if (!page) throw new NoWindow();
   const chatId = randomUUID();

@@ -141,7 +141,7 @@ async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   }
 }
 
-/** Stores runs and their cases as files, and tells the windows about changes. */
+/** Stores runs and their cases as files, and tells Vantre's windows about changes. */
 export async function openRunStore(root: string, known: Pick<KnownProjects, "at">, windows: Windows) {
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();

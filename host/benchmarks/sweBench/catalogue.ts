@@ -6,7 +6,7 @@ import { rename } from "../../storage/rename";
 import { isPlainName } from "../polyglot/exercises";
 import { readList } from "./readList";
 
-/** A task of the benchmark SWE-bench. Windows get only `listed`; the task's solution isn't stored at all. */
+/** A task of the benchmark SWE-bench. Vantre's windows get only `listed`; the task's solution isn't stored at all. */
 export interface Instance {
   listed: SweBenchInstance;
   image: string;

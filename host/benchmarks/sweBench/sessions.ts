@@ -32,7 +32,7 @@ interface Session extends SweBenchSessionInfo {
   cancel: AbortController;
   rounds: number;
   /**
-   * The chat that works on the task. It's stored here so that the window doesn't start a second chat when it's
+   * The chat that works on the task. It's stored here so that Vantre's window doesn't start a second chat when it's
    * reloaded.
    */
   chatId?: string;
@@ -143,7 +143,7 @@ export function createSessions(needs: SessionNeeds) {
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // The page is reloading or closed. `onWindowClosed` ends a closed window's session a moment later.
+    // The session's window is reloading or closed. `onWindowClosed` ends a closed window's session a moment later.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData

@@ -9,7 +9,7 @@ const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host :
 
 /**
  * A web page can ask the user something with a dialog, a sign-in or a file chooser. The browser has no screen of its
- * own and shows none of these. So they are passed on to the window that shows the page.
+ * own and shows none of these. So they are passed on to the window of Vantre that shows the page.
  */
 export class PageQuestions {
   /** The open dialog. The page stands still until it's answered. */

@@ -44,8 +44,8 @@ export interface SharedBrowser {
 }
 
 /**
- * Runs the browser whose pages are shown in the window's browser tabs. All tabs share it. It starts with the first
- * page, and ends some minutes after the last page was closed.
+ * Runs the browser whose pages are shown in the browser tabs of Vantre's windows. All tabs share it. It starts with the
+ * first page, and ends some minutes after the last page was closed.
  */
 export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload }: Needs): SharedBrowser {
   const pages = new Map<string, WebPage>();

@@ -22,7 +22,7 @@ export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMod
 
 /**
  * Agents have tools for working on pages in the browser. This opens pages for them, and finds the page on which the
- * tools of a chat work. Usually a tab shows the page. If no window shows the chat, the page has no tab.
+ * tools of a chat work. Usually a tab shows the page. If no window of Vantre shows the chat, the page has no tab.
  */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
@@ -38,7 +38,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
   const allowed = new WeakMap<WebPage, Set<string>>();
   const questions = new Map<string, (result: unknown) => void>();
 
-  /** The window that runs the chat's turn, as long as it shows the chat's project. */
+  /** The window that asked for the chat's reply, as long as it shows the chat's project. */
   const windowOf = ({ page, project }: Actor): Caller | undefined =>
     windows
       .list()

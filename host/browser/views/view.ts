@@ -20,7 +20,10 @@ export interface ViewNeeds {
   tabId: string;
   handovers: Handovers;
   openPage(): Promise<WebPage>;
-  /** when a window reloads, its tabs' pages stay open; returns this tab's page if it's still at `url` */
+  /**
+   * when a window of Vantre reloads, the web pages in its tabs stay open; returns this tab's page if it's still at
+   * `url`
+   */
   takeLeftPage(url: string): WebPage | undefined;
   /** throws a `LoadError` for an address that mustn't be loaded */
   loadableAddress(url: string): string;

@@ -17,8 +17,8 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 export type Views = ReturnType<typeof createViews>;
 
 /**
- * A web view shows a web page in a tab of a window. This object holds the views of all windows. A view ends when its
- * window is closed or reloaded.
+ * A web view shows a web page in a tab of one of Vantre's windows. This object holds the views of all windows. A view
+ * ends when its window is closed or reloaded.
  */
 export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();

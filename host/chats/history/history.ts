@@ -13,7 +13,7 @@ interface HistoryEditResult extends HistoryContent {
   change?: ValueChange;
 }
 
-/** How many of the latest changes are remembered. A window that has missed more gets the whole history. */
+/** How many of the latest changes are remembered. A window of Vantre that has missed more gets the whole history. */
 const REMEMBERED_CHANGES = 100;
 const DISK_IS_AWAY = ["ENOENT", "ETIMEDOUT", "EIO", "ESTALE", "ENOTCONN"];
 const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];

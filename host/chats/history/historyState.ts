@@ -81,8 +81,8 @@ export async function toSnapshot(state: HistoryState): Promise<ConversationSnaps
 }
 
 /**
- * Prepares a history for sending it to a window. Each message is sent as the line of JSON that is stored, without
- * parsing it.
+ * Prepares a history for sending it to a window of Vantre. Each message is sent as the line of JSON that is stored,
+ * without parsing it.
  */
 export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };

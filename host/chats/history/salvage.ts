@@ -42,9 +42,9 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // Each change has raised the revision by one. The new revision must be higher than any that a window has seen, even
-  // if the latest changes are lost. Adding the file's length is enough, since a file can't hold more changes than
-  // bytes.
+  // Each change has raised the revision by one. The new revision must be higher than any that Vantre's windows have
+  // seen, even if the latest changes are lost. Adding the file's length is enough, since a file can't hold more changes
+  // than bytes.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 

@@ -32,7 +32,7 @@ const SHOWN_BEFORE = 4;
 
 /**
  * Compares two states of a history, and returns the difference in the form in which it's stored. `change` is the same
- * difference in the form that is sent to windows. It's used to avoid comparing most messages again.
+ * difference in the form that is sent to Vantre's windows. It's used to avoid comparing most messages again.
  */
 export function toStoredChange(
   before: HistoryContent,

@@ -9,7 +9,7 @@ export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "i
 
 /**
  * A chat message in memory. It never changes. A message from the disk is kept as the line of JSON that was read, and is
- * only parsed when needed, since most messages are just passed on to windows.
+ * only parsed when needed, since most messages are just passed on to Vantre's windows.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;

@@ -16,7 +16,7 @@ import { makeFolder, writeTrouble } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
-/** The window replaces this title by a generated one. */
+/** Vantre's window replaces this title by a generated one. */
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;

@@ -26,7 +26,7 @@ export async function findNamingModel(services: MapServices, signal?: AbortSigna
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // Windows tell the host which models there are, which can take some seconds after a start.
+  // Vantre's windows tell the host which models there are, which can take some seconds after a start.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )

@@ -58,7 +58,8 @@ export async function extractAttachment(
     };
   } catch (error) {
     const { message } = error as Error;
-    // The host has no access to the file. After this answer, the window sends the file's content instead of its path.
+    // The host has no access to the file. After this answer, Vantre's window sends the file's content instead of its
+    // path.
     if (sourcePath && /EACCES|EPERM/.test(message)) return { ok: false, code: "FORBIDDEN", message };
     return {
       ok: false,

@@ -6,8 +6,8 @@ import { realFolder } from "../../storage/realFolder";
 import type { Windows } from "../../windows/windows";
 
 /**
- * Lets a user choose a folder or files. The window shows a dialog of its own, since the browser's dialog wouldn't tell
- * the path.
+ * Lets a user choose a folder or files. Vantre's window shows a dialog of its own, since the browser's dialog wouldn't
+ * tell the path.
  */
 export interface FolderPicker {
   /** Returns null if the user cancels or closes the window. */
@@ -30,7 +30,7 @@ export function createFolderPicker(windows: Windows): FolderPicker {
   windows.onPageGone(cancelOn);
 
   async function ask(page: Caller, files?: FileChoice): Promise<string[]> {
-    // A page shows one picker at a time, so a new request cancels the one before.
+    // A window shows one picker at a time, so a new request cancels the one before.
     cancelOn(page);
     const paths = await new Promise<string[]>((resolve) => {
       const requestId = randomUUID();

@@ -21,8 +21,8 @@ const LONG_SHAPE = 2.5;
 /** How many px two neighbouring pieces share, so that each line of text is complete in one of them. */
 const OVERLAP = 60;
 /**
- * The most pieces into which a picture may be cut, since a message can't have more pictures. The window has the same
- * limit (`uploadLimits.ts`).
+ * The most pieces into which a picture may be cut, since a message can't have more pictures. Vantre's window has the
+ * same limit (`uploadLimits.ts`).
  */
 const MOST_PIECES = 20;
 /**

@@ -12,7 +12,10 @@ import { fileTasks } from "../threadTasks";
 import { type OpenProject, openProject } from "./openProject";
 import { createThrottle, type Throttle } from "./throttle";
 
-/** Remembers which project each open page of the program shows, and tells the page when the project's files change. */
+/**
+ * A page is one loaded window of Vantre. This remembers which project each page shows, and tells the page when the
+ * project's files change.
+ */
 export interface ProjectFolders {
   open(caller: Caller, path: string): Promise<void>;
   /**

@@ -15,7 +15,7 @@ export type Counts = Map<string, number>;
 
 /** Counting pauses after this time, so that its thread can answer other requests. */
 const SLICE_MS = 50;
-/** Counts are reported at most this often, since the window sorts its file tree after each report. */
+/** Counts are reported at most this often, since Vantre's window sorts its file tree after each report. */
 const REPORT_MS = 500;
 
 /**

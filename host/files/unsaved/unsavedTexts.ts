@@ -10,7 +10,10 @@ import { removeFile } from "../../storage/removeFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
-/** A stored text's name: a hash of the file's path, and the window's id. Unfinished and damaged files don't match. */
+/**
+ * A stored text's name: a hash of the file's path, and the id of the Vantre window that has stored the text. Unfinished
+ * and damaged files don't match.
+ */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {

@@ -11,7 +11,7 @@ import type { Project } from "../../storage/knownProjects";
 export interface ServerPlace {
   name: string;
   scope: McpOwnScope;
-  /** null in a window that shows no project */
+  /** null for a window of Vantre that shows no project */
   project: Project | null;
 }
 

@@ -115,7 +115,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
-      // An entry without a name is left out, since windows refer to servers by name.
+      // An entry without a name is left out, since Vantre's windows refer to servers by name.
       for (const scope of ["local", "project", "user"] as const)
         for (const [name, raw] of Object.entries(
           scope === "project" ? projectFile : ownServers(scope, project),

@@ -22,7 +22,7 @@ const LARGEST_SHARE = 0.1;
 /** Offers the agent the tools of the project's MCP servers, except those that the user has switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
-  /** the signals of the turns that have requested tools before */
+  /** the abort signals of the turns that have requested tools before; a turn is the work on one message of a chat */
   const turns = new WeakSet<AbortSignal>();
   /** for each chat, the names of the tools that the model has found by searching */
   const foundByChat = new Map<string | undefined, Set<string>>();

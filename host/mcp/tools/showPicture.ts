@@ -9,7 +9,7 @@ import type { Threads } from "../../threads/threads";
 
 /**
  * Converts a picture that an MCP server sent into a form that every model accepts. The picture is also saved as a file.
- * The returned `line` tells the model where, so that it can look at the picture again in later turns.
+ * The returned `line` tells the model where, so that it can look at the picture again later.
  */
 export async function showPicture(
   data: unknown,

@@ -63,8 +63,8 @@ export async function checkKey(
 }
 
 /**
- * Returns the models in the provider's answer. Returns undefined if the answer is only the first page of a longer list:
- * windows would think that the models on the other pages no longer exist.
+ * Returns the models in the provider's answer. Returns undefined if the answer is only the first part of a longer list.
+ * Vantre's windows take a list as complete, so they would think that the other models no longer exist.
  */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;

@@ -8,8 +8,8 @@ import type { Worktrees } from "./worktrees";
 export type Place = RunConfigSnapshot & { target_project: string };
 
 /**
- * Chooses where a routine's run works: in the project or in a new worktree. If the worktree can't be made, the run
- * fails, so that the project stays untouched.
+ * A routine is a task that an agent does at set times. This chooses where one of its runs works: in the project or in a
+ * new git worktree. If the worktree can't be made, the run fails, so that the project stays untouched.
  */
 export async function preparePlace(
   routine: Routine,

@@ -9,8 +9,8 @@ import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
 /**
- * A git worktree is a second checkout of a repository, in a folder of its own. A run of a routine can work in one, so
- * that the user's own files stay as they are.
+ * A git worktree is a second checkout of a repository, in a folder of its own. A routine is a task that an agent does
+ * at set times. Each of its runs can work in a new worktree, so that the user's own files stay as they are.
  */
 export interface Worktree {
   routineId: string;
@@ -79,8 +79,9 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // The file `CACHEDIR.TAG` marks a folder as a cache. A Python environment, which has a `pyvenv.cfg`, can have this
-    // file too, but may also contain the user's own files.
+    // The file `CACHEDIR.TAG` marks a folder as a cache. Python environments can have it too; they also have a
+    // `pyvenv.cfg`. They don't count here, since the user may have made one in a folder with their own files. Those
+    // with a usual name, such as ".venv", are found by `PACKAGES`.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));

@@ -41,8 +41,8 @@ const MODES: Record<RoutinePermission, PermissionMode> = {
 };
 
 /**
- * One run of a routine. Its chat works in a page that nobody sees, and this page reports the progress. If several
- * things end the run, only the first outcome counts.
+ * A routine is a task that an agent does at set times. This is one run of it. The run's chat works in a hidden page of
+ * Vantre, which reports the progress. If several things end the run, only the first outcome counts.
  */
 export class ActiveRun {
   /** settles when the outcome is on disk */

@@ -14,13 +14,13 @@ import { hadToAsk, lacked, type Outcome } from "./outcome";
 
 const POLL_MS = 50;
 /**
- * When a background task of the chat has ended, a new turn begins after a moment to use its result. So a chat that had
- * such tasks only counts as done when nothing has happened in it for this long.
+ * When a background task of the chat has ended, the model begins another reply after a moment, to use the result. So a
+ * chat that had such tasks only counts as done when nothing has happened in it for this long.
  */
 const REST_MS = 1500;
 /**
- * If the chat still has notifications, such as the result of a background task, we wait this long for the turn that
- * reads them. The window that runs the chat can delay this turn for up to a minute.
+ * If the chat still has notifications, such as the result of a background task, we wait this long until the model reads
+ * them. The window that runs the chat can delay this for up to a minute.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
@@ -37,8 +37,8 @@ export interface ChatWork {
     end: (outcome: Outcome) => void,
   ): Promise<void>;
   /**
-   * Resolves when the chat's work is done: no turn is running, no agent that the chat has started is working, and no
-   * notification is left to read. Also resolves when `signal` aborts.
+   * Resolves when the chat's work is done: no reply is being written, no agent that the chat has started is working,
+   * and no notification is left to read. Also resolves when `signal` aborts.
    */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** Returns the reason why the last reply failed, or null if it didn't fail. */

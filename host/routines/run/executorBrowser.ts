@@ -17,8 +17,8 @@ export interface ExecutorBrowser {
 }
 
 /**
- * Routines run in pages without a visible window, and this is the browser for these pages. The pages can use the user's
- * API keys. So agents visit websites in another browser.
+ * Routines are tasks that an agent does at set times. They run in pages without a visible window, and this is the
+ * browser for these pages. The pages can use the user's API keys. So agents visit websites in another browser.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;

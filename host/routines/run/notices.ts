@@ -12,7 +12,10 @@ export type Notices = ReturnType<typeof createNotices>;
 
 export function createNotices(windows: Pick<Windows, "list" | "send" | "onListen">) {
   const kept: RoutineNotice[] = [];
-  /** Why a routine couldn't run, by the routine's id. The user is told each reason only once. */
+  /**
+   * A routine is a task that an agent does at set times. This holds the reasons why routines couldn't run, by the
+   * routine's id. The user is told each reason only once.
+   */
   const obstacles = new Map<string, RoutineNotice["code"]>();
 
   function tell(notice: RoutineNotice): void {

@@ -7,7 +7,10 @@ import type { Windows } from "../../windows/windows";
 import type { ExecutorBrowser } from "./executorBrowser";
 import { RunFailure } from "./outcome";
 
-/** The page that carries out a run of a routine. */
+/**
+ * A routine is a task that an agent does at set times. Each of its runs works in a page like this: a loaded window of
+ * Vantre, usually a hidden one.
+ */
 export interface RunPage {
   /** resolves when the page has loaded and can begin the run */
   ready: Promise<Caller>;

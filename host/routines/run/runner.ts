@@ -22,9 +22,9 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * Several failed runs pause a routine. If a run fails because the model doesn't answer, it counts only if the last
- * counted failure was at least this long ago. The time is shorter than an hour, so that each run of an hourly routine
- * counts.
+ * A routine is a task that an agent does at set times. Several failed runs pause it. If a run fails because the model
+ * doesn't answer, it counts only if the last counted failure was at least this long ago. The time is shorter than an
+ * hour, so that each run of an hourly routine counts.
  */
 const OUTAGE_MS = 55 * 60_000;
 

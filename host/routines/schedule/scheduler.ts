@@ -5,8 +5,8 @@ import { moveOn, withoutSkipped } from "./triggers";
 /** The longest time for which a timer is set, since timers don't notice a changed clock or a sleeping machine. */
 const LONGEST_SLEEP_MS = 30_000;
 /**
- * If a routine was due longer ago than this, it was missed, for example because Vantre wasn't running. It then starts
- * only if its settings allow a late start (`catchUp`).
+ * A routine is a task that an agent does at set times. If it was due longer ago than this, it was missed, for example
+ * because Vantre wasn't running. It then starts only if its settings allow a late start (`catchUp`).
  */
 const MISSED_AFTER_MS = 2 * 60_000;
 

@@ -8,7 +8,10 @@ export const scheduleOf = ({ kind, cron, run_at, tz }: RoutineTrigger): Schedule
   tz,
 });
 
-/** Sets a trigger to its first time after `now`. If the trigger has no more times, it's switched off. */
+/**
+ * A routine is a task that an agent does at set times, and a trigger holds these times. This sets the trigger to its
+ * first time after `now`. If it has no more times, it's switched off.
+ */
 export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [next] = nextTimes(scheduleOf(trigger), now, 1);
   return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };

@@ -49,7 +49,7 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
  */
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 
-/** Describes all that the routine may do, since it will run unwatched. */
+/** Describes all that the routine may do, since it will run at set times, when nobody is watching. */
 export const describeForConsent = (action: string, { fields, triggers }: CheckedInput): string =>
   [
     `${action} the routine ${JSON.stringify(oneLine(fields.name))}`,

@@ -25,8 +25,9 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
 };
 
 /**
- * Turns a cron expression into a routine's trigger. The window can edit simple triggers, such as "daily", in a form. So
- * if the expression means the same as a simple trigger, this returns the simple trigger.
+ * Turns a cron expression into a trigger, which says at which times a routine runs. Vantre's window can edit simple
+ * triggers, such as "daily", in a form. So if the expression means the same as a simple trigger, this returns the
+ * simple trigger.
  */
 export function rowOfCron(text: string): TriggerRow {
   const cron = text.trim().split(/\s+/).join(" ");

@@ -28,7 +28,8 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // When a background command ends, its chat gets another turn. The plan wouldn't notice that turn.
+        // When a background command ends, the chat's model writes another reply to use its result. The plan wouldn't
+        // notice that reply.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));

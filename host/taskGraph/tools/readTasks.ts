@@ -53,8 +53,8 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
 /** A task's id becomes a folder's name, so it has only characters that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
 /**
- * Finds ids such as "login-split-1". Only the window gives such ids: when it splits a task into parts, or adds a task
- * that must be done first.
+ * Finds ids such as "login-split-1". Only Vantre's window gives such ids: when it splits a task into parts, or adds a
+ * task that must be done first.
  */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 

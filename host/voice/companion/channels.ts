@@ -13,7 +13,7 @@ const OK = { ok: true };
 const MOST_MODELS = 150;
 const GREETING_MS = 9000;
 
-/** Answers the window's requests about the companion, the assistant with which the user talks by voice. */
+/** Answers the requests of Vantre's window about the companion, the assistant with which the user talks by voice. */
 export function companionChannels(services: VoiceServices) {
   const { windows, settings, profile, known, hostModels, callModel } = services;
   const config = () => normalizeCompanionConfig(settings.get("companionConfig"));

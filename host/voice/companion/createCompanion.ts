@@ -12,7 +12,7 @@ import { describeFacts } from "../profile/openProfile";
 import { actionTools, type CompanionServices, hostTools } from "./tools";
 
 const PRIOR_MESSAGES = 20;
-/** How long the model may take for a recap. The window waits three seconds for it. */
+/** How long the model may take for a recap. Vantre's window waits three seconds for it. */
 const RECAP_MS = 2500;
 
 /**

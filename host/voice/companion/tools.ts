@@ -29,9 +29,9 @@ const REFUSED_ALREADY = {
 };
 
 /**
- * The companion is a model with which the user talks. These tools let it do something in the window, such as opening a
- * tab. Where consent is needed, the window asks the user first. `refused` remembers the actions that the user has
- * refused, so that the model doesn't ask for them over and over.
+ * The companion is a model with which the user talks. These tools let it do something in Vantre's window, such as
+ * opening a tab. Where consent is needed, the window asks the user first. `refused` remembers the actions that the user
+ * has refused, so that the model doesn't ask for them over and over.
  */
 export function actionTools(
   { tools }: CompanionStart,

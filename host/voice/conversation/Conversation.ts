@@ -12,7 +12,7 @@ import { withoutThoughts } from "./withoutThoughts";
 
 const MOST_ROUNDS = 8;
 const OVERTAKEN_WORDS_MS = 2000;
-/** Text is collected for this long before it's sent, since the window redraws for each event. */
+/** Text is collected for this long before it's sent, since Vantre's window redraws for each event. */
 const GATHER_MS = 50;
 const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on before this had an outcome." };
 
@@ -68,7 +68,7 @@ export class Conversation {
 
   speculate = (): void => this.listener.speculate(this.options.tell.partial);
   cancelSpeculation = (): void => this.listener.dropGuess();
-  /** Called when the microphone is switched on again. Audio from before isn't part of the next turn. */
+  /** Called when the microphone is switched on again. Audio from before isn't part of what the user says next. */
   wakeUp = (): void => this.listener.clear();
   cancel = (): void => this.current?.abort();
 

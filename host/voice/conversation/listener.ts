@@ -5,7 +5,9 @@ import { decodeChunk, durationMs, joinPcm, levelOf, type Pcm, SPEECH_LEVEL } fro
 const LONGEST_QUIET_MS = 12_000;
 const LONGEST_TURN_MS = 60_000;
 
-/** Collects what the user says in one turn of a voice conversation. Usually the window tells when the turn ends. */
+/**
+ * Collects what the user says in one turn of a voice conversation. Usually Vantre's window tells when the turn ends.
+ */
 export function createListener(speech: Speech, signal: AbortSignal) {
   let chunks: Pcm[] = [];
   let spokenMs = 0;

@@ -20,8 +20,8 @@ export function wordsIn(text: unknown): string {
 }
 
 /**
- * Manages the spoken conversations between the user and a model. Each page of the program can have one conversation. It
- * ends when the page is closed.
+ * Manages the spoken conversations between the user and a model. Each page (one loaded window of Vantre) can have one
+ * conversation. It ends when the page is closed.
  */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();

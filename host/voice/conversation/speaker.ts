@@ -4,8 +4,8 @@ import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
 
 const CHUNK = SPEECH_SAMPLE_RATE / 10;
 /**
- * Audio is sent to the window this long before it's played there. If the user interrupts, the window still plays what
- * it has got. So this time is short.
+ * Audio is sent to Vantre's window this long before it's played there. If the user interrupts, the window still plays
+ * what it has got. So this time is short.
  */
 const AHEAD_MS = 200;
 const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;

@@ -4,7 +4,7 @@ import type { Speech } from "../speech/createSpeech";
 
 interface ToolContext {
   signal: AbortSignal;
-  /** sends a request to the window and waits for its result */
+  /** sends a request to Vantre's window and waits for its result */
   askWindow(send: (callId: string) => void): Promise<unknown>;
 }
 

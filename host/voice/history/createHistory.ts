@@ -10,8 +10,8 @@ import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStor
 import { createTypingOrder } from "./typingOrder";
 
 /**
- * The page gets a transcription while the user speaks, and sends the final text at the end. If that text doesn't arrive
- * within this time, the host transcribes the stored audio itself.
+ * A hidden page of Vantre records what the user dictates. It gets a transcription while they speak, and sends the final
+ * text at the end. If that text doesn't arrive within this time, the host transcribes the stored audio itself.
  */
 const FINAL_GRACE_MS = 1000;
 

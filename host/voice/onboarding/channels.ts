@@ -11,9 +11,9 @@ const OK = { ok: true };
 const NO_PAUSE = { ok: false, error: "A probe takes seconds: it can be skipped, but not paused." };
 
 /**
- * Answers the window's requests during the onboarding, the conversation in which a new user introduces themselves.
- * Meanwhile a probe gathers facts about them: it looks at the projects on their disk, and searches the web for their
- * name.
+ * Answers the requests of Vantre's window during the onboarding, the conversation in which a new user introduces
+ * themselves. Meanwhile a probe gathers facts about them: it looks at the projects on their disk, and searches the web
+ * for their name.
  */
 export function onboardingChannels(services: VoiceServices) {
   const { windows, settings, vault, profile } = services;

@@ -76,8 +76,8 @@ export function createOnboarding(
   /** The user's last words. If the model has no tools, the program takes them for what the user wants to work on. */
   let lastWords = "";
   /**
-   * A model without tools can't offer or make a workspace. So the program itself asks the window to do it, in requests
-   * with these ids.
+   * A model without tools can't offer or make a workspace. So the program itself asks Vantre's window to do it, in
+   * requests with these ids.
    */
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 

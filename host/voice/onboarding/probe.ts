@@ -56,8 +56,8 @@ async function search(name: string, key: string, signal: AbortSignal): Promise<P
 
 /**
  * While a model welcomes a new user, this research finds out who they are and what they work on, if they allow it. It
- * has two "lanes" at the same time: one looks at this computer, the other searches the web. The window decides which of
- * the results are stored.
+ * has two "lanes" at the same time: one looks at this computer, the other searches the web. Vantre's window decides
+ * which of the results are stored.
  */
 export function startProbe(
   isAllowed: boolean,

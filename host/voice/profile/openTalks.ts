@@ -80,7 +80,7 @@ export function openTalks(
       return step();
     });
 
-  // Moves the old conversations out of the settings at once, since every window loads all settings.
+  // Moves the old conversations out of the settings at once, since every window of Vantre loads all settings.
   void work(async () => {});
 
   async function read(project: Project): Promise<CompanionHistory> {

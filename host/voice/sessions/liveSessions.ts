@@ -7,10 +7,10 @@ import { noSpeechService, type Speech } from "../speech/createSpeech";
 import { decodeChunk } from "../speech/pcm";
 import { startTranscription } from "./transcription";
 
-/** The host ends a dictation that wasn't used for this long, since its page may forget to do so. */
+/** The host ends a dictation that wasn't used for this long, since Vantre's window may forget to do so. */
 const IDLE_LIMIT_MS = 60_000;
 
-/** One dictation: the user speaks, and the page in a window gets the text. */
+/** One dictation: the user speaks, and the window gets the text. */
 interface Session {
   transcription: ReturnType<typeof startTranscription>;
   stop: AbortController;
@@ -23,7 +23,10 @@ const failureOf = (error: Error): SessionFailure => ({
   errorCode: error instanceof SpeechError ? error.code : VoiceErrorCode.INTERNAL_ERROR,
 });
 
-/** Holds the sessions that are running. They are grouped by page, since two pages can choose the same session id. */
+/**
+ * Holds the sessions that are running. They are grouped by page (one loaded window), since two pages can choose the
+ * same session id.
+ */
 export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send" | "onPageGone">) {
   const byPage = new Map<string, Map<string, Session>>();
   const idsOf = ({ pageId }: Caller) => [...(byPage.get(pageId)?.keys() ?? [])];

@@ -6,7 +6,7 @@ import type { Speech } from "./createSpeech";
 import { bytesOfPcm, type Pcm, slices, tone } from "./pcm";
 
 export function speechChannels({ speech, windows }: { speech: Speech; windows: Windows }) {
-  /** each page's last request to speak a text, by the page's id */
+  /** the last request of each page (one loaded window of Vantre) to speak a text, by the page's id */
   const speaking = new Map<string, AbortController>();
   const cancel = ({ pageId }: Caller) => {
     speaking.get(pageId)?.abort();

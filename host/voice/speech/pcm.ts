@@ -19,8 +19,8 @@ export const pcmOfBytes = (bytes: Uint8Array): Pcm =>
   new Int16Array(new Uint8Array(bytes.subarray(0, bytes.length & ~1)).buffer);
 export const bytesOfPcm = (pcm: Pcm): Buffer => Buffer.from(pcm.buffer, pcm.byteOffset, pcm.byteLength);
 /**
- * Reads audio that a window has sent. Anything but a text is ignored. If a window sent an object with a huge `length`
- * instead, `Buffer.from` would fill the memory.
+ * Reads audio that Vantre's window has sent. Anything but a text is ignored. If a window sent an object with a huge
+ * `length` instead, `Buffer.from` would fill the memory.
  */
 export const decodeChunk = (base64: string): Pcm =>
   pcmOfBytes(Buffer.from(typeof base64 === "string" ? base64 : "", "base64"));
