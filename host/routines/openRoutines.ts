@@ -2,7 +2,7 @@
  * Routines are prompts that an agent runs unattended.
  * - `schedule/` finds out when a routine is due.
  * - `place/` prepares the folder in which a run works.
- * - `run/` carries out the run in a browser page and stores the outcome.
+ * - `run/` carries out the run in a hidden page of Vantre and stores the outcome.
  * - `tools/` lets agents manage routines.
  */
 import { randomUUID } from "node:crypto";

@@ -37,7 +37,9 @@ export function linuxCamera(env: NodeJS.ProcessEnv): Camera | null {
   };
 }
 
-/** Lists the visible windows. `xwininfo` also finds minimized and invisible ones, which are left out. */
+/**
+ * Lists the visible windows of all programs. `xwininfo` also finds minimized and invisible ones, which are left out.
+ */
 async function listWindows(xwininfo: string): Promise<ScreenWindow[]> {
   const tree = await runProgram(xwininfo, ["-root", "-tree"]);
   const named = [...tree.matchAll(/^\s+(0x[\da-f]+) "(.*)": \(".*"\)\s+(\d+)x(\d+)/gm)].filter(

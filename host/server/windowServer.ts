@@ -34,7 +34,7 @@ export interface WindowServerOptions {
     serve(request: IncomingMessage, response: ServerResponse): void;
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   };
-  /** returns the data that a page of this role needs at its start, such as the settings */
+  /** returns the data that a window with this role needs at its start, such as the settings */
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;
   /** handles a frame, which is one packed message of a page; throws if the bytes aren't a frame */
@@ -129,7 +129,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
     // The file is sent in pieces. If it were read as a whole, its memory would be freed late, and each run of a routine
-    // loads all files again.
+    // (a task at set times) loads all files again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );

@@ -14,7 +14,8 @@ export interface EarlyWindow {
   /** resolves to the window's id once `becomes` has set it */
   windowId: Promise<string>;
   /**
-   * Called when the host can serve the window's page. Sets the window's id. Resolves to true if the window has opened.
+   * Called when the host can serve the page that the window shows. Sets the window's id. Resolves to true if the window
+   * has opened.
    */
   becomes(windowId: string): Promise<boolean>;
   /** Resolves when the window's browser process has ended, usually because the user closed the window. */

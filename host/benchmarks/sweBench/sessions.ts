@@ -137,7 +137,7 @@ export function createSessions(needs: SessionNeeds) {
   }
 
   /**
-   * When the model ends its turn, its work counts as done, and its solution is tested. Most models don't say that they
+   * When the model ends its reply, its work counts as done, and its solution is tested. Most models don't say that they
    * are done.
    */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {

@@ -7,8 +7,8 @@ const MOST_KEPT = 1000;
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;
 
 /**
- * Remembers the tabs whose page was opened by an agent and hasn't been used by the user yet, also while their window is
- * closed.
+ * Remembers the browser tabs in which an agent has opened a web page that the user hasn't used yet. They are remembered
+ * even while Vantre's window is closed.
  */
 export function openUntouchedTabs(path: string) {
   const tabs = new Set(read(path));

@@ -64,7 +64,7 @@ export function startCounter(
   };
 }
 
-/** The error of a count that was stopped because no window needs it any more. */
+/** The error of a count that was stopped because none of Vantre's windows needs it any more. */
 export class CountingStopped extends Error {
   constructor() {
     super("Counting was stopped.");

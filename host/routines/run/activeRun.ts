@@ -141,13 +141,13 @@ export class ActiveRun {
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
-    // When an agent that the chat has started ends, the chat gets another turn to use its result. Only this page can
-    // start that turn, so it stays open until all agents are done.
+    // When an agent that the chat has started ends, the chat's model writes another reply to use its result. Only this
+    // page can ask for that reply, so it stays open until all agents are done.
     this.isTurnDone = true;
     const crash = (await this.opened)?.gone.then(() => failed("windowCrashed"));
     const crashed = await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), crash]);
     if (crashed) return crashed;
-    // The page doesn't report how these later turns ended, so `lastFailure` looks in the chat.
+    // The page doesn't report how these later replies ended, so `lastFailure` looks in the chat.
     const note = await this.steps.chatWork.lastFailure(workplace, chatId);
     return note ? { status: "failed", note } : DONE;
   }

@@ -172,7 +172,7 @@ export function createRunner(needs: RunnerNeeds) {
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
-      // A run that has ended stays in `active` until its page is closed.
+      // A run works in a hidden page of Vantre. When it has ended, it stays in `active` until this page is closed.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
       if (active.has(routine.id)) return { started: false, reason: "already running" };
       if (active.size >= MOST_AT_ONCE) return { started: false, reason: "at capacity" };

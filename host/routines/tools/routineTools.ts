@@ -27,7 +27,10 @@ function routineTools(routines: Routines): Tool[] {
   const saved = (id: string) =>
     `The routine is saved with the id ${id}. Next runs: ${describeNextTimes(routines.get(id), 3)}.`;
 
-  /** Remembers the routine that the user is asked about. `checkUnchanged` throws if the routine has changed since. */
+  /**
+   * Remembers the routine (a task that an agent does at set times) about which the user is asked. `checkUnchanged`
+   * throws if the routine has changed since.
+   */
   function pin(id: string) {
     const stored = routines.get(id);
     const shown = JSON.stringify(inputOf(stored));

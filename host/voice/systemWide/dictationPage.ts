@@ -3,8 +3,8 @@ import { createRestartLimit } from "./restartLimit";
 
 interface PageOptions {
   /**
-   * The profile folder of the browser that shows the page. This browser lets every page record without asking the user,
-   * so it must never open a website.
+   * A hidden page of Vantre records what the user dictates. This is the profile folder of the browser that shows it.
+   * This browser lets every page record without asking the user, so it must never open a website.
    */
   profileDir: string;
   address(): string;
