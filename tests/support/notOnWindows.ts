@@ -34,6 +34,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/chats/sideRecords/sideRecords.test.ts", LINKS, "leaves a record alone"],
   ["host/disk/writeFile.test.ts", LINKS, "keeps links", "writes through a link"],
   ["host/disk/writeFile.test.ts", LINUX, "loses nothing of a file"],
+  ["host/disk/writtenPath.test.ts", SLASHES],
   ["host/fileChanges/fileChanges.test.ts", BITS, "takes a file back to its very bytes"],
   ["host/fileChanges/fileChanges.test.ts", LINKS, "takes back a file that the chat wrote by two names"],
   ["host/fileChanges/fileChanges.test.ts", WATCHES, "tells a watching window"],
