@@ -38,8 +38,8 @@ export default defineConfig({
           environment: "node",
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          // Each of these runs a host, a browser and a model provider, which takes more than one processor.
-          maxWorkers: "60%",
+          // Each of these runs a host, a browser and a model provider, which takes some two processors.
+          maxWorkers: "50%",
           sequence: { groupOrder: 1 },
         },
       },

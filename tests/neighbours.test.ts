@@ -60,6 +60,8 @@ it.each([
   const { page, vantre, close } = await openChatWindow(browser);
   onTestFinished(close);
   await page.getByTestId("chat-input").waitFor();
+  // The browser would ask the stranger for what it has begun to load from the host.
+  await page.waitForLoadState("networkidle");
   const { port, href } = new URL(page.url());
   await vantre.stop("SIGKILL");
 
