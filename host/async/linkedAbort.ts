@@ -22,6 +22,19 @@ export function linkedAbort(parent: AbortSignal): LinkedAbort {
   };
 }
 
+/**
+ * Returns a signal that aborts when `parent` does, or after the given time. Don't combine `AbortSignal.any` and
+ * `AbortSignal.timeout` for this: when Node 20 frees memory, it forgets the time limit, and the work never ends.
+ */
+export function withTimeLimit(parent: AbortSignal, ms: number): AbortSignal {
+  const { signal, abort, release } = linkedAbort(parent);
+  setTimeout(() => {
+    abort(new DOMException("It took too long.", "TimeoutError"));
+    release();
+  }, ms).unref();
+  return signal;
+}
+
 /** Waits for the given time, but rejects as soon as the signal aborts. */
 export function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {

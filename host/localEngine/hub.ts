@@ -1,4 +1,5 @@
 import { hostText, isRecord } from "../../contract";
+import { withTimeLimit } from "../async/linkedAbort";
 import { hostFetch } from "../network/hostFetch";
 import type { CatalogueModel } from "./catalogue";
 
@@ -18,7 +19,7 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");
   const { host } = new URL(hub);
   const response = await hostFetch(`${hub}/api/models/${repository}/tree/main`, {
-    signal: AbortSignal.any([signal, AbortSignal.timeout(LISTING_LIMIT_MS)]),
+    signal: withTimeLimit(signal, LISTING_LIMIT_MS),
   }).catch((error) => {
     throw new Error(hostText("hubUnreachable", { host, reason: error.message || error.code }));
   });

@@ -8,6 +8,7 @@
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
 import { PROTOCOL_REFUSED, TOOL_REFUSED } from "../../contract";
+import { withTimeLimit } from "../async/linkedAbort";
 import { answerFromThread } from "./answerFromThread";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";
@@ -107,7 +108,7 @@ export function createCallModel(
     refused: Set<Extra>,
   ): Promise<ModelTool | undefined> {
     async function isRefused(tools: ModelTool[]): Promise<boolean> {
-      const signal = AbortSignal.any([call.signal, AbortSignal.timeout(REFUSED_WITHIN_MS)]);
+      const signal = withTimeLimit(call.signal, REFUSED_WITHIN_MS);
       const probe = {
         ...call,
         messages: [HELLO],

@@ -12,6 +12,7 @@ import {
   withoutSummaryTags,
 } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
+import { withTimeLimit } from "../../async/linkedAbort";
 import type { CallModel, ModelMessage, ModelUsage } from "../../models/modelCall";
 import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
@@ -93,7 +94,7 @@ export async function summarize(
   const folded = conversation.messages.slice(from, to);
   const steps = folded.map((message) => transcribe(message, conversation.putAside));
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
-  const signal = AbortSignal.any([stop, AbortSignal.timeout(WAIT_MS)]);
+  const signal = withTimeLimit(stop, WAIT_MS);
   const ask = async (preset: ModelPreset, silenceMs: number): Promise<string> => {
     if (signal.aborted) return "";
     const silence = new AbortController();

@@ -1,6 +1,7 @@
 import { stripVTControlCharacters } from "node:util";
 import { workingScriptOf } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
+import { withTimeLimit } from "../../async/linkedAbort";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
@@ -100,7 +101,7 @@ async function startInBackground(
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
   });
   const { signal } = context;
-  await tasks.wait(id, AbortSignal.any([signal, AbortSignal.timeout(FIRST_LOOK_MS)]));
+  await tasks.wait(id, withTimeLimit(signal, FIRST_LOOK_MS));
   if (signal.aborted) await tasks.control(id)?.stop();
   signal.throwIfAborted();
   const task = { task_id: id, outputFile };

@@ -1,3 +1,4 @@
+import { withTimeLimit } from "../../async/linkedAbort";
 import type { Notifications } from "../tasks/notifications";
 import { isOver, type Tasks } from "../tasks/tasks";
 import { describeTask, findTask } from "./findTask";
@@ -27,9 +28,8 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
     return {
       run: async () => {
         const { signal, userWrote } = context;
-        const late = AbortSignal.timeout(readSeconds(timeout) * 1000);
-        const ends = [signal, late, ...(userWrote ? [userWrote] : [])];
-        await tasks.wait(task_id, AbortSignal.any(ends));
+        const ends = userWrote ? AbortSignal.any([signal, userWrote]) : signal;
+        await tasks.wait(task_id, withTimeLimit(ends, readSeconds(timeout) * 1000));
         signal.throwIfAborted();
         const task = findTask(tasks, task_id, context);
         const outputFile = task.outputFile as string | undefined;
