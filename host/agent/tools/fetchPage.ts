@@ -1,3 +1,4 @@
+import { withTimeLimit } from "../../async/linkedAbort";
 import { hostFetch } from "../../network/hostFetch";
 import { ToolError } from "./tool";
 
@@ -17,11 +18,11 @@ export async function fetchPage(
   headers: Record<string, string>,
   staysElsewhere = false,
 ): Promise<Page> {
-  const wait = AbortSignal.timeout(WAIT_MS);
+  const limited = withTimeLimit(signal, WAIT_MS);
   try {
     const response = await hostFetch(address, {
       headers,
-      signal: AbortSignal.any([signal, wait]),
+      signal: limited,
       staysElsewhere,
     });
     if (!response.ok)
@@ -35,7 +36,7 @@ export async function fetchPage(
   } catch (error) {
     signal.throwIfAborted();
     if (error instanceof ToolError) throw error;
-    if (wait.aborted) throw new ToolError(`${address.host} didn't answer within ${WAIT_MS / 1000} s.`);
+    if (limited.aborted) throw new ToolError(`${address.host} didn't answer within ${WAIT_MS / 1000} s.`);
     const { message, code } = error as NodeJS.ErrnoException;
     throw new ToolError(`${address.host} can't be reached: ${message || code}`);
   }

@@ -1,4 +1,5 @@
 import { type ModelPreset, stripThinkTags } from "../../../contract";
+import { withTimeLimit } from "../../async/linkedAbort";
 import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
 import { priceOf } from "../../models/priceOf";
@@ -18,8 +19,7 @@ export async function askForText(
   callModel: CallModel,
   { preset, task, material, signal: stop, onText }: Question,
 ) {
-  const timeout = AbortSignal.timeout(WAIT_MS);
-  const signal = stop ? AbortSignal.any([stop, timeout]) : timeout;
+  const signal = stop ? withTimeLimit(stop, WAIT_MS) : AbortSignal.timeout(WAIT_MS);
   const messages = [
     { role: "system" as const, content: task },
     { role: "user" as const, content: material },
@@ -38,7 +38,6 @@ export async function askForText(
     text += part.text;
     onText?.(stripThinkTags(text));
   }
-  timeout.throwIfAborted();
   signal.throwIfAborted();
   return { text: stripThinkTags(text).trim(), cost };
 }
