@@ -31,6 +31,16 @@ it("reads a Word document with headings, tables and what was left out", async ()
   expect(warnings).toEqual([expect.stringContaining("a picture")]);
 });
 
+it("knows the headings of a Word document in another language", async () => {
+  const paragraph = (style: string, text: string) =>
+    `<w:p><w:pPr><w:pStyle w:val="${style}"/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const bytes = office({
+    "word/document.xml": `<w:document ${W}><w:body>${paragraph("berschrift1", "Ziele")}${paragraph("Textkrper", "Wenige")}</w:body></w:document>`,
+    "word/styles.xml": `<w:styles ${W}><w:style w:styleId="berschrift1"><w:name w:val="heading 1"/></w:style><w:style w:styleId="Textkrper"><w:name w:val="Body Text"/></w:style></w:styles>`,
+  });
+  expect((await readDocument(bytes, "docx")).text).toBe("# Ziele\nWenige");
+});
+
 it("reads a sentence with a text box and notes, each once", async () => {
   const text = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`;
   const box = `<w:txbxContent><w:p>${text("In the box")}</w:p></w:txbxContent>`;

@@ -4,11 +4,13 @@ import { countPictures, openOfficeFile, readXml } from "./officeFile";
 /** The text of a Word document, with a line for each paragraph and each row of a table. */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
-  const linesOf = (kind: string) =>
+  const partsOf = (kind: string) =>
     file.names
       // The name of a part can contain a number, such as "header1.xml".
       .filter((name) => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
-      .flatMap((name) => readLines(file.part(name)));
+      .map(file.part);
+  const styles = new Map(partsOf("styles").flatMap(readStyleNames));
+  const linesOf = (kind: string) => partsOf(kind).flatMap((xml) => readLines(xml, styles));
   const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
     linesOf(kind).filter((line) => line.trim()),
   );
@@ -32,7 +34,23 @@ interface Holder {
   lines: string[];
 }
 
-function readLines(xml: string): string[] {
+/**
+ * The ids and names of the document's styles. The ids depend on the language of the program that wrote the document
+ * ("berschrift1" in German), but the names of built-in styles are always English ("heading 1").
+ */
+function readStyleNames(xml: string): [id: string, name: string][] {
+  const styles: [string, string][] = [];
+  let id = "";
+  readXml(xml, {
+    open: (name, attributes) => {
+      if (name === "style") id = attributes["w:styleId"];
+      else if (name === "name") styles.push([id, attributes["w:val"]]);
+    },
+  });
+  return styles;
+}
+
+function readLines(xml: string, styles: Map<string, string>): string[] {
   const root: Holder = { text: "", lines: [] };
   const open = [root];
   const top = () => open[open.length - 1];
@@ -52,7 +70,7 @@ function readLines(xml: string): string[] {
       else if (name === "footnoteReference" || name === "endnoteReference")
         top().text += markOf(name.replace("Reference", ""), attributes["w:id"]);
       else if (name === "pStyle") {
-        const level = value?.match(/^Heading([1-6])$/)?.[1];
+        const level = (styles.get(value) ?? value)?.match(/^heading ?([1-6])$/i)?.[1];
         if (level) top().text = `${"#".repeat(Number(level))} `;
       }
     },
