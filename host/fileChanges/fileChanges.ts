@@ -16,7 +16,7 @@ import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { renameIn } from "../chats/movedProjects";
-import { followLinks } from "../disk/followLinks";
+import { followLinks, isInside } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
@@ -45,7 +45,13 @@ export interface FileChanges {
    * Calls `write`, in which the user changes a file. Without this, the change could count as the work of a chat whose
    * command is running at the same time.
    */
-  writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
+  writeForUser<Result>(filePath: string, write: () => Promise<Result>): Promise<Result>;
+  /**
+   * Whether Vantre has written this file since then, or something in this folder: what the user saved or decided, or
+   * what an agent wrote with its tools. What commands and other programs write isn't known. `time` is one of
+   * `performance.now()`.
+   */
+  isWrittenSince(time: number, path: string): boolean;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -153,6 +159,8 @@ export function createFileChanges(options: Options): FileChanges {
    */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
+  /** When each file was last written by the user or by an agent's tools. */
+  const writtenAt = new Map<string, number>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
 
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
@@ -277,8 +285,13 @@ export function createFileChanges(options: Options): FileChanges {
         }).catch(() => {});
       }
     };
+    const noteTime = () => {
+      for (const path of paths) writtenAt.set(path, performance.now());
+    };
     await forChatsAtWork(noteWorkBesideCommand);
+    noteTime();
     const result = await write();
+    noteTime();
     await forChatsAtWork(moveToBaseline);
     return result;
   }
@@ -369,8 +382,10 @@ export function createFileChanges(options: Options): FileChanges {
     },
     writeForUser: async (filePath, write) => {
       const path = await placeOf(filePath);
-      await inFileOrder(path, () => besideCommands(new Set([path]), write));
+      return inFileOrder(path, () => besideCommands(new Set([path]), write));
     },
+    isWrittenSince: (time, path) =>
+      [...writtenAt].some(([file, at]) => at >= time && (isInside(file, path) || isInside(path, file))),
     checkAfterCommand: (chatId) =>
       reviewEach(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);

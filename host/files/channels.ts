@@ -119,11 +119,13 @@ export function filesChannels({
     // Nothing to do here: all files of an open project are watched anyway.
     "watch-file": () => {},
 
-    createFile: (_caller, path, content) => createFile(fullPath(path), content),
+    createFile: (_caller, path, content) =>
+      fileChanges.writeForUser(fullPath(path), () => createFile(fullPath(path), content)),
     createFolder: (_caller, path) => createFolder(fullPath(path)),
     deleteFile: (_caller, path) => discard(path),
     deleteFolder: (_caller, path) => discard(path),
-    renameNode: (_caller, from, to) => renameEntry(fullPath(from), fullPath(to)),
+    renameNode: (_caller, from, to) =>
+      fileChanges.writeForUser(fullPath(to), () => renameEntry(fullPath(from), fullPath(to))),
     validateNodeName: (_caller, name, isDirectory, parent) => checkName(name, isDirectory, parent),
     "os:open-path": (_caller, path) => openPath(path),
     "os:reveal-item": (_caller, path) => revealItem(path),

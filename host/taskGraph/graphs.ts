@@ -1,6 +1,7 @@
 import type { DagChild, DagTask, EscalationBriefSnapshot, PlannedTask, SavedDagState } from "../../contract";
 import type { Caller } from "../channels";
 import type { PlanOwners } from "../chats/planOwners";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
@@ -12,13 +13,15 @@ import { Plan, type Tell } from "./plan";
 export class Graphs {
   /** The key is the id of the chat that made the plan. */
   readonly plans = new Map<string, Plan>();
-  readonly keptTests = new KeptTests();
+  readonly keptTests: KeptTests;
   private readonly children = new Map<string, DagChild & Caller>();
 
   constructor(
     private readonly windows: Pick<Windows, "send" | "onPageGone">,
     private readonly owners: PlanOwners,
+    fileChanges: Pick<FileChanges, "isWrittenSince">,
   ) {
+    this.keptTests = new KeptTests(fileChanges);
     windows.onPageGone(({ pageId }) => {
       for (const [id, child] of this.children) if (child.pageId === pageId) this.children.delete(id);
     });
@@ -50,17 +53,25 @@ export class Graphs {
     );
   }
 
-  /** Returns the test folders that this child chat mustn't change: those of other tasks that are being worked on. */
-  testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
-    const folders = new Set<string>();
-    for (const other of this.children.values()) {
-      const plan = this.plans.get(other.parentSessionId);
-      const testDir = plan?.tasks.get(other.taskId)?.testDir;
-      const isOwn = other.parentSessionId === parentSessionId && other.taskId === taskId;
-      // A task that waits for the user is left out, since the user may be changing its tests.
-      if (testDir && !isOwn && !plan.briefOf(other.taskId)) folders.add(testDir);
+  /** Returns the other tasks that have tests, in all running plans. This child chat mustn't change these tests. */
+  othersWithTests({ parentSessionId, taskId }: DagChild) {
+    const others: { sessionId: string; id: string; testDir: string }[] = [];
+    for (const [sessionId, { tasks }] of this.plans) {
+      const isOwn = sessionId === parentSessionId;
+      if (!isOwn && !this.isRunning(sessionId)) continue;
+      for (const { id, testDir } of tasks.values())
+        if (testDir && !(isOwn && id === taskId)) others.push({ sessionId, id, testDir });
     }
-    return [...folders];
+    return others;
+  }
+
+  /** Returns the test folders of other tasks that are being worked on. A child chat's command could damage them. */
+  testsAtWork(child: DagChild): string[] {
+    return this.othersWithTests(child).flatMap(({ sessionId, id, testDir }) => {
+      // A task that waits for the user is left out, since the user may be changing its tests.
+      const isWaiting = this.plans.get(sessionId)?.briefOf(id);
+      return isWaiting || !this.childrenOf(sessionId, id).length ? [] : testDir;
+    });
   }
 
   setBriefs(sessionId: string, briefs: EscalationBriefSnapshot[]): void {

@@ -1,8 +1,11 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import type { DagTestResult } from "../../contract";
+import { createFileChanges } from "../fileChanges/fileChanges";
+import type { Threads } from "../threads/threads";
+import { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { watchTests } from "./testRuns/watchTests";
 
@@ -11,7 +14,14 @@ async function openTests() {
   onTestFinished(() => rm(testDir, { recursive: true }));
   const put = (name: string, text: string) => writeFile(join(testDir, name), text);
   await put("run-tests.sh", "as given");
-  const kept = new KeptTests();
+  const fileChanges = createFileChanges({
+    dataDir: join(testDir, "../no-data"),
+    windows: new Windows(),
+    threads: {} as Threads,
+    commitsByHand: () => true,
+    reportDamage: () => {},
+  });
+  const kept = new KeptTests(fileChanges);
   /** runs tests whose script writes a log */
   const judge = (meanwhile: (() => Promise<unknown>)[] = []) =>
     kept.judge(testDir, async () => {
@@ -33,8 +43,31 @@ async function openTests() {
       return ended;
     };
   };
-  return { testDir, put, read, kept, judge, begin };
+  const save = (name: string, text: string) =>
+    fileChanges.writeForUser(join(testDir, name), () => put(name, text));
+  return { testDir, put, read, save, kept, judge, begin };
 }
+
+it.each(["keep", "keepFrom"] as const)(
+  "leaves what the user saves while a command runs, and undoes the command's own changes (%s)",
+  async (way) => {
+    const { testDir, put, read, save, kept, begin } = await openTests();
+    await put("test.js", "wrong");
+    const end = begin((work) => (way === "keep" ? kept.keep([testDir], work) : kept.keepFrom(testDir, work)));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await put("run-tests.sh", "formatted");
+    await save("test.js", "corrected");
+    await mkdir(join(testDir, "data"));
+    await save("data/new.json", "{}");
+    await put("data/built.json", "");
+    await end();
+    expect([await read("run-tests.sh"), await read("test.js")]).toEqual(["as given", "corrected"]);
+    expect(await readdir(join(testDir, "data"))).toEqual(["new.json"]);
+
+    await kept.keep([testDir], () => put("test.js", "formatted"));
+    expect(await read("test.js")).toBe("corrected");
+  },
+);
 
 it("leaves what the tests wrote while another task's command runs, and takes away what that one wrote", async () => {
   const { testDir, put, read, kept, judge, begin } = await openTests();

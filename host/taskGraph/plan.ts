@@ -92,12 +92,6 @@ export class Plan {
     if (this.hasEnded) tell("dag:all-complete", {});
   }
 
-  othersWithTests(taskId: string): { id: string; testDir: string }[] {
-    return [...this.tasks.values()].flatMap(({ id, testDir }) =>
-      testDir && id !== taskId ? { id, testDir } : [],
-    );
-  }
-
   briefOf(taskId: string): string | undefined {
     return this.briefs.find((brief) => brief.taskId === taskId)?.xml;
   }

@@ -3,6 +3,7 @@ import type { Stats } from "node:fs";
 import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import type { TestFiles } from "../../contract";
+import type { FileChanges } from "../fileChanges/fileChanges";
 
 /**
  * These say nothing about the tests, so they are ignored: caches that change with every test run, and files that macOS
@@ -27,10 +28,12 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
 /**
- * Keeps a copy of the tests in a folder, since other agents could change them. The returned function restores the
- * folder's content, except for files above `LARGEST_FILE` bytes. It returns which files it has restored and removed.
+ * Keeps a copy of the tests in a folder, since agents' commands could change them. The returned function restores the
+ * folder's content, except for files above `LARGEST_FILE` bytes and those that Vantre itself has written since, for
+ * example because the user saved them. It returns which files it has restored and removed.
  */
-export async function keepFolder(folder: string) {
+export async function keepFolder(folder: string, isWrittenSince: FileChanges["isWrittenSince"]) {
+  const begun = performance.now();
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
   for await (const { path, entry } of walk(root))
@@ -43,6 +46,7 @@ export async function keepFolder(folder: string) {
       if (!bytes && !entry.isDirectory()) continue;
       const now = await look(path);
       if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
+      if (isWrittenSince(begun, path)) continue;
       // The path may have become a link. Writing to it would then change the file to which the link leads.
       await rm(path, { recursive: true, force: true });
       if (!bytes) await mkdir(path, { recursive: true });
@@ -54,7 +58,7 @@ export async function keepFolder(folder: string) {
     // New files are removed. They could change what the tests do, for example if they contain settings for the test
     // runner.
     for await (const { path } of walk(root)) {
-      if (kept.has(path)) continue;
+      if (kept.has(path) || isWrittenSince(begun, path)) continue;
       await rm(path, { recursive: true, force: true });
       removed.push(relative(root, path));
     }

@@ -12,18 +12,9 @@ const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
  * neither can change the tests of other tasks, and the second can't change its own task's tests.
  */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
-  const { taskId, protectedPaths } = child;
-  const plan = graphs.plans.get(child.parentSessionId);
+  const { parentSessionId, taskId, protectedPaths } = child;
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /**
-   * `keptTests` undoes changes that commands make to a task's tests. If this agent is the one that writes these tests,
-   * its changes must stay. This function tells `keptTests` so.
-   */
-  const writing = (call: PreparedCall): PreparedCall => {
-    const own = !testDir && plan?.tasks.get(taskId)?.testDir;
-    return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
-  };
   if (tool.name === "Bash")
     return {
       ...tool,
@@ -32,9 +23,14 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
         // notice that reply.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
-        const call = writing(await tool.prepare(input, context));
-        const run = async () => (protectedPaths ? runAndPutBack(call, protectedPaths, graphs) : call.run());
-        return { ...call, run: () => keptTests.keep(graphs.testsOfOthers(child), run) };
+        const call = await tool.prepare(input, context);
+        const run = async () => {
+          if (protectedPaths) return runAndPutBack(call, protectedPaths, graphs);
+          // This agent writes the task's tests, so what its commands change there must stay.
+          const own = graphs.plans.get(parentSessionId)?.tasks.get(taskId)?.testDir;
+          return own ? keptTests.write(own, async () => call.run()) : call.run();
+        };
+        return { ...call, run: () => keptTests.keep(graphs.testsAtWork(child), run) };
       },
     };
   if (tool.name !== "Write" && tool.name !== "Edit") return tool;
@@ -47,12 +43,12 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
         throw new ToolError(
           `${context.paths.label(path)} belongs to the task's tests, which you may not change. ${REPORT_INSTEAD}`,
         );
-      for (const other of plan?.othersWithTests(taskId) ?? [])
+      for (const other of graphs.othersWithTests(child))
         if (isInside(target, await followLinks(other.testDir)))
           throw new ToolError(
             `${context.paths.label(path)} belongs to the tests of task "${other.id}", which you may not change.`,
           );
-      return writing(await tool.prepare(input, context));
+      return tool.prepare(input, context);
     },
   };
 }

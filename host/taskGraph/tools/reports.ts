@@ -105,8 +105,9 @@ const withAddition = ({ tasks }: Plan, taskId: string, addition: string): string
 async function checkPlace(
   { testDir, testScript }: TestPaths,
   project: string,
-  { plan, child: { taskId } }: Reporter,
+  { graphs, child }: Reporter,
 ): Promise<void> {
+  const { taskId } = child;
   const runs = resolve(await realpath(project), TEST_RUNS);
   const [folder, script] = await Promise.all(
     [testDir, testScript].map((path) => realpath(path).catch(() => null)),
@@ -119,7 +120,7 @@ async function checkPlace(
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);
-  for (const other of plan.othersWithTests(taskId)) {
+  for (const other of graphs.othersWithTests(child)) {
     const theirs = await followLinks(other.testDir);
     if (isInside(folder, theirs) || isInside(theirs, folder))
       throw new ToolError(`${testDir} is shared with the tests of task "${other.id}". ${own}`);

@@ -39,6 +39,7 @@ beforeEach(() => {
   graphs = new Graphs(
     { send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} },
     owners,
+    { isWrittenSince: () => false },
   );
   table = createToolTable(() => []);
   table.addSource(
@@ -212,7 +213,7 @@ it("puts tests back that a command changed, deleted or replaced by a link, and r
   const files = ["same", "changed", "linked", "deep/deleted"];
   for (const name of [...files, "../other"]) await writeFile(join(tests, name), name);
   await symlink("same", join(tests, "alias"));
-  const putBack = await keepFolder(tests);
+  const putBack = await keepFolder(tests, () => false);
   await writeFile(join(tests, "changed"), "CHANGED");
   await Promise.all(["deep", "linked"].map((name) => rm(join(tests, name), { recursive: true })));
   await symlink("../other", join(tests, "linked"));
@@ -225,11 +226,13 @@ it("puts tests back that a command changed, deleted or replaced by a link, and r
   for (const name of [...files, "../other"]) expect(await readFile(join(tests, name), "utf8")).toBe(name);
 });
 
-it("keeps every child from writing into another task's tests", async () => {
+it("keeps every child from writing into another task's tests, in other plans too", async () => {
   await createPlan(task("a"), task("b"));
+  await call("CreatePlan", { summary: "Goal", tasks: [task("c")] }, "other");
+  owners.claim(page, "other");
   register([]);
-  const plan = graphs.plans.get("chat");
-  for (const task of plan?.tasks.values() ?? []) task.testDir = join(project, task.id);
+  for (const { tasks } of graphs.plans.values())
+    for (const task of tasks.values()) task.testDir = join(project, task.id);
   const write = { name: "Write", prepare: () => ({ call: "Write" }) } as unknown as Tool;
   const context = {
     paths: { resolve: (path: string) => resolve(project, path), label: String },
@@ -238,6 +241,7 @@ it("keeps every child from writing into another task's tests", async () => {
     limitForChild(write, graphs.child("child") as DagChild, graphs).prepare({ file_path }, context);
   expect(await attempt("a/new.sh")).toMatchObject({ call: "Write" });
   await expect(attempt("a/../b/new.sh")).rejects.toThrow(/tests of task "b"/);
+  await expect(attempt("c/new.sh")).rejects.toThrow(/tests of task "c"/);
 });
 
 it("knows the tests that a child's commands may not change, in other plans too", async () => {
@@ -250,7 +254,7 @@ it("knows the tests that a child's commands may not change, in other plans too",
   for (const [id, { tasks }] of graphs.plans)
     for (const one of tasks.values()) one.testDir = `${id}/${one.id}`;
   graphs.setBriefs("chat", [{ taskId: "c", xml: "Stuck" }]);
-  expect(graphs.testsOfOthers(graphs.child("child") as DagChild)).toEqual(["chat/b", "other/a"]);
+  expect(graphs.testsAtWork(graphs.child("child") as DagChild)).toEqual(["chat/b", "other/a"]);
 });
 
 it("fails a command that changed its task's tests, but not one that ran them and so rewrote their log", async () => {
