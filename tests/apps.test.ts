@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
-import { mkdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
+import { cp, mkdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, join } from "node:path";
@@ -105,6 +105,25 @@ describe("an app made from the kit", () => {
     await soon(notes).toEqual(["Buy seeds", "Water"]);
     await page.getByTestId("app-back").click();
   });
+});
+
+it("offers the tools that a local copy has after it was switched off and on again", async () => {
+  const { client, dataDir, project } = testbed;
+  const folder = join(dataDir, "apps/local/desk-notes");
+  await cp(join(project.path, "notes"), folder, { recursive: true });
+  const rewrite = async (name: string, from: string, to: string) =>
+    writeFile(join(folder, name), (await readFile(join(folder, name), "utf8")).replaceAll(from, to));
+  await rewrite("vantre-app.json", '"my-notes"', '"desk-notes"');
+  await client.request("apps:list");
+  const offered = async () =>
+    (await callTools(testbed, [])).requests.flatMap(({ tools }) =>
+      tools.filter((name) => /app-desk-notes__.*_note$/.test(name)),
+    );
+  expect(await offered()).toEqual(["mcp__app-desk-notes__add_note"]);
+  await rewrite("server.mjs", "add_note", "write_note");
+  for (const isOn of [false, true]) await client.request("apps:setEnabled", "desk-notes", isOn);
+  expect(await offered()).toEqual(["mcp__app-desk-notes__write_note"]);
+  await rm(folder, { recursive: true });
 });
 
 describe("an app in the window", () => {

@@ -8,6 +8,7 @@ import { serverTool } from "../mcp/tools/serverTool";
 import { behindSocket } from "../models/localServers";
 import type { Threads } from "../threads/threads";
 import { type App, type AppStore, appServerId } from "./appStore";
+import type { AppServer } from "./server/appServer";
 import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
@@ -22,7 +23,7 @@ export function createAppToolSource(
   rules: McpRules,
   threads: Threads,
 ): ToolSource {
-  const asked = new WeakSet<App["state"]>();
+  const asked = new WeakSet<AppServer>();
 
   async function withSession<Result>(
     appId: string,
@@ -59,20 +60,26 @@ export function createAppToolSource(
     });
   }
 
+  /**
+   * Asks an app for its tools, once for each `AppServer`. An app has a new one after it was changed, or switched off and
+   * on again.
+   */
+  async function ask(app: App): Promise<void> {
+    const server = servers.of(app);
+    if (asked.has(server)) return;
+    asked.add(server);
+    // An app may not answer, for example because it isn't finished yet. It's then asked again next time.
+    await withSession(app.id, async () => {}).catch(() => asked.delete(server));
+  }
+
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
     // To ask an app for its tools, its server must be started. So this is only done if the tools aren't known or may
     // have changed. Without a `signal`, the caller only wants to count tokens, and no app is asked.
-    const unknown = apps.filter(
-      ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
-    );
-    for (const { state } of unknown) asked.add(state);
+    const unknown = apps.filter(({ state, isLocal }) => signal && (!state.tools || isLocal));
     if (signal && unknown.length > 0)
       await Promise.race([
-        // An app may not answer, for example because it isn't finished yet. It's then asked again next time.
-        Promise.all(
-          unknown.map(({ id, state }) => withSession(id, async () => {}).catch(() => asked.delete(state))),
-        ),
+        Promise.allSettled(unknown.map(ask)),
         pause(WAIT_FOR_TOOLS_MS, signal).catch(() => {}),
       ]);
     return apps.flatMap((app) => {
