@@ -9,6 +9,7 @@ import {
 } from "../../chat";
 import { moveChatStorage } from "../../core";
 import { i18n } from "../../i18n";
+import { shownChatTitle } from "../parts/shownChatTitle";
 import { makeForkTitle } from "./forkTitle";
 import { newChatIn, openChatIn } from "./projectActions";
 import { ioError, tellFailure } from "./projectChanges";
@@ -23,6 +24,11 @@ const succeeds = (call: Promise<unknown>) =>
     () => false,
   );
 
+const tellUnsaved = (title = "") =>
+  tellFailure(i18n.t("chat:saving.failed", { name: shownChatTitle(title) }));
+const titleOf = (path: string, chatId: string) =>
+  getState().chatsByProject[path]?.find(({ id }) => id === chatId)?.title;
+
 /** Also removes the chat from the project's registry, which would otherwise bring the row back. */
 function dropChatRow(path: string, chatId: string): void {
   getState().changeChatRows(path, (rows) => rows.filter(({ id }) => id !== chatId));
@@ -32,13 +38,15 @@ function dropChatRow(path: string, chatId: string): void {
 export async function renameChat(path: string, chatId: string, typed: string): Promise<void> {
   const title = typed.trim();
   if (!title) return;
-  if (!(await getChatRegistryStore(path).getState().renameChat(chatId, title))) return;
+  if (!(await getChatRegistryStore(path).getState().renameChat(chatId, title)))
+    return tellUnsaved(titleOf(path, chatId));
   getState().changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, title } : row)));
 }
 
 export async function deleteChat(tabs: TabStore, path: string, chatId: string): Promise<void> {
   const wasActive = tabs.getState().activeTabId === chatId;
-  if (!(await getChatRegistryStore(path).getState().deleteChat(chatId))) return;
+  if (!(await getChatRegistryStore(path).getState().deleteChat(chatId)))
+    return tellUnsaved(titleOf(path, chatId));
   dropChatRow(path, chatId);
   dropTabStore(path);
   if (wasActive && !tabs.getState().tabs.some(({ type }) => type === "chat")) newChatIn(path);
@@ -47,10 +55,9 @@ export async function deleteChat(tabs: TabStore, path: string, chatId: string): 
 /** Copies the chat under a numbered title and opens the copy. */
 export async function forkChatIn(path: string, chatId: string, title: string): Promise<void> {
   const titles = (getState().chatsByProject[path] ?? []).map((row) => row.title);
-  const forkId = await window.hostAPI
-    .chatForkChat(path, chatId, makeForkTitle(title, titles))
-    .catch(() => null);
-  if (!forkId) return;
+  const forkTitle = makeForkTitle(title, titles);
+  const forkId = await window.hostAPI.chatForkChat(path, chatId, forkTitle).catch(() => null);
+  if (!forkId) return tellUnsaved(forkTitle);
   await getState().loadChats(path);
   openChatIn(path, forkId);
 }
