@@ -169,6 +169,11 @@ export const HOST_TEXTS = {
   openSignedInPages: "Open pages of {{site}}, where you may be signed in, and read them",
   actOnOwnTab: "Click and type on the page that you have opened in a tab of your own ({{site}}), and read it",
   actOnPage: "Click and type on the page {{site}}",
+  pageBack: "Go back to the page before",
+  pageReload: "Reload the page",
+  dialogAccept: "Confirm the page's dialog",
+  dialogAnswer: "Answer the page's dialog with: {{text}}",
+  dialogDismiss: "Cancel the page's dialog",
   readOwnTab: "Read the page that you have opened in a tab of your own ({{site}})",
   readServerPages: "Read pages of {{site}}, a server of this machine",
 } as const;

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from "vitest";
-import { PermissionMode } from "../contract";
+import { hostText, PermissionMode } from "../contract";
 import { runAgent } from "./support/agentRun";
 import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
 import { needsProgram } from "./support/programs";
@@ -242,7 +242,7 @@ it("asks once for a site of this machine before it acts with the user's sign-ins
       open("/inner"),
       script(`location = "${elsewhere}/inner"`),
       ["BrowserAct", { action: "wait", text: "Framed" }],
-      script("1"),
+      ["BrowserAct", { action: "reload" }],
     ],
     PermissionMode.EditFreely,
   );
@@ -250,7 +250,7 @@ it("asks once for a site of this machine before it acts with the user's sign-ins
     .poll(() =>
       run.events().flatMap(({ toolCall }) => (toolCall?.permissionRequired ? toolCall.permissionInfo : [])),
     )
-    .toMatchObject([{ site: site.address }, { site: elsewhere }]);
+    .toMatchObject([{ site: site.address }, { site: elsewhere, scriptPreview: hostText("pageReload") }]);
   expect(site.told).toContain("clicked ?once");
   await testbed.client.request("llm:abort", run.id);
 

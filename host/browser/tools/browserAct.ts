@@ -1,3 +1,4 @@
+import { hostText } from "../../../contract";
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import { pause } from "../../async/linkedAbort";
 import type { BrowserTabs } from "../openBrowserTabs";
@@ -82,13 +83,28 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
     );
     return askForScript(tabs, context, current, {
-      // The user sees this text when asked for consent. It isn't translated, so it only holds symbols and words from
-      // the page.
-      preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
+      preview:
+        wordsOf(action, text) ??
+        // This text isn't translated, so it only holds symbols and words from the page.
+        [names.join(" → "), key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });
   },
 });
+
+/** Says what the user is asked to allow, if the action has to do with the whole page or its dialog. */
+function wordsOf(action: string, text?: string): string | undefined {
+  switch (action) {
+    case "back":
+      return hostText("pageBack");
+    case "reload":
+      return hostText("pageReload");
+    case "accept":
+      return text === undefined ? hostText("dialogAccept") : hostText("dialogAnswer", { text });
+    case "dismiss":
+      return hostText("dialogDismiss");
+  }
+}
 
 /** Carries out the action. Returns lines that tell the model what has changed on the page. */
 async function perform(action: string, act: Act): Promise<string[]> {

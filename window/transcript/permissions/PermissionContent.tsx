@@ -10,7 +10,9 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
   const isStudio = useIsStudioMode();
   const preview = info.type === "browser_script" && info.scriptPreview && (
     <div className={styles.preview}>
-      <LongText>{showHidden(info.scriptPreview)}</LongText>
+      <LongText>
+        {showHidden(info.isCode ? info.scriptPreview : localizeHostText(info.scriptPreview))}
+      </LongText>
     </div>
   );
   const isFolded = isStudio && info.type === "browser_script" && info.isCode;

@@ -1,5 +1,5 @@
 import { baseToolName, isBashTool, TOOL_CANCELLED_BY_USER } from "../../../contract";
-import { i18n } from "../../i18n";
+import { i18n, localizeHostText } from "../../i18n";
 import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
 import { parseJsonObject } from "./parseJsonObject";
 import { readAnswers, readQuestions, readShortAnswers } from "./results/askedQuestions";
@@ -88,7 +88,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
 /** What a call does on a web page, in the words of its result or request. Its arguments are only references. */
 function readAct({ state, output = "", permissionInfo: asked }: ToolViewModel): string | undefined {
   const done = state === "done" ? /^Done: (.+)\.$/m.exec(output)?.[1] : undefined;
-  return done ?? (asked?.type === "browser_script" ? asked.scriptPreview : undefined);
+  return done ?? (asked?.type === "browser_script" ? localizeHostText(asked.scriptPreview) : undefined);
 }
 
 /** The paths in a call's summary. On one file, the whole summary is the path. A browser tab may show a file too. */
