@@ -23,6 +23,7 @@ beforeAll(async () => {
     "ffe1002245786966000049492a0008000000010012010300010000000600000000000000",
     "hex",
   );
+  files["gif with more after its end"] = Buffer.concat([files.gif, Buffer.from("More")]);
   files.turned = Buffer.concat([files.jpeg.subarray(0, 2), turned, files.jpeg.subarray(2)]);
   const pixels = context.getImageData(0, 0, WIDTH, 100).data;
   files.tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100));
@@ -44,6 +45,7 @@ async function prepared(file: Uint8Array): Promise<Picture[]> {
 it.each([
   ["png", "image/png", 2000, 50],
   ["gif", "image/png", 2000, 50],
+  ["gif with more after its end", "image/png", 2000, 50],
   ["tiff", "image/png", 2000, 50],
   ["see-through bmp", "image/png", 1, 1],
   ["jpeg", "image/jpeg", 2000, 50],

@@ -40,10 +40,28 @@ const LOSSLESS = ["png", "gif", "bmp", "tiff"];
  */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   png: (bytes) => bytes.includes("IEND"),
-  gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
+  gif: hasFirstImage,
   webp: (bytes) => bytes.readUInt32LE(4) + 8 <= bytes.length,
   bmp: (bytes) => bytes.readUInt32LE(2) <= bytes.length,
 };
+
+/**
+ * Whether a GIF's first image is complete. Only that one is used, so this ignores whatever follows it, such as bytes that
+ * a program has added after the end.
+ */
+function hasFirstImage(bytes: Buffer): boolean {
+  const colorsOf = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
+  let at = 13 + colorsOf(bytes[10]);
+  for (;;) {
+    const isImage = bytes[at] === 0x2c;
+    if (!isImage && bytes[at] !== 0x21) return false;
+    at += isImage ? 11 + colorsOf(bytes[at + 9]) : 2;
+    // The data are in blocks that begin with their length. An empty block is the last.
+    while (bytes[at]) at += bytes[at] + 1;
+    if (isImage || at >= bytes.length) return at < bytes.length;
+    at++;
+  }
+}
 
 /**
  * Converts a picture to a PNG or JPEG that models accept. Even a PNG or JPEG is encoded again, so that no provider gets
