@@ -16,7 +16,7 @@ import type { LocalTurns } from "../models/localTurns";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
-import { recentProjects } from "../settings/recentProjects";
+import { findRecentProjects } from "../settings/recentProjects";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
@@ -172,7 +172,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         agents,
         errands,
         backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
-        recentProjects: () => recentProjects(settings).map(known.at),
+        recentProjects: () => findRecentProjects(settings, known),
       });
       return () => builtIn;
     }),

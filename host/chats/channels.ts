@@ -1,8 +1,9 @@
-import { type ChatMetadata, isValidPermissionMode } from "../../contract";
+import { type ChatMetadata, hostText, isValidPermissionMode } from "../../contract";
 import { inSteps } from "../async/createPause";
 import type { RequestHandlers } from "../channels";
 import { inProject } from "../channels/inProject";
 import { ignore } from "../channels/refuse";
+import { answers, LONGEST_WAIT_MS } from "../storage/answers";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { isFileName } from "./chatFolder";
 import type { ChatRecord, ListedChat } from "./chats";
@@ -44,7 +45,6 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
         () => true,
         () => false,
       ),
-    "chat:get-all-chats": (_caller, project) => list(project),
     "chat:get-active-chats": (_caller, project) =>
       list(project, (all) =>
         all
@@ -99,6 +99,12 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   });
   return {
     ...requests,
+    // The studio asks this for each of its projects, and some may lie on a drive that doesn't answer. `known.at` would
+    // hold the whole program then.
+    "chat:get-all-chats": async (_caller, folder) => {
+      if (await answers(folder, LONGEST_WAIT_MS)) return list(known.at(folder));
+      throw new Error(hostText("projectSilent", { folder }));
+    },
     "chat:settle-project": async (_caller, given) => {
       const project = await known.open(given);
       const { id, folder } = project;

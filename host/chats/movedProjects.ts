@@ -4,6 +4,7 @@ import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { pathToFileURL } from "node:url";
 import { createQueues } from "../async/inOrder";
+import { answers, LONGEST_WAIT_MS } from "../storage/answers";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
@@ -119,7 +120,11 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
     for (const other of ids.length > 0 ? known.all() : [])
-      if (other !== project && known.readMark(other.folder)?.id === other.id)
+      if (
+        other !== project &&
+        (await answers(other.folder, LONGEST_WAIT_MS)) &&
+        known.readMark(other.folder)?.id === other.id
+      )
         for (const id of await idsIn(join(other.folder, relative(project.folder, chats)))) others.add(id);
     return ids.filter((id) => others.has(id));
   }

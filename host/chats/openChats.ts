@@ -68,10 +68,11 @@ export class OpenChats implements Chats {
       undefined,
       async (folder) => (await this.movedProjects)?.prepareHistory(folder),
       (path) => {
-        // A history can't be written if the user has renamed the project's folder. `get` finds the folder under its new
-        // name and calls the `onLeft` listener below, which corrects the history's path.
+        // A history can't be written if the user has renamed the project's folder. `isThere` finds the folder under
+        // its new name and calls the `onLeft` listener below, which corrects the history's path.
+        const known = options.movedProjects?.known;
         for (const [id, { folder }] of this.projects)
-          if (path.startsWith(folder + sep)) options.movedProjects?.known.get(id);
+          if (path.startsWith(folder + sep)) known?.isThere(known.get(id));
       },
     );
     this.links = createLinkGuard(options.reportDamage);

@@ -7,7 +7,7 @@
 
 import { lstat } from "node:fs/promises";
 import { join, relative } from "node:path";
-import { LogCategory } from "../../contract";
+import { hostText, LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import { inProject } from "../channels/inProject";
@@ -19,6 +19,7 @@ import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../d
 import { expectText, writeProjectFile } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
 import type { FileChanges } from "../fileChanges/fileChanges";
+import { answers } from "../storage/answers";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
@@ -105,7 +106,13 @@ export function filesChannels({
       for (const path of full) if (await fileFacts(path)) return path;
       return null;
     },
-    "directory-exists": (_caller, path) => isFolder(path),
+    "directory-exists": async (_caller, path) => {
+      // A window asks this for all recent projects. If several of them lay on a silent drive, they would take all threads
+      // that Node has for files.
+      const isProject = known.all().some(({ folder }) => folder === path);
+      if (isProject && !(await answers(path))) throw new Error(hostText("projectSilent", { folder: path }));
+      return isFolder(path);
+    },
 
     "set-project-dir": (caller, path) => folders.open(caller, path),
     "read-directory": async (caller, path) => treeOf(await folders.readDirectory(caller, path)),

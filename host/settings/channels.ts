@@ -5,7 +5,7 @@ import type { Windows } from "../windows/windows";
 import { setAutostart } from "./autostart";
 import type { Settings } from "./openSettings";
 import type { Vault } from "./openVault";
-import { onlyUsersProjects, recentProjects } from "./recentProjects";
+import { findRecentProjects, onlyUsersProjects, recentProjects } from "./recentProjects";
 
 interface SettingsServices {
   settings: Settings;
@@ -24,14 +24,15 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 
   const requests = {
-    "store:get": (_caller, key) => {
-      // The user may have renamed the folder of a recent project. `known.at` notices this and puts the new path into
-      // the setting.
-      if (key === "recentProjects") recentProjects(settings).forEach(known.at);
+    "store:get": async (_caller, key) => {
+      if (key === "recentProjects") await findRecentProjects(settings, known);
       return settings.get(key);
     },
     "store:set": (_caller, key, value) =>
-      settings.set(key, key === "recentProjects" ? onlyUsersProjects(value) : value),
+      settings.set(
+        key,
+        key === "recentProjects" ? onlyUsersProjects(value, recentProjects(settings)) : value,
+      ),
     "store:merge": (_caller, key, fields) => {
       const stored = settings.get(key);
       return settings.set(key, { ...(isRecord(stored) ? stored : {}), ...fields });

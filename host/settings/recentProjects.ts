@@ -1,4 +1,6 @@
 import { isRecord } from "../../contract";
+import { answers } from "../storage/answers";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { isUsersProject } from "../storage/usersProjects";
 import type { Settings } from "./openSettings";
 
@@ -9,11 +11,28 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
 }
 
 /**
- * A list of recent projects without those that the program made for its own work, such as the copy of a project in
- * which a routine (a task at set times) has run.
+ * The projects that were opened last. If the user has renamed the folder of one, `known.at` notices this and puts the new
+ * path into the setting. Projects on a drive that doesn't answer are left out.
  */
-export const onlyUsersProjects = (list: unknown): unknown =>
-  Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
+export async function findRecentProjects(
+  settings: Pick<Settings, "get">,
+  known: Pick<KnownProjects, "at">,
+): Promise<Project[]> {
+  const found = recentProjects(settings).map(async (path) => ((await answers(path)) ? known.at(path) : []));
+  return (await Promise.all(found)).flat();
+}
+
+/**
+ * A new list of recent projects without those that the program made for its own work, such as the copy of a project in
+ * which a routine (a task at set times) has run. Only paths that aren't `listed` yet are looked at, since the user has
+ * just opened them, while others may lie on a drive that doesn't answer.
+ */
+export const onlyUsersProjects = (list: unknown, listed: string[]): unknown =>
+  Array.isArray(list)
+    ? list.filter(
+        (one) => !isRecord(one) || listed.includes(String(one.path)) || isUsersProject(String(one.path)),
+      )
+    : list;
 
 export async function renameRecentProject(
   settings: Pick<Settings, "get" | "set">,

@@ -12,6 +12,12 @@ let known: KnownProjects;
 /** the folders that projects have left */
 let left: string[];
 const at = (name: string) => join(root, name);
+/** finds out where the project is now */
+const find = async (id: string) => {
+  const project = known.get(id);
+  await known.look(project);
+  return project.folder;
+};
 const open = async (name: string) => (await known.open(at(name))).id.slice(root.length + 1);
 
 async function start(dataDir = "data"): Promise<void> {
@@ -41,7 +47,7 @@ describe.each([true, false])("with a restart: %s", (restarts) => {
     await cp(at("renamed"), at("app"), { recursive: true });
     await goOn();
     // The project is found in its renamed folder, even before the folder in its old place is opened.
-    expect(known.get(app.id).folder).toBe(at("renamed"));
+    expect(await find(app.id)).toBe(at("renamed"));
     expect([await open("app"), await open("renamed")]).toEqual(["app?", "app"]);
     expect(left).toEqual(["app"]);
   });
@@ -100,7 +106,7 @@ it("finds projects when a folder that holds them was renamed", async () => {
   await mkdir(at("far/deep/own"), { recursive: true });
   const own = await known.open(at("far/deep/own"));
   await rename(at("far"), at("near"));
-  expect(known.get(own.id).folder).toBe(at("near/deep/own"));
+  expect(await find(own.id)).toBe(at("near/deep/own"));
   expect(left).toEqual([join("far", "deep", "own")]);
 });
 
@@ -112,7 +118,7 @@ it("opens a renamed project by a name that it had, also later", async () => {
   }
   await open("renamed");
   await rename(at("renamed"), at("again"));
-  expect(known.get(at("app")).folder).toBe(at("again"));
+  expect(await find(at("app"))).toBe(at("again"));
   expect((await known.open(at("renamed"))).folder).toBe(at("again"));
 });
 

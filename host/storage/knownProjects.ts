@@ -3,6 +3,7 @@ import { readFile, stat } from "node:fs/promises";
 import { dirname, join, parse, relative, sep } from "node:path";
 import { hostText, isRecord } from "../../contract";
 import { endsInTime } from "../async/endsInTime";
+import { answers, LONGEST_WAIT_MS } from "./answers";
 import { createSaver } from "./createSaver";
 import { CHATS_FORMAT, readFormerMark } from "./formats";
 import { readRecordFile } from "./readRecordFile";
@@ -38,9 +39,15 @@ export interface KnownProjects {
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */
   at(folder: string): Project;
+  /** Returns the project in the folder where it was last seen. Its folder may have been renamed since. */
   get(id: string): Project;
-  /** Whether the project's folder still exists, perhaps under another name. */
+  /** Whether the project's folder still exists, perhaps under another name, which is noted in `project.folder`. */
   isThere(project: Project): boolean;
+  /**
+   * Like `isThere`, for projects that the user may not have open. If such a project lies on a network drive that doesn't
+   * answer, `isThere` would hold the whole program. This returns undefined then.
+   */
+  look(project: Project): Promise<boolean | undefined>;
   all(): readonly Project[];
   /**
    * Reads the mark in this folder. Returns the project's id, and the folder in which the project was when the mark was
@@ -82,7 +89,6 @@ interface Options {
 
 /** The place of the mark in a project's folder. */
 const MARK = join(".vantre", "chats", "home.json");
-const LONGEST_WAIT_MS = 10_000;
 /** If a project's folder can't be found, it's searched for again after this time at the earliest. */
 const LOOK_AGAIN_MS = 5000;
 
@@ -245,11 +251,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     },
     get(id) {
       // A project's id is the path of its first folder. So a project that isn't in the list is looked for there.
-      const project = projects.find((one) => one.id === id) ?? decide(id);
-      isThere(project);
-      return project;
+      return projects.find((one) => one.id === id) ?? decide(id);
     },
     isThere: (project) => isThere(project as Known),
+    look: async (project) => ((await answers(project.folder)) ? isThere(project as Known) : undefined),
     all: () => projects,
     readMark,
     async leaveMark({ id, folder }) {

@@ -42,7 +42,7 @@ const STORED: Fields = {
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
-  known: Pick<KnownProjects, "open" | "get" | "isThere">,
+  known: Pick<KnownProjects, "open" | "get" | "look">,
   reportDamage: (what: string) => void,
 ) {
   const file = join(dataDir, "studio.json");
@@ -90,12 +90,12 @@ export async function openStudioProjects(
     find,
 
     /** Projects whose folder is missing, for example on an unplugged disk, are left out but remembered. */
-    list(): StudioProject[] {
-      const there = [...projects].flatMap(([id, record]) => {
+    async list(): Promise<StudioProject[]> {
+      const there = [...projects].map(async ([id, record]) => {
         const project = known.get(id);
-        return known.isThere(project) ? withFolder(project, record) : [];
+        return (await known.look(project)) === false ? [] : withFolder(project, record);
       });
-      return there.sort(compareStudioProjects);
+      return (await Promise.all(there)).flat().sort(compareStudioProjects);
     },
 
     async create(name: string, description: string): Promise<StudioResult> {

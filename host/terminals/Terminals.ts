@@ -4,6 +4,7 @@ import type { IPty } from "@lydell/node-pty";
 import type { ListedTerminal, TerminalOptions, TerminalReader } from "../../contract";
 import type { Caller } from "../channels";
 import { freeStreamedMemory } from "../network/freeStreamedMemory";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { findProgram } from "../system/findProgram";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
@@ -14,7 +15,7 @@ import { readShell } from "./readShell";
 interface Terminal {
   id: number;
   shell: string;
-  projectFolder?: () => string;
+  project?: Project;
   /** the page (one loaded window of Vantre) that last showed the terminal */
   page: Caller;
   pty: IPty;
@@ -81,7 +82,7 @@ export class Terminals {
     shell: string,
     args: string[],
     options: TerminalOptions,
-    projectFolder?: () => string,
+    project?: Project,
   ): Promise<number> {
     const { cwd = homedir(), name = "xterm-256color", cols, rows } = options;
     // A value of another type would crash the terminal library, and the whole host with it.
@@ -109,7 +110,7 @@ export class Terminals {
         resolve();
       }),
     );
-    const terminal: Terminal = { id, shell, projectFolder, page, pty, flow, ended };
+    const terminal: Terminal = { id, shell, project, page, pty, flow, ended };
     this.running.set(id, terminal);
     pty.onData((chunk) => {
       freeStreamedMemory(chunk);
@@ -122,11 +123,11 @@ export class Terminals {
   /** Lists the window's terminals, and sends their output to this page from now on. */
   list(page: Caller): ListedTerminal[] {
     return this.ofWindow(page.windowId).map((terminal) => {
-      const { id, shell, projectFolder } = terminal;
+      const { id, shell, project } = terminal;
       return {
         id,
         shell,
-        projectPath: projectFolder?.(),
+        projectPath: project?.folder,
         running: true,
         output: this.showIn(page, terminal),
       };
@@ -197,11 +198,12 @@ export class Terminals {
    * Ends the terminals whose project folder was deleted. If the folder just can't be read now, for example because its
    * drive sleeps, its terminals stay open.
    */
-  async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
+  async closeMissingProjects({ windowId }: Caller, look: KnownProjects["look"]): Promise<number[]> {
     const closed: number[] = [];
     for (const terminal of this.ofWindow(windowId)) {
-      const folder = terminal.projectFolder?.();
-      const failure = folder && (await stat(folder).catch(({ code }) => code));
+      const { project } = terminal;
+      if (!project || (await look(project)) !== false) continue;
+      const failure = await stat(project.folder).catch(({ code }) => code);
       if (failure !== "ENOENT" && failure !== "ENOTDIR") continue;
       void this.end(terminal);
       closed.push(terminal.id);

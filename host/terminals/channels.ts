@@ -8,7 +8,7 @@ import { detectProfiles } from "./profiles";
 import { Terminals } from "./Terminals";
 
 interface TerminalServices {
-  known: Pick<KnownProjects, "at" | "get">;
+  known: Pick<KnownProjects, "at" | "look">;
   projects: WindowProjects;
   windows: Windows;
   ending: Ending;
@@ -24,12 +24,11 @@ export function terminalsChannels({ known, projects, windows, ending }: Terminal
     "terminal:reader": (caller, id) => terminals.readerOf(caller, id),
     "terminal:create": (caller, shell, args, options) => {
       const project = options.projectPath ? known.at(options.projectPath) : undefined;
-      const folder = project && (() => known.get(project.id).folder);
-      return terminals.create(caller, shell, args, options, folder);
+      return terminals.create(caller, shell, args, options, project);
     },
     "terminal:detect-profiles": () => detectProfiles(),
     "terminal:list": (caller) => terminals.list(caller),
-    "terminal:close-missing-projects": (caller) => terminals.closeMissingProjects(caller),
+    "terminal:close-missing-projects": (caller) => terminals.closeMissingProjects(caller, known.look),
   } satisfies Partial<RequestHandlers>;
   const messages = {
     "terminal:write": (caller, { id, data }) => terminals.write(caller, id, data),

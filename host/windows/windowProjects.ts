@@ -1,5 +1,6 @@
-import { stat } from "node:fs/promises";
 import { hostText } from "../../contract";
+import { isFolder } from "../disk/readFile";
+import { answers } from "../storage/answers";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
@@ -46,7 +47,7 @@ export const FIRST_WINDOW = "1";
 
 interface Services {
   windows: Pick<Windows, "onWindowClosed" | "list" | "send">;
-  known: Pick<KnownProjects, "at" | "get">;
+  known: Pick<KnownProjects, "at" | "get" | "look">;
   reportDamage(what: string): void;
 }
 
@@ -64,12 +65,16 @@ export async function openWindowProjects(
     "windows?": { "*": "string" },
     "lastClosed?": "string",
   });
-  const shown = new Map<string, Shown>();
-  for (const [windowId, id] of Object.entries((stored.windows ?? {}) as Record<string, string>)) {
-    const project = known.get(id);
-    shown.set(windowId, { project, folder: project.folder });
-  }
+  const windowIds = Object.entries((stored.windows ?? {}) as Record<string, string>);
+  const present = windowIds.map(([windowId, id]) => [windowId, known.get(id)] as const);
   let lastClosed = stored.lastClosed ? known.get(String(stored.lastClosed)) : undefined;
+  // The folders may have been renamed while the program wasn't running.
+  await Promise.all(
+    [...present.map(([, project]) => project), lastClosed].map((project) => project && known.look(project)),
+  );
+  const shown = new Map<string, Shown>(
+    present.map(([windowId, project]) => [windowId, { project, folder: project.folder }]),
+  );
   const opened = new Set([...shown.values()].map(({ project }) => project));
   const lent = new Map<string, Project>();
   const bindListeners: ((windowId: string) => void)[] = [];
@@ -128,8 +133,9 @@ export async function openWindowProjects(
       await save();
     },
     lastClosed: async () => {
-      const found = await stat(lastClosed?.folder ?? "").catch(() => null);
-      return found?.isDirectory() && lastClosed ? lastClosed.folder : null;
+      const folder = lastClosed?.folder;
+      // If the drive doesn't answer, the window tries to open the project and tells the user.
+      return folder && (!(await answers(folder)) || (await isFolder(folder))) ? folder : null;
     },
     opened: () => [...opened].map(({ folder }) => folder),
   };

@@ -112,5 +112,5 @@ test("a folder of the program's own is shown by a window, and remembered nowhere
   await projects.bind("3", own);
   expect([projects.of("3")?.folder, projects.windows()]).toEqual([own, ["2"]]);
   expect(changed).not.toHaveBeenCalled();
-  expect(onlyUsersProjects([{ path: own }, { path: users }])).toEqual([{ path: users }]);
+  expect(onlyUsersProjects([{ path: own }, { path: users }], [])).toEqual([{ path: users }]);
 });

@@ -7,6 +7,7 @@ export const unmovedProjects: KnownProjects = {
   at: projectIn,
   get: projectIn,
   isThere: () => true,
+  look: async () => true,
   all: () => [],
   readMark: () => undefined,
   leaveMark: async () => {},

@@ -39,7 +39,7 @@ export interface ToolServices extends BashServices {
   notifications: Notifications;
   agents: Agents;
   errands: Errands;
-  recentProjects(): Project[];
+  recentProjects(): Promise<Project[]>;
 }
 
 export const allTools = (services: ToolServices): Tool[] => {

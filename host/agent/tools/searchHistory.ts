@@ -5,7 +5,7 @@ import { searchHistory } from "../history/searchHistory";
 import { readingConsent } from "./readingConsent";
 import type { Tool } from "./tool";
 
-export const createSearchHistory = (chats: Chats, projects: () => Project[]): Tool => ({
+export const createSearchHistory = (chats: Chats, projects: () => Promise<Project[]>): Tool => ({
   name: "SearchHistory",
   description:
     'Looks into past conversations: give a few words to find where they were said together, a chat_id to read that chat in full, or both to search in it. Scripts run "$VANTRE_SEARCH_HISTORY"; the file that $VANTRE_SEARCH_HISTORY_DOC names describes it.',
@@ -25,7 +25,7 @@ export const createSearchHistory = (chats: Chats, projects: () => Project[]): To
   async prepare({ query, chat_id, scope = "current" }, context) {
     const project = context.project;
     const looksElsewhere = chat_id ? !(await chats.record(project, chat_id)) : scope !== "current";
-    const others = looksElsewhere ? projects().filter((other) => other.id !== project.id) : [];
+    const others = looksElsewhere ? (await projects()).filter((other) => other.id !== project.id) : [];
     const folders = [project, ...others].map(({ folder }) => join(folder, ".vantre"));
     const consent = await readingConsent("SearchHistory", folders, context);
     return {

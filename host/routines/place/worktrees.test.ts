@@ -37,6 +37,7 @@ const services = {
   known: {
     at: (folder: string) => ({ id: folder, folder }),
     get: (id: string) => ({ id, folder: moved.get(id) ?? id }),
+    look: async () => true,
   },
   chats: {
     removeWithFolder: async ({ folder }: { folder: string }, removeFolder: () => Promise<unknown>) => {

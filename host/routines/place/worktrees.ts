@@ -106,7 +106,7 @@ async function checkOut(path: string, runsCommands: boolean): Promise<void> {
 
 interface Services {
   store: Pick<RoutineStore, "worktrees" | "save">;
-  known: Pick<KnownProjects, "at" | "get">;
+  known: Pick<KnownProjects, "at" | "get" | "look">;
   chats: Pick<Chats, "removeWithFolder">;
   tellUser(text: string): void;
 }
@@ -118,7 +118,12 @@ export type Worktrees = ReturnType<typeof createWorktrees>;
  * work: changed or new files that tools can't make again.
  */
 export function createWorktrees(folder: string, { store, known, chats, tellUser }: Services) {
-  const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
+  /** The folder of the worktree's project. Throws if its drive doesn't answer, since Git would wait for it. */
+  async function projectOf({ projectId }: Worktree): Promise<string> {
+    const project = known.get(projectId);
+    if ((await known.look(project)) !== undefined) return project.folder;
+    throw new Error(hostText("projectSilent", { folder: project.folder }));
+  }
 
   /**
    * Called before a worktree is removed. Deletes the files that tools can make again, and returns whether the rest may
@@ -153,7 +158,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
 
   async function discard(worktree: Worktree): Promise<void> {
     const { path, branch } = worktree;
-    const project = projectOf(worktree);
+    const project = await projectOf(worktree);
     // Git locks a new worktree until it's complete, and removing a locked worktree takes a second "-f".
     await runGit("unasked", project, ["worktree", "remove", "-f", "-f", "--", path]).catch(() => {});
     await rm(path, { recursive: true, force: true });
@@ -162,7 +167,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   }
 
   async function remove(worktree: Worktree): Promise<void> {
-    const project = projectOf(worktree);
+    const project = await projectOf(worktree);
     // The user may have deleted the worktree's folder.
     if (!existsSync(worktree.path))
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
@@ -240,8 +245,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         const path = join(folder, basename(worktree.path));
         worktree.workFolder = worktree.workFolder?.replace(worktree.path, () => path);
         worktree.path = path;
-        const project = projectOf(worktree);
-        if (worktree.project === project) continue;
+        const project = await projectOf(worktree).catch(() => worktree.project);
+        if (!project || worktree.project === project) continue;
         const repair = runGit("unasked", project, ["worktree", "repair", "--", path]);
         // If the repair fails, it's tried again the next time.
         await repair.then(() => Object.assign(worktree, { project })).catch(() => {});

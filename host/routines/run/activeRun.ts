@@ -24,7 +24,8 @@ export interface RunSteps {
   windows: Pick<Windows, "send">;
   chatWork: ChatWork;
   project: string | null;
-  studioProject: string | null;
+  /** the project if it belongs to the studio */
+  studioProject(): string | null;
   /** waits until the run's record is on disk, and then makes the run's folder */
   begin(): Promise<{ place: Place; workplace: Project }>;
   openPage(folder: string): Promise<RunPage>;
@@ -177,7 +178,7 @@ export class ActiveRun {
         permissionMode: MODES[permission_mode],
         targetProject: folder,
         project: this.steps.project,
-        studioProject: this.steps.studioProject,
+        studioProject: this.steps.studioProject(),
       });
     });
     this.takeReport = undefined;

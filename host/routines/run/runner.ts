@@ -43,7 +43,7 @@ export interface RunnerNeeds {
   chatWork: ChatWork;
   notices: Notices;
   owners: RoutineOwners;
-  known: Pick<KnownProjects, "open" | "at">;
+  known: Pick<KnownProjects, "open" | "at" | "get" | "look">;
   /** Returns the project in which a routine runs if its settings name no project. */
   currentProject(): Promise<string | null>;
   secrets(): string[];
@@ -61,6 +61,14 @@ export function createRunner(needs: RunnerNeeds) {
 
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
+
+  /** The folder of the routine's own project, which the user may have renamed since the routine was last read. */
+  async function folderOf({ projectId, routine }: StoredRoutine): Promise<string | null> {
+    if (!projectId) return routine.target_project;
+    const project = needs.known.get(projectId);
+    await needs.known.look(project);
+    return project.folder;
+  }
 
   /** Whether the project in `folder` is still the one that the routine was made for. */
   const isProjectThere = ({ projectId }: StoredRoutine, folder: string) =>
@@ -129,16 +137,17 @@ export function createRunner(needs: RunnerNeeds) {
       note: null,
     };
     const onDisk = Promise.all([store.saveRun(record), alsoStored]);
-    const studioState = project && owners.studioState(project);
     const run: ActiveRun = new ActiveRun(record, routine, {
       windows,
       chatWork: needs.chatWork,
       project,
-      studioProject: studioState ? project : null,
+      studioProject: () => (project && owners.studioState(project) ? project : null),
       begin: async () => {
         await onDisk;
         windows.broadcast("routines:changed");
-        if (studioState === "archived") run.end(stopped("projectArchived"));
+        // This fails if the project's drive doesn't answer. What comes next would hold the whole program then.
+        if (project) await needs.known.open(project);
+        if (project && owners.studioState(project) === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
         if (project && !isProjectThere(stored, project))
           throw new RunFailure(hostText("runFolderReplaced", { folder: project }));
@@ -171,7 +180,7 @@ export function createRunner(needs: RunnerNeeds) {
     /** Starts a routine at once, even a paused one. It runs in `project` if the routine's settings name no project. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
-      const folder = routine.target_project ?? project ?? (await needs.currentProject());
+      const folder = (await folderOf(stored)) ?? project ?? (await needs.currentProject());
       // A run works in a hidden page of Vantre. When it has ended, it stays in `active` until this page is closed.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
       if (active.has(routine.id)) return { started: false, reason: "already running" };
@@ -188,7 +197,7 @@ export function createRunner(needs: RunnerNeeds) {
      */
     async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
       const { routine } = stored;
-      const project = routine.target_project ?? (await needs.currentProject());
+      const project = (await folderOf(stored)) ?? (await needs.currentProject());
       if (!routine.enabled || !store.get(routine.id)) return;
       const earlier = active.get(routine.id);
       if ((earlier && !earlier.isOver) || isAppDisabled(routine)) return spend();

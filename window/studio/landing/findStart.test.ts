@@ -32,6 +32,7 @@ test("a window opens the last project again, or offers those that are still ther
   expect(await start({}, false)).toEqual(["/new", "/mid", "/old"]);
   expect(await start({ isFirst: false })).toEqual(["/new", "/mid", "/old"]);
   expect(await start({ missing: ["/new"] })).toEqual(["/mid", "/old"]);
+  expect(await start({ recents: [recent("/mid", 1)] })).toEqual(["/mid"]);
   expect(await start({ recents: "damaged" })).toEqual([]);
   const many = Array.from({ length: 25 }, (_, index) => recent(`/${index}`, index + 1));
   expect(await start({ recents: many }, false)).toHaveLength(20);

@@ -12,10 +12,13 @@ export interface Start {
 
 export async function findStart(mayResume: boolean): Promise<Start> {
   const [isFirstWindow, recents] = await Promise.all([readIsFirstWindow(), readRecents()]);
-  const present = await keepPresent(recents);
-  const [newest] = recents;
-  // Only the newest project is resumed. If its folder is missing, the user chooses.
-  const resume = mayResume && isFirstWindow && newest && present[0] === newest ? newest.path : undefined;
+  // Undefined if the folder can't be examined, for example because its drive doesn't answer.
+  const areThere = await Promise.all(
+    recents.map(({ path }) => window.hostAPI?.directoryExists(path).catch(() => undefined)),
+  );
+  // Only the newest project is resumed. If its folder isn't there, the user chooses.
+  const resume = mayResume && isFirstWindow && areThere[0] ? recents[0].path : undefined;
+  const present = recents.filter((_, index) => areThere[index] !== false);
   return { resume, recents: present.slice(0, MOST_ROWS) };
 }
 
@@ -30,11 +33,4 @@ async function readRecents(): Promise<RecentProject[]> {
   return (Array.isArray(stored) ? stored : [])
     .filter((entry) => isRecentProject(entry) && !LOOSE_CHATS.test(entry.path))
     .sort((a, b) => b.lastOpened - a.lastOpened);
-}
-
-async function keepPresent(recents: RecentProject[]): Promise<RecentProject[]> {
-  const answers = await Promise.all(
-    recents.map(({ path }) => window.hostAPI?.directoryExists(path).catch(() => true)),
-  );
-  return recents.filter((_, index) => answers[index] !== false);
 }
