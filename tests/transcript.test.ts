@@ -116,7 +116,7 @@ it("warns of an agent's command, and marks its chat's tab without sounding for a
 const lastResult = () =>
   provider.requests.flatMap(({ messages }) => messages.at(-1)?.results ?? []).at(-1)?.text;
 
-it("answers questions with the keyboard alone", async () => {
+it("answers questions with the keyboard alone, and keeps the answers through a reload", async () => {
   const options = ["Red", "Green"].map((label) => ({ label, description: `Like ${label}` }));
   provider.nextRound({
     call: "AskUserQuestion",
@@ -134,6 +134,7 @@ it("answers questions with the keyboard alone", async () => {
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await page.getByText("Which others?").waitFor();
+  await page.reload();
   await page.getByTestId("question-option-0").and(focused()).waitFor();
   await page.keyboard.press("Enter");
   await page.keyboard.press("Enter");

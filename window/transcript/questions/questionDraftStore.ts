@@ -32,6 +32,13 @@ export const createQuestionDraft = (questions: readonly QuestionItem[]): Questio
   freeTexts: {},
 });
 
+const STORAGE_KEY = "questionDrafts";
+
+// A question outlives a reload of the window, so the answers that the user has begun do too.
+globalThis.window?.addEventListener("pagehide", () =>
+  sessionStorage.setItem(STORAGE_KEY, JSON.stringify(useQuestionDraftStore.getState().drafts)),
+);
+
 /** Keeps unfinished answers when their dialog disappears, until the question is answered or no longer needed. */
 export const useQuestionDraftStore = create<QuestionDraftStore>()((set, get) => {
   const change = (key: string, edit: (draft: QuestionDraft) => Partial<QuestionDraft>) => {
@@ -39,7 +46,7 @@ export const useQuestionDraftStore = create<QuestionDraftStore>()((set, get) => 
     if (draft) set(({ drafts }) => ({ drafts: { ...drafts, [key]: { ...draft, ...edit(draft) } } }));
   };
   return {
-    drafts: {},
+    drafts: JSON.parse(globalThis.sessionStorage?.getItem(STORAGE_KEY) ?? "{}"),
     getDraft: (key) => get().drafts[key],
     ensureDraft: (key, draft) => {
       if (!get().drafts[key]) set(({ drafts }) => ({ drafts: { ...drafts, [key]: draft } }));
