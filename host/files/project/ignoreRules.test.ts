@@ -2,7 +2,7 @@ import { execFileSync, spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { isIgnored, rulesBelow, rulesOfProject } from "./ignoreRules";
 
 let root: string;
@@ -55,6 +55,17 @@ it("follows the repository that a project lies in, and no rules from outside of 
   mkdirSync(join(root, ".git"));
   expect(isTmpIgnored()).toBe(true);
   expect(isIgnored(rulesOfProject(join(root, "repo/pkg")), "x", false)).toBe(true);
+});
+
+it("follows the ignore file that the user's settings of git name", () => {
+  for (const name of ["HOME", "USERPROFILE"]) vi.stubEnv(name, root);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  writeFileSync(
+    join(root, ".gitconfig"),
+    "[core]\n\teditor = vi\n\texcludesFile = ~/mine\n[user]\n\tname = Ada\n",
+  );
+  writeFileSync(join(root, "mine"), "*.swp\n");
+  expect(isIgnored(rulesOfProject(root), "a.swp", false)).toBe(true);
 });
 
 it.skipIf(process.platform === "win32")("reads no rules from a pipe or device, which might never end", () => {

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { type RuleFile, readRuleFile } from "./ruleFile";
+import { type RuleFile, readIfThere, readRuleFile } from "./ruleFile";
 
 /** Folders that are ignored even if no rule names them, since they don't contain the user's own files. */
 const ALWAYS_IGNORED = new Set([".vantre", "node_modules"]);
@@ -44,14 +44,22 @@ export function rulesBelow(above: IgnoreRules | null, folder: string, hasRules: 
 export function rulesOfProject(root: string): IgnoreRules {
   const repository = findRepository(root);
   const top = rulesBelow(null, repository ?? root, true);
-  const personal = join(process.env.XDG_CONFIG_HOME ?? join(homedir(), ".config"), "git", "ignore");
-  for (const path of [join(repository ?? root, ".git", "info", "exclude"), personal]) {
+  for (const path of [join(repository ?? root, ".git", "info", "exclude"), findPersonalRules()]) {
     const file = readRuleFile(path);
     if (file) top.files.push(file);
   }
   const between: string[] = [];
   for (let folder = root; repository && folder !== repository; folder = dirname(folder)) between.push(folder);
   return between.reduceRight((above, folder) => rulesBelow(above, folder, true), top);
+}
+
+/** Returns the path of the user's own ignore file. Git's settings can name one, for example `~/.gitignore_global`. */
+function findPersonalRules(): string {
+  const folder = join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "git");
+  const settings = [join(homedir(), ".gitconfig"), join(folder, "config")].map(readIfThere).join("\n");
+  const [, named] = /^[ \t]*excludesfile[ \t]*=[ \t]*"?([^"\n]+?)"?\s*$/im.exec(settings) ?? [];
+  // Backslashes in the path are doubled there.
+  return named?.replaceAll("\\\\", "\\").replace(/^~/, () => homedir()) ?? join(folder, "ignore");
 }
 
 export function findRepository(folder: string): string | null {

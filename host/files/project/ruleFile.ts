@@ -11,13 +11,21 @@ export interface RuleFile {
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
-/** Reads a file of rules, such as `.gitignore`. Pipes and devices are left out, since reading them might never end. */
+/** Reads a file of rules, such as `.gitignore`. */
 export function readRuleFile(path: string): RuleFile | null {
-  if (!statsOf(path)?.isFile()) return null;
   try {
-    return parseRules(readFileSync(path, "utf8"));
+    return parseRules(readIfThere(path));
   } catch {
     return null;
+  }
+}
+
+/** Pipes and devices are left out, since reading them might never end. */
+export function readIfThere(path: string): string {
+  try {
+    return statsOf(path)?.isFile() ? readFileSync(path, "utf8") : "";
+  } catch {
+    return "";
   }
 }
 
