@@ -53,6 +53,15 @@ it("stays at the end while the reply grows, until the user reads further up", ()
   expect(list.scrollTop).toBe(height - VIEW);
 });
 
+it("stays at the end when rows shrink and grow before the browser tells of the first", () => {
+  height -= 200;
+  list.scrollTop = height;
+  height += 500;
+  scroll.handleScroll();
+  scroll.handleContentChange();
+  expect(list.scrollTop).toBe(1800);
+});
+
 it("offers a way back from far above the end, and tells when something new is there", () => {
   userScrollsTo(100);
   expect(list.dataset.away).toBe("yes");

@@ -37,6 +37,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
   let isAtBottom = true;
   let ownSnap: number | undefined;
   let previousTop = 0;
+  /** the height of the rows at the last event */
+  let rowsHeight = 0;
   let knownHeight: number | undefined;
   /** the list's height at the last resize; `knownHeight` may be newer, since scrolling updates it too */
   let heightBefore = 0;
@@ -91,6 +93,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       onDone: () => {
         list.style.visibility = "";
         previousTop = list.scrollTop;
+        rowsHeight = list.scrollHeight;
         ownSnap = undefined;
         requestAnimationFrame(() => {
           if (own !== generation) return;
@@ -107,6 +110,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     const top = list.scrollTop;
     const before = previousTop;
     previousTop = top;
+    const areRowsSame = rowsHeight === list.scrollHeight;
+    rowsHeight = list.scrollHeight;
     const isOwn = ownSnap !== undefined && Math.abs(top - ownSnap) < 1;
     ownSnap = undefined;
     markPlace(false);
@@ -116,7 +121,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       chatScrollMemory.set(chatId, { isAtBottom, scrollTop: top });
     if (isOwn) return;
     const isUp = top < before - 0.5;
-    if (isUp && distance() > 2) isFollowing = false;
+    // Rows that shrink take the list up too, and can have grown again before this event.
+    if (isUp && areRowsSame && distance() > 2) isFollowing = false;
     else if (!isUp && isNearEnd) isFollowing = true;
   }
 
@@ -156,6 +162,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       scrollToBottom();
     },
     handleContentChange: () => {
+      rowsHeight = list.scrollHeight;
       // While a position above the end is being restored, growing pictures are handled by the restore loop.
       if (isRestoring && !isFollowing) return;
       if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
