@@ -31,14 +31,20 @@ function changesBetween(common: string[], other: string[]): Change[] | undefined
 const isSame = (own: Change, other: Change): boolean =>
   own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
 
-/** Whether both changes add lines at the same place, and those of `other` contain those of `own`. */
-const isAddedBy = (own: Change, other: Change): boolean =>
-  [own.to, other.from, other.to].every((place) => place === own.from) &&
-  `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`);
+const HAS_WORD = /[\p{L}\p{N}]/u;
+
+/** Whether lines would appear twice, because both changes add them at the same place. */
+const isDoubled = (own: Change, other: Change): boolean =>
+  own.lines.length > 0 &&
+  own.from <= other.to &&
+  other.from <= own.to &&
+  (`\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`) ||
+    // Different additions may share a line such as "}".
+    own.lines.some((line) => HAS_WORD.test(line) && other.lines.includes(line)));
 
 /**
  * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Returns null if
- * both change the same lines, or if lines would appear twice because others have already added them.
+ * both change the same lines, or if lines would appear twice because others have added some of them already.
  */
 export function withOthersChanges(wanted: string, written: string, current: string): string | null {
   const common = linesOf(written);
@@ -46,7 +52,7 @@ export function withOthersChanges(wanted: string, written: string, current: stri
   if (!wishes || !others) return null;
   // A change that others have already made isn't made again.
   const own = wishes.filter((change) => !others.some((other) => isSame(change, other)));
-  if (own.some((change) => others.some((other) => isAddedBy(change, other)))) return null;
+  if (own.some((change) => others.some((other) => isDoubled(change, other)))) return null;
   let text = "";
   let place = 0;
   for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {

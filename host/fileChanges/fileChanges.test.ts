@@ -364,6 +364,21 @@ it("leaves what the user has undone by hand, beside what they wrote, out of the 
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\n4\nmine\n");
 });
 
+it.each([
+  ["deleted", "1\n4\n", "1\n2\n4\n"],
+  ["replaced", "1\nx\n4\n", "1\n2\nx\n4\n"],
+])(
+  "brings no line back twice where the user has restored one of those that the chat had %s",
+  async (_, chats, users) => {
+    await writeFile(at("a.txt"), "1\n2\n3\n4\n");
+    await chatWrites("a.txt", chats);
+    await writeFile(at("a.txt"), users);
+    expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\n", currentContent: users }]);
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\n4\n");
+  },
+);
+
 it("knows a change of the chat that a killed host had just written", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n");
   await chatWrites("a.txt", "one\n2\n3\n");
