@@ -9,6 +9,7 @@ import {
 } from "lexical";
 import { type Ref, useImperativeHandle } from "react";
 import type { CodeReference } from "../../../files";
+import { isText } from "../../../keyboard";
 import { caretOffsetInText, placeCaret, replaceBeforeCaret, setEditorPlainText } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 
@@ -47,10 +48,16 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
   const isCovered = () => Boolean(editor.getRootElement()?.closest("[inert]"));
   return {
     // The editor's own `focus` only sets the caret. That doesn't take the focus from an app's page.
-    focus: () =>
-      void setTimeout(() => {
-        if (!isCovered()) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));
-      }),
+    focus: () => {
+      const focused = document.activeElement;
+      setTimeout(() => {
+        const now = document.activeElement;
+        // By now, the user may have gone to another text with a shortcut.
+        const hasMovedOn = now !== focused && isText(now);
+        if (!isCovered() && !hasMovedOn)
+          editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));
+      });
+    },
     focusEnd: () => {
       if (isCovered()) return;
       editor.getRootElement()?.focus();
