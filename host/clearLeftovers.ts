@@ -12,8 +12,8 @@ type Services = Parameters<typeof followDeletedChats>[0] & {
  * The model of a chat can start agents, which have chats of their own. When the user deletes a chat, this also deletes
  * the chats of its agents, and the records of its background tasks.
  *
- * Before an agent changes a file, the file's old text is stored. This deletes the old texts once the user has accepted
- * or committed the changes.
+ * Before an agent changes a file, the file's old text is stored. After each start of the program, this deletes the old
+ * texts for changes that the user has accepted or committed.
  */
 export function clearLeftovers({ fileChanges, ...services }: Services): void {
   const clearLeft = followDeletedChats(services);

@@ -116,8 +116,8 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
 }
 
 /**
- * The window has revision `known` of the history. Returns the changes since then, or the whole history if the changes
- * are no longer remembered.
+ * Returns the changes since revision `known`, which the calling window has. If the window has no revision yet, or if
+ * these changes are no longer remembered, returns the whole history.
  */
 export async function historyUpdate(
   chats: OpenChats,

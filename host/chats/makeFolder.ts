@@ -24,7 +24,7 @@ const TROUBLES = {
 } as const;
 
 /**
- * `error` was thrown when a chat's file should be written. If the reason is a common one, such as a full disk, returns
+ * `error` was thrown while a chat's file was being written. If the reason is a common one, such as a full disk, returns
  * an error with a message that the user understands. It has the same `code`.
  */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {

@@ -63,8 +63,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
    */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
   /**
-   * The chats of moved projects, by their ids. The paths in a chat's history are corrected when the history is first
-   * read, since correcting all histories at once would take long.
+   * Moved chats whose histories still contain the old paths. The key is the chat's id. The paths are corrected when the
+   * history is first read, since correcting all histories at once would take long.
    */
   const movedHistories = new Map(
     Object.entries((stored.moved ?? {}) as Record<string, { from: string; to: string }>),
@@ -170,7 +170,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 
-/** Works on a few items at a time, since most of the time goes into waiting for the disk. */
+/** Works on a few items at the same time. This is faster, since each mostly waits for the disk. */
 async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<void>): Promise<void> {
   const left = [...items];
   while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(work));
@@ -185,7 +185,9 @@ async function idsIn(chats: string): Promise<string[]> {
   return names.filter((name) => name.startsWith(CHAT)).map((name) => name.slice(CHAT.length));
 }
 
-/** Returns the files in a chat's folder `records`, where windows store things such as the chat's chosen model. */
+/**
+ * Returns the files in a chat's folder `records`, where Vantre's windows store things such as the chat's chosen model.
+ */
 export async function recordsIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => []);
   return entries.flatMap((entry) =>

@@ -192,8 +192,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Returns the open chats that agents have started and that aren't among `tabIds`. Such chats are left over if
-   * Vantre's window was closed before it had stored its tabs.
+   * Returns the open chats that agents have started and that aren't among `tabIds`. Such a chat has no tab if Vantre's
+   * window was closed before it had stored its tabs.
    */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
@@ -212,8 +212,8 @@ export class OpenChats implements Chats {
     if (!before) return null;
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
-    // Running agents must follow a new permission mode at once. So listeners are told of it before it's stored, and
-    // even if it's the same as before.
+    // Running agents must follow a new permission mode at once, so listeners are told of it before it's stored. They
+    // are told even if the stored mode stays the same, since running agents can have a different one.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;
@@ -270,7 +270,7 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.edit(project, chatId, () => content));
   }
 
-  /** Changes a chat's history. If the chat isn't in the project's list yet, it's added. */
+  /** If the chat isn't in the project's list yet, it's added. */
   async edit(project: Project, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
     const records = await this.of(project);
     records.refuseDeleted(chatId);
@@ -309,7 +309,6 @@ export class OpenChats implements Chats {
     this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
   }
 
-  /** Work that was still running when a chat was deleted may have written new files for it. This deletes them. */
   async clearRemains(project: Project, chatId: string): Promise<void> {
     await (await this.of(project)).clearRemains(chatId);
   }
@@ -331,7 +330,10 @@ export class OpenChats implements Chats {
     return isUnsent;
   }
 
-  /** Copies a chat under a new id, with its messages and attachments, but without the user's grants. */
+  /**
+   * Copies a chat under a new id, with its messages and attachments, but without the permissions that the user has
+   * given in it.
+   */
   async fork(project: Project, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
     const source = await this.record(project, chatId);
     if (!source) return null;
@@ -351,8 +353,8 @@ export class OpenChats implements Chats {
 
   /**
    * Moves chats to another project. The permissions that the user has given in a chat don't move with it. All chats are
-   * copied before the first is removed, so that a failure loses nothing. `rename` gets each text of the chats, and
-   * returns it with corrected file names.
+   * copied before the first is removed, so that a failure loses nothing. `rename` is called for each text that the
+   * chats store, and puts in the new paths of files that move too.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
@@ -437,12 +439,12 @@ export class OpenChats implements Chats {
   }
 }
 
-/** Whether a file is completely written. An unfinished file is about to be renamed, and copying it would fail. */
+/** Whether a file is completely written. An unfinished file is about to be renamed, so copying it could fail. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
 /**
- * Returns the chat's grants without the given one, and with the grants in `added` at the end. Granting something again
- * therefore doesn't list it twice.
+ * Returns the permissions that the user has given in the chat, without the given one and with those in `added` at the
+ * end. So a permission that is given again isn't listed twice.
  */
 function withoutGrant(
   { allowedCommands = [], grants = [] }: ChatRecord,

@@ -78,8 +78,8 @@ async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean>
 }
 
 /**
- * Answers the requests with which windows store and read what belongs to a chat or project but isn't a message, such as
- * plans and layouts.
+ * Answers the requests with which Vantre's windows store and read what belongs to a chat or project but isn't a
+ * message, such as plans and layouts.
  */
 export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const records = chats.sideRecords;

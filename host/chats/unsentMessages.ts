@@ -63,7 +63,7 @@ export class UnsentMessages {
     return this.change(chatId, (messages) => {
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
-      // The user has changed the copy of a draft. The copy then replaces the original, unless a window still shows the
+      // If the user changes the copy of a draft, the copy replaces the original, unless a window still shows the
       // original.
       if (!message.copyOf && messages[original] && this.mayTakeOver(page, messages[original]))
         delete messages[original];
@@ -188,7 +188,9 @@ export class UnsentMessages {
     });
   }
 
-  /** The name depends only on the chat's id, which a chat keeps when it moves to another project. */
+  /**
+   * The file's name doesn't depend on the project, so the file is still found when the chat moves to another project.
+   */
   private placeOf(chatId: string): string {
     return join(this.folder, `${createHash("sha256").update(chatId).digest("hex").slice(0, 32)}.json`);
   }

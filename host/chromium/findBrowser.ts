@@ -14,7 +14,7 @@ const COMMANDS = [
   "msedge.exe",
 ];
 
-/** Where these browsers are installed without being on the PATH. */
+/** Where these browsers usually are if their commands aren't on the PATH. */
 const usualPlaces = ({ LOCALAPPDATA, ProgramFiles = "C:\\Program Files" }: NodeJS.ProcessEnv) => [
   "/snap/bin/chromium",
   "/opt/google/chrome/chrome",

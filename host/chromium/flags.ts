@@ -33,7 +33,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
 
 const ENOUGH_SHARED_BYTES = 256 * 1024 * 1024;
 
-/** Whether there is enough shared memory for large pages. Many containers have too little. */
+/** Whether there is enough shared memory for showing large web pages. Many containers have too little. */
 function hasSharedMemory(): boolean {
   try {
     accessSync("/dev/shm", constants.W_OK | constants.X_OK);

@@ -7,10 +7,7 @@ const FILE = "file:";
 
 export const fileId = (path: string): string => FILE + path;
 
-/**
- * A finished code map, as a tree. Its nodes are the project's source files and the areas, which are groups of related
- * files with a name.
- */
+/** A finished code map, as a tree. Its nodes are source files and areas. An area is a named group of related files. */
 export class MapView {
   readonly areas = new Map<string, Area>();
   /** the ids of the nodes in each area, by the area's id; nodes that are in no area have the key null */
@@ -34,7 +31,6 @@ export class MapView {
 
   areaOf = (file: number): string | null => this.data.areas[this.data.fileAreas[file]]?.id ?? null;
 
-  /** Returns a file's path within the project, or undefined if the id isn't that of a file. */
   pathOf = (id: string): string | undefined => (this.files.has(id) ? id.slice(FILE.length) : undefined);
 
   labelOf = (id: string): string =>

@@ -22,7 +22,7 @@ export interface Build {
   /** returns whether files have changed since the last call */
   takeChanges(): boolean;
   report(progress: Partial<CodeMapBuild>): void;
-  /** replaces the map that users see with the new one and its names */
+  /** replaces the map that the user sees with the new one and its names */
   publish(data: MapData, change?: Partial<MapState>): Promise<void>;
 }
 

@@ -4,7 +4,7 @@ import { NAME_PROBLEMS } from "../../contract";
 import { rename } from "../storage/rename";
 import { isFolder } from "./readFile";
 
-/** Creates and renames files and folders for the file browser. Nothing that exists is ever overwritten. */
+/** Creates and renames entries of the file tree that Vantre's windows show. Nothing that exists is ever overwritten. */
 
 const isThere = (error: unknown) => (error as NodeJS.ErrnoException).code === "EEXIST";
 

@@ -56,9 +56,9 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A new file in place of the old one would belong to the user, and the old one's other hard links wouldn't lead to
-    // it. So a file with other hard links, or with another owner or group, is overwritten instead. On Windows, a new
-    // file would also lose its access rights. There is no `getuid` there, so every file is overwritten.
+    // Replacing a file would change its owner and separate it from its other hard links. So a file with another owner
+    // or group, or with several links, is overwritten instead. So is every file on Windows (where `getuid` is missing),
+    // since a new file would lose its access rights there.
     if (there.nlink > 1 || there.uid !== process.getuid?.() || there.gid !== process.getgid?.())
       return overwrite(target, content, there.size);
     try {

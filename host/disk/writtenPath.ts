@@ -27,7 +27,7 @@ export function writtenPath(folder: string, written: string): string {
   return inLettersOfDisk(resolve(folder, inFormOfSystem(path)));
 }
 
-/** macOS also takes an accented letter for the same whether it's stored as one character or as two. */
+/** On macOS, an accented letter can be stored as one character or as two. Both count as the same letter. */
 const plain = (path: string) => path.normalize().toLowerCase();
 
 /** Returns the path with the letters that it has on the disk. Links in it aren't followed. */

@@ -28,9 +28,9 @@ export function fileChangesChannels({
 }) {
   const { review, decide } = fileChanges;
   /**
-   * A page is one loaded window of Vantre. While a page shows the changes of a chat, the chat's files are watched. This
-   * holds the functions that end the watches: first by page, then by chat. There are several functions if several parts
-   * of the page watch the same chat.
+   * A page is one loaded window of Vantre. While a page shows the changes of a chat, the changed files are watched.
+   * This holds the functions that end the watches: first by page, then by chat. There are several functions if several
+   * parts of the page watch the same chat.
    */
   const watches = new Map<string, Map<string, (() => void)[]>>();
   windows.onPageGone(({ pageId }) => {

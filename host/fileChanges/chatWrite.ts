@@ -18,13 +18,13 @@ export interface BegunWrite {
   before: string | null;
   /** whether `row` was made for this write; otherwise an earlier write of the chat made it */
   isNew: boolean;
-  /** the snapshot that `row` has replaced; it's put back if the write fails */
+  /** the file's earlier record, which `row` has replaced; it's put back if the write fails */
   replaced?: Snapshot;
 }
 
 /**
- * Call this before a chat writes a file. It stores the file's present content. In the review, the user later sees how
- * the file differs from that.
+ * Call this before a chat writes a file. If the file isn't under review yet, its present content is stored, so that the
+ * user can later see what the chat has changed.
  */
 export async function beginChatWrite(
   chat: ReviewedChat,

@@ -1,6 +1,7 @@
 /**
- * Lets the user review and revert the changes that a chat's agents have made to files. For this, the old content of a
- * file is stored before a chat writes the file. Such a stored file is called a snapshot.
+ * Lets the user review and revert the changes that a chat's agents have made to files. For this, a snapshot of each
+ * file is stored before a chat writes the file. The snapshot holds the file's old content, and later also the user's
+ * decisions.
  *
  * Usually a chat has two reviews: one of all its changes, and one of the changes in its last reply (`whichReview.ts`).
  * In this folder, a variable `chat` holds one of these reviews (`ReviewedChat`).
@@ -47,9 +48,8 @@ export interface FileChanges {
    */
   writeForUser<Result>(filePath: string, write: () => Promise<Result>): Promise<Result>;
   /**
-   * Whether Vantre has written this file since then, or something in this folder: what the user saved or decided, or
-   * what an agent wrote with its tools. What commands and other programs write isn't known. `time` is one of
-   * `performance.now()`.
+   * Whether the user or an agent's tool has written the file `path`, or a file in the folder `path`, since `time`. This
+   * is a value of `performance.now()`. What commands and other programs write isn't known.
    */
   isWrittenSince(time: number, path: string): boolean;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
@@ -131,7 +131,6 @@ interface Options {
 const GATHER_MS = 100;
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** Forgets the files whose changes are all accepted or committed. */
 async function forgetSettled(chat: ReviewedChat): Promise<void> {
   for (const row of openRows(chat)) {
     const isCommitted = !row.away && row.written === hashOf(await readBaseline(chat, row));
@@ -145,17 +144,14 @@ const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() =>
 export function createFileChanges(options: Options): FileChanges {
   const { dataDir, windows, threads, reportDamage } = options;
   const inOrder = createQueues();
-  /**
-   * Makes sure that a file is only written by one chat at a time. Otherwise nobody could tell which chat has changed
-   * what.
-   */
+  /** Lets only one chat, or the user, write a file at a time. Otherwise nobody could tell who has changed what. */
   const inFileOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
   /**
-   * When somebody else has changed a file, the windows are told once. To know whether they were told already, this
-   * keeps the hash that the file had at that time, by snapshot.
+   * The hash that each file had when Vantre's windows were last told that somebody else has changed it. So they are
+   * told only once of each change.
    */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
@@ -226,8 +222,8 @@ export function createFileChanges(options: Options): FileChanges {
       if (isDecided === undefined) continue;
       row.lastSeen = hashOf(await readContent(row.filePath));
       row.completed = isDecided;
-      // Here the user has taken a decision back, so reverting the reply would change this file again. But if somebody
-      // else has changed the file since the reply, the file must stay as it is.
+      // The user has taken back their decision, so reverting the reply would change this file too. But if the file has
+      // changed since the reply, it's removed from the reply's review, so that the revert leaves it alone.
       if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();

@@ -66,8 +66,8 @@ const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
 async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   const { written, completed, decisions } = row;
   const file = await stampOf(row.filePath);
-  // The lines are counted by comparing the file with its baseline, which is the stored text without the changes under
-  // review. When the user accepts or commits a change, the baseline is replaced.
+  // The count depends on the file and on its baseline, which is the stored text without the changes under review. When
+  // the user accepts or commits a change, the baseline is replaced.
   const baseline = row.baselineExisted
     ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
     : "none";

@@ -30,8 +30,8 @@ async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot
 }
 
 /**
- * Notes that somebody else has changed the file. Does nothing while a command of the chat is running, since the command
- * may have made the changes.
+ * If the file has changed, notes this as somebody else's work. Does nothing while a command of the chat is running,
+ * since the command may have made the changes.
  */
 export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (chat.runningCommands === 0) await moveToBaseline(chat, row);
@@ -55,8 +55,8 @@ const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
 /**
- * Called when somebody else has changed the file since the chat's last write. Adds these changes to the baseline, so
- * that the review neither shows nor reverts them.
+ * If somebody else has changed the file since the chat's last write, adds these changes to the baseline, so that the
+ * review neither shows nor reverts them.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
@@ -88,7 +88,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   await snapshots.save();
 }
 
-/** Whether the file has just changed. For a deleted file, the time at which its folder changed is used. */
+/** For a deleted file, the time at which its folder changed is used. */
 async function wasJustChanged(filePath: string): Promise<boolean> {
   const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));
   return stats !== null && Math.abs(Date.now() - stats.ctimeMs) < SAVE_MS;

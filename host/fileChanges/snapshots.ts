@@ -35,7 +35,7 @@ export interface Snapshot {
    * gone, this is the hash of the text that contained them.
    */
   away?: string | null;
-  /** somebody else has changed lines that the chat wrote, so a revert removes their work too */
+  /** the chat's changes can't be told apart from somebody else's, so a revert removes both */
   isMixed?: boolean;
   /**
    * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
@@ -56,9 +56,9 @@ export interface Snapshot {
   /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */
   decisions?: AcceptedMap;
   /**
-   * Stored before the review writes the file, and removed afterwards. If the program crashes in between, it compares
-   * the file with this hash at the next start. If they agree, the file was written, and the snapshot takes over the
-   * `decisions` and `reverted` that are given here.
+   * Stored before the file is written, and removed afterwards. If the program crashes in between, it compares the file
+   * with this hash at the next start. If they agree, the file was written, and the snapshot takes over the `decisions`
+   * and `reverted` that are given here.
    */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }

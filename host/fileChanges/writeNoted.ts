@@ -67,10 +67,7 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
   await carryOut(chat, row, write);
 }
 
-/**
- * After a crash, finds out for each noted write whether it was made, and corrects the snapshot. A file was written
- * either completely or not at all.
- */
+/** After a crash, finds out for each noted write whether it was made, and corrects the snapshot. */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   const cutOff = snapshots.rows.filter(({ underWay }) => underWay);

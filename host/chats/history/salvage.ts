@@ -17,8 +17,8 @@ const LINE_END = 10;
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
-  // Files from an older version contain changes that name messages by their position in the list. Once a line is lost,
-  // these positions are wrong, so such changes are ignored.
+  // Files from an older version of Vantre contain changes that name messages by their position in the list. Once a line
+  // is lost, these positions are wrong, so such changes are ignored.
   let isWhole = true;
   /**
    * Maps the id of a message to the id of its parent. Some changes say in `shown` which messages the user saw, from the

@@ -55,7 +55,10 @@ export class StoredMessage implements TreeNode {
   }
 }
 
-/** Returns the message as it's stored: `timestamp` is a `Date`, and `ref` is left out, since only windows need it. */
+/**
+ * Returns the message as it's stored: `timestamp` is a `Date`, and the field `ref`, which only Vantre's windows use, is
+ * left out.
+ */
 function storable(message: ChatMessage): ChatMessage {
   if (message.timestamp instanceof Date && !("ref" in message)) return message;
   const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };

@@ -33,8 +33,7 @@ const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
  * Keeps the list of a project's chats. Each chat has a folder with its history and its record, which holds the title,
- * the dates and more. The index file repeats all records, so that the list opens quickly. `reconcile` corrects the list
- * if it doesn't agree with the folders.
+ * the dates and more. The index file repeats all records, so that the list opens quickly.
  * Some folders have neither a record nor a history. They only hold the attachments of a message that wasn't sent.
  */
 export class ChatRecords {
@@ -42,9 +41,9 @@ export class ChatRecords {
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
-  /** chats whose rights (the permission mode and the user's grants) were checked since the start */
+  /** chats whose rights (the permission mode and the user's grants) were checked since the program started */
   private readonly checked = new Set<string>();
-  /** chats removed since the start; one in which nothing was sent may come back when its tab is reopened */
+  /** chats removed since the program started; one in which nothing was sent may come back when its tab is reopened */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
 
@@ -60,7 +59,7 @@ export class ChatRecords {
     const index = new RecordIndex(join(folder, INDEX_FILE));
     const records = new ChatRecords(folder, index, await index.read(), rights, links);
     const reconciled = records.reconcile();
-    // Without an index, the list is empty until all folders are read.
+    // Without an index, the list is empty until all folders are read, so this waits for that.
     if (records.content.chats.size === 0) await reconciled;
     else reconciled.catch(() => {});
     return records;
@@ -82,8 +81,8 @@ export class ChatRecords {
   }
 
   /**
-   * Returns the records of these chats. Those that aren't in the list are read from their folders. The window closes
-   * the tabs of chats that aren't found.
+   * Returns the records of these chats. Those that aren't in the list are read from their folders, since Vantre's
+   * window closes the tabs of chats that aren't found.
    */
   async find(chatIds: string[]): Promise<ChatRecord[]> {
     const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
@@ -117,7 +116,7 @@ export class ChatRecords {
     return this.removed.get(chatId)?.isUnsent === false && !this.get(chatId);
   }
 
-  /** Makes and stores a chat. If it's stored already, nothing changes. */
+  /** If the chat is stored already, nothing changes. */
   async create(chat: NewChat): Promise<ChatRecord> {
     const known = this.get(chat.id);
     const expected = this.unstored.get(chat.id);

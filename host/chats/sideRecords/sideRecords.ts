@@ -35,7 +35,6 @@ export function changeRecord(
   return seal.fits(stored, nameOf(path), value) ? sealedText(path, change(value), seal) : text;
 }
 
-/** Reads and writes records. All reads and writes of the same file run one after another. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
   /**

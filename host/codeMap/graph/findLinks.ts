@@ -105,9 +105,9 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
       const place = placeOf(use);
       if (!place) continue;
       const { path: target, definition } = place;
-      // An import can name a whole package instead of a file. A file of this package then counts as imported if one of
-      // its definitions is used here. The files of one package can use each other's definitions without an import.
-      // Calls between them are links already, so there only names that are mentioned without a call count as imports.
+      // An import can name a whole package. Then each file of the package counts as imported if this file uses its
+      // definitions. Files of the same package use each other without an import. A call between them is a link already,
+      // so an import is only added for a definition that is mentioned without a call.
       if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
         importedFiles.add(target);
       if (use.kind === "mentions") continue;

@@ -12,7 +12,7 @@ const NAMES_OF_A_FILE = 3;
 export async function makeMap(store: string, graph: FileGraph, path: string): Promise<MapData> {
   const { files, edges } = graph;
   const { facts } = await readLinkedFacts(store);
-  /** for each file, how often other files use it */
+  /** for each file, how many edges lead to it */
   const uses = new Int32Array(files.length);
   for (let at = 0; at < edges.length; at += EDGE_SIZE) uses[edges[at + 1]]++;
   const lineOf = (file: number) => {

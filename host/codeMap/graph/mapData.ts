@@ -20,8 +20,8 @@ export interface FileGraph {
 
 export interface Area {
   /**
-   * made from the paths of the area's files; when the map is built again, stored names and positions are found by this
-   * id
+   * Made from paths in the project, so the area has the same id when the map is built again. The name and positions
+   * that are stored for the area are found by this id.
    */
   id: string;
   parentId: string | null;
