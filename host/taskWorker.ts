@@ -35,7 +35,6 @@ if (!parentPort)
     workerData: { host: process.ppid, mostMemory: Number(process.argv[2]) },
   }).unref();
 
-/** Receives the tasks that the host sends. */
 const orders = parentPort ?? process;
 
 orders.on("message", async ({ name, args }: TaskOrder) => {

@@ -22,7 +22,7 @@ export async function replaceFile(
   content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
-  // The temporary name isn't made from the file's real name, since that may already be as long as a name can be.
+  // The temporary name doesn't contain the file's own name, since it could then become too long.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

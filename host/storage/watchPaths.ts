@@ -16,7 +16,7 @@ interface Options {
   quietMs?: number;
 }
 
-/** Calls `changed` soon after one of a few files or small folders changes, appears or disappears. */
+/** Watches a few files or small folders, and calls `changed` soon after one of them changes, appears or disappears. */
 export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 }: Options = {}): PathWatch {
   let paths: string[] = [];
   let watchers: FSWatcher[] = [];
@@ -43,11 +43,11 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
   function watchWayTo(path: string) {
     const parent = dirname(path);
     if (parent === path) return;
-    // A watched folder reports its own removal under its own name.
+    // If `parent` itself is removed, the event names `parent`.
     const counts = (name: string) => name === basename(path) || name === basename(parent);
     if (open(parent, counts)) return;
     watchWayTo(parent);
-    // `parent` may have been made just before the watch above it began. So this tries once more to watch it.
+    // `parent` may have appeared just before the folder above it was watched. So `parent` is tried once more.
     open(parent, counts);
   }
 

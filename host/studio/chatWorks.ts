@@ -25,7 +25,6 @@ export interface MovingWorks {
   rename(text: string): string;
   /** Deletes the files in the old project, except those that another chat there mentions. */
   finish(): Promise<void>;
-  /** Deletes the copies in the new project. */
   undo(): Promise<void>;
 }
 
@@ -42,8 +41,8 @@ interface Work {
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies the files that some chats have made into another project. There is no list of these files. So a file is copied
- * if the model has mentioned its name in one of these chats.
+ * Finds the files that these chats have made, and copies them to another project. No list says which files these are.
+ * So a file is copied if the model has mentioned its name in one of the chats.
  */
 export async function copyWorks(
   chats: OpenChats,
@@ -54,7 +53,7 @@ export async function copyWorks(
     await Promise.all(chatIds.map(async (id) => wordsOf((await chats.history(from, id)).messages)))
   ).join("\n");
   const artifacts = join(".vantre", "artifacts");
-  // The scripts that make documents are copied too, since the agent uses them to make the next version.
+  // ".temp" holds the scripts that made the documents. The agent uses them again for the next version.
   const places = [artifacts, join(artifacts, ".temp")];
   const works: Work[] = [];
   const undo = async () => {
@@ -124,8 +123,8 @@ function isNamed(entry: Dirent, words: string): boolean {
 }
 
 /**
- * Copies a file or folder. The copies keep the times at which the files were changed. The model is told which documents
- * have changed since its last answer, and copying isn't a change.
+ * Copies a file or folder. The copy keeps the time of the last change. Otherwise, the model would be told that the
+ * document has changed since its last answer.
  */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   if (entry.isDirectory()) {

@@ -22,7 +22,7 @@ const OTHERS: [name: string, programs: string[]][] = [
 
 async function describePython(): Promise<string | undefined> {
   for (const name of ["python3", "python"]) {
-    // On Windows, "python3" can be a program that only opens the app store.
+    // On Windows, "python3" may only open the app store. Then it prints no version, and "python" is tried.
     const printed = await runToEnd(name, ["-c", LIST], { cwd: homedir(), timeout: 5000 }).catch(() => null);
     const [version, ...packages] = printed?.stdout.toString().trim().split(" ") ?? [];
     if (version)

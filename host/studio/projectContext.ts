@@ -18,8 +18,8 @@ export const addDocument = (project: string, name: string, content: Uint8Array):
   withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
 
 /**
- * Calls `make` to create a file or folder with the name `taken`. If that name is in use, `make` gets another, such as
- * "name (2).ext". Returns the new path.
+ * Calls `make` to create a file or folder with this name. If the name is in use, `make` gets another name, for example
+ * "plan (2).pdf". Returns the new path.
  */
 export async function withFreeName(
   folder: string,

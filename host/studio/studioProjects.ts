@@ -47,7 +47,7 @@ export async function openStudioProjects(
 ) {
   const file = join(dataDir, "studio.json");
   const root = await followLinks(resolve(givenRoot));
-  // The folder for chats that belong to no project. No project can have this name, since none begins with a dot.
+  // The folder for chats that belong to no project. No project can have this name, since it begins with a dot.
   const looseRoot = join(root, ".loose");
   const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     projects?: (StudioProject & { projectId: string })[];
@@ -151,7 +151,7 @@ export async function openStudioProjects(
   };
 }
 
-/** Checks the types of a patch, since a wrong one would break every window at its start. */
+/** Checks the types in a patch. A wrong type, once stored, would break every window at its start. */
 const isSound = ({
   name = "",
   description = "",

@@ -12,13 +12,13 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
   );
 
 /**
- * Names of files that a system would run, install or take settings from. Windows ignores dots and spaces after the
- * extension.
+ * Names of files that a system would run, install or take settings from. Dots and spaces may follow the extension,
+ * since Windows ignores them.
  */
 const PROGRAMS =
   /\.(action|apk|app|appimage|appinstaller|application|appref-ms|appx(bundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|diagcab|dmg|exe|fileloc|flatpak(ref|repo)?|ftploc|gadget|hta|inetloc|inf|jar|jnlp|jse?|kdelnk|lnk|mobileconfig|mpkg|ms[cip]|msix(bundle)?|pif|pkg|prefpane|ps1|py[cwz]?|pyzw|rb|reg|rpm|run|saver|scf|scptd?|scr|settingcontent-ms|sh|snap|terminal|tool|url|vb[es]?|webloc|website|workflow|ws[cfh]?|xll)[. ]*$/i;
 
-/** Whether opening the file would run something. For a symbolic link, its target counts. */
+/** Whether opening the file would run something. */
 async function isProgram(path: string): Promise<boolean> {
   const file = await realpath(path);
   if (PROGRAMS.test(basename(file))) return true;

@@ -1,7 +1,6 @@
 import { hostText } from "../../contract/hostTexts";
 import { spawn } from "./spawn";
 
-/** A program that still runs after this time counts as started. */
 const EARLY_END_MS = 5000;
 
 /**

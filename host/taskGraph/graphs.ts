@@ -65,7 +65,7 @@ export class Graphs {
     return others;
   }
 
-  /** Returns the test folders of other tasks that are being worked on. A child chat's command could damage them. */
+  /** Returns the test folders of other tasks in progress. Commands of this child chat could damage these folders. */
   testsAtWork(child: DagChild): string[] {
     return this.othersWithTests(child).flatMap(({ sessionId, id, testDir }) => {
       // A task that waits for the user is left out, since the user may be changing its tests.

@@ -84,12 +84,12 @@ export class KeptTests {
     return this.hold(kept, run).finally(() => this.forget(folder));
   }
 
-  /** Forgets the remembered content of a folder, so that the changes since then stay. */
+  /** Forgets the remembered content of a folder, so that the folder stays as it is now. */
   forget(folder = ""): void {
     this.folders.delete(folder);
   }
 
-  /** Undoes the changes of other tasks' commands, unless a command or test run still uses the folder. */
+  /** Undoes the changes of other tasks' commands, unless something that may change the folder is still running. */
   async putBack(folder: string, kept = this.folders.get(folder)): Promise<void> {
     if (kept?.isExposed && !kept.holders && this.folders.get(folder) === kept) await (await kept.putBack)();
   }

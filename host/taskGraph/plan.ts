@@ -13,8 +13,8 @@ type Change<C extends keyof TaskGraphEvents> = Omit<Parameters<TaskGraphEvents[C
 export type Tell = <C extends keyof TaskGraphEvents>(channel: C, change: Change<C>) => void;
 
 /**
- * A chat can plan its work as a list of tasks. Each task is then carried out in a child chat. A `Plan` holds these
- * tasks, and knows which of them may start.
+ * A chat can plan its work as a list of tasks. Child chats then carry out these tasks. A `Plan` holds the tasks, and
+ * knows which of them may start.
  */
 export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
@@ -49,7 +49,7 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /** Changes a task's description. The caller has to tell Vantre's window. */
+  /** The caller has to tell Vantre's window about the new description. */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }

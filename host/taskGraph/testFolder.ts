@@ -6,8 +6,8 @@ import type { TestFiles } from "../../contract";
 import type { FileChanges } from "../fileChanges/fileChanges";
 
 /**
- * These say nothing about the tests, so they are ignored: caches that change with every test run, and files that macOS
- * and Windows add to a folder when the user looks into it.
+ * These don't belong to the tests: installed packages, what tools build or cache, and files that macOS and Windows add
+ * to a folder when the user looks into it.
  */
 const IGNORED = new Set(["node_modules", "__pycache__", ".pytest_cache", "target", ".DS_Store", "Thumbs.db"]);
 const LARGEST_FILE = 8 * 1024 * 1024;
@@ -28,9 +28,9 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
 /**
- * Keeps a copy of the tests in a folder, since agents' commands could change them. The returned function restores the
- * folder's content, except for files above `LARGEST_FILE` bytes and those that Vantre itself has written since, for
- * example because the user saved them. It returns which files it has restored and removed.
+ * Remembers the content of a test folder, since agents' commands could change it. The returned function restores this
+ * content, except for files above `LARGEST_FILE` bytes, and files that Vantre itself has written meanwhile, for example
+ * because the user saved them. It returns which files it has restored and removed.
  */
 export async function keepFolder(folder: string, isWrittenSince: FileChanges["isWrittenSince"]) {
   const begun = performance.now();

@@ -4,9 +4,9 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * A page is one loaded window of Vantre. `OutputFlow` pauses a program in the terminal when the page that shows it has
- * more than `ahead` characters of its output left to draw. Fast output is sent in pieces of about `ahead / PIECES`
- * characters. Smaller pieces would take longer in total, and larger ones would block the page.
+ * The program in a terminal is paused when the page (one loaded window of Vantre) has more than `ahead` characters left
+ * to draw. Fast output is sent in pieces of about `ahead / PIECES` characters. Smaller pieces would take longer in
+ * total, and larger ones would block the page.
  */
 const PIECES = 4;
 /** the value of `ahead` for a slow page */
@@ -17,8 +17,8 @@ const LEAST_AHEAD = 256 * 1024;
  */
 const RESUME_SHARE = 0.75;
 /**
- * For a fast page, `ahead` is the number of characters that it draws in this time. If it were more, output would still
- * appear long after the user has pressed Ctrl+C.
+ * For a fast page, `ahead` is the number of characters that it draws in this time. If `ahead` were larger, output would
+ * still appear long after the user has pressed Ctrl+C.
  */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
@@ -38,7 +38,6 @@ export class OutputFlow {
   private gathered = "";
   private gathering?: NodeJS.Timeout;
   private unacknowledged = 0;
-  /** The program is paused when the page has more characters than this left to draw. */
   private ahead = LEAST_AHEAD;
   private drawn = { since: 0, chars: 0 };
   private isPaused = false;

@@ -6,8 +6,8 @@ const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049",
 
 /**
  * Programs print control sequences that switch terminal modes on and off. This remembers which modes are on. A reloaded
- * window of Vantre gets only the end of the terminal's output, and the sequence that switched a mode on may be further
- * up.
+ * window of Vantre gets only the end of the terminal's output, and the sequence that switched a mode on may have been
+ * printed before that.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
@@ -20,7 +20,7 @@ export class ScreenModes {
     // Skips plain text, to save time.
     const text = this.end || chunk.includes("\x1b") ? this.end + chunk : "";
     for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH)) {
-      // The command `reset` switches everything off at once, for example after a lost connection has left an editor open.
+      // "\x1bc" switches all modes off. The command `reset` prints it.
       if (!modes) this.onSince.clear();
       for (const mode of modes?.split(";") ?? []) {
         if (state === "l") this.onSince.delete(mode);

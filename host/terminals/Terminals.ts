@@ -85,7 +85,7 @@ export class Terminals {
     project?: Project,
   ): Promise<number> {
     const { cwd = homedir(), name = "xterm-256color", cols, rows } = options;
-    // A value of another type would crash the terminal library, and the whole host with it.
+    // Anything but text would crash the terminal library, and the whole host with it.
     if (!Array.isArray(args) || ![shell, cwd, name, ...args].every(isText)) return -1;
     const program = findProgram([shell]);
     const [folder, { spawn }] = await Promise.all([stat(cwd).catch(() => null), import("@lydell/node-pty")]);

@@ -7,7 +7,7 @@ interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
   find(program: string): string | null;
-  /** the path without links, or the same path if its links can't be followed */
+  /** follows the links in a path; if that fails, returns the path as it is */
   real(path: string): Promise<string>;
   listedShells(): Promise<string>;
 }

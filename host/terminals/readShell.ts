@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import { runToEnd } from "../system/spawn";
 
-/** the state of the shell that runs in one of Vantre's terminals */
 interface ShellProcess {
   /**
    * The name of the program that runs in the shell's process. Usually this is the shell itself, but `exec` can put

@@ -5,8 +5,8 @@ import type { RunningTurn } from "./turns";
 interface WaitingTurn extends RunningTurn {
   prompt: string;
   /**
-   * A turn is the work on one message. While this turn waits, the running turn may take up its message. This says how
-   * far that has come.
+   * A turn is the work on one message. While this turn waits, the running turn may already give this turn's message to
+   * the model. This says how far that has come.
    */
   progress: Progress;
   /** the user has stopped the chat, so this message waits until they send it again */
@@ -15,7 +15,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Vantre's windows are only told of a turn that runs longer than this, since a very short one would flicker. */
+/** Vantre's windows aren't told of shorter turns, since the sign that the chat is busy would only flicker. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {

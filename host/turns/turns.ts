@@ -5,7 +5,7 @@ import type { Project } from "../storage/knownProjects";
 
 export interface RunningTurn {
   chatId: string;
-  /** the id of the turn, which is the work on one message; Vantre's window sends it with each request for this turn */
+  /** the id of the turn, which is the work on one message; if the user sent the message, its id is the same */
   token: string;
   project: Project;
   page: Caller;

@@ -17,7 +17,7 @@ export interface Ending {
   whenDone(isWanted: () => boolean): Promise<void>;
 }
 
-/** Signals within this time count as one. On Ctrl+C, both the terminal and npm send one. */
+/** Signals within this time count as one. On Ctrl+C, the terminal sends a signal, and npm sends another. */
 const SAME_REQUEST_MS = 500;
 /** The process ends after this time, even if the work that should be done before isn't finished. */
 const MAX_WORK_MS = 5000;

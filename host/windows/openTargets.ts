@@ -56,8 +56,8 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
   known.onLeft(({ folder }, left) => {
     const pages = windows.list().filter(({ windowId }) => projects.of(windowId)?.folder === folder);
     for (const page of pages) {
-      // The project's folder was replaced by another project at the same path. A page that is still loading will show
-      // the new one anyway.
+      // If both paths are equal, another project has taken this project's place on the disk. A page that is still
+      // loading will show the new project anyway.
       if (folder === left && !ready.has(page.pageId)) continue;
       if (!toOpenAgain.has(page.pageId))
         toOpenAgain.set(page.pageId, folder === left ? () => {} : known.reserve(left));

@@ -57,7 +57,6 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
-  /** Returns a page's unsaved files. If the page doesn't answer, returns the last list that it has sent. */
   const filesIn = async (page: Page) =>
     (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
 
@@ -99,7 +98,7 @@ export function createQuitExchange(windows: Windows) {
   // Without a window, nobody can answer, so the question counts as cancelled.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Has a window save its files. Returns those that couldn't be saved. */
+  /** Tells a window to save its files. Returns those that couldn't be saved. */
   async function save({ page, files }: Unsaved): Promise<string[]> {
     haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");
@@ -119,7 +118,6 @@ export function createQuitExchange(windows: Windows) {
     for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
   };
 
-  /** Saves the files. If one of them can't be saved, shows a notice and returns false. */
   async function saveAll(files: string[]): Promise<boolean> {
     const missingIn = (unsaved: Unsaved[]) =>
       files.filter((file) => !unsaved.some((window) => window.files.includes(file)));

@@ -134,7 +134,7 @@ export async function openWindowProjects(
     },
     lastClosed: async () => {
       const folder = lastClosed?.folder;
-      // If the drive doesn't answer, the window tries to open the project and tells the user.
+      // If the drive doesn't answer, the window gets the folder too, fails to open it and tells the user why.
       return folder && (!(await answers(folder)) || (await isFolder(folder))) ? folder : null;
     },
     opened: () => [...opened].map(({ folder }) => folder),

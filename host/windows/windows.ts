@@ -128,7 +128,6 @@ export class Windows {
     return [...this.pages.values()].filter((page) => page.role === role);
   }
 
-  /** Whether no window is open or about to load. */
   areAllClosed(): boolean {
     return this.list().length === 0 && this.expected.size === 0;
   }

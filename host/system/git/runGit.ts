@@ -15,8 +15,8 @@ export type GitReason = "asked" | "unasked";
 export interface GitCall {
   input?: string;
   /**
-   * Git's settings can name programs that git starts. An "unasked" command mustn't start them, so these settings are
-   * read first. They are read from this folder, or else from the folder in which git runs.
+   * Before an "unasked" command, git's settings are read, to find the programs that it mustn't start. They are read
+   * from this folder, or else from the folder in which git runs.
    */
   settingsOf?: string;
   /** exit codes besides 0 that count as success */

@@ -4,8 +4,8 @@ const signals = new AsyncLocalStorage<AbortSignal>();
 const stops = new Map<string, AbortController>();
 
 /**
- * Runs work that calls git in the repository `root`. The user can stop this work with `stopGit`, even before it has
- * begun.
+ * Runs work that calls git in the repository `root`. The user can stop this work with `stopGit`, even while it still
+ * waits for earlier work to end.
  */
 export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
   // If this is called by other stoppable work, stopping that work ends this part too.

@@ -107,10 +107,7 @@ async function isScriptOf({ script, project }: TestRun): Promise<boolean> {
   }
 }
 
-/**
- * Makes the result of a test run. The tests have only passed if three things say so: the printed counts, the results of
- * the single tests, and the exit code.
- */
+/** Makes the result of a test run. The tests have passed only if both the exit code and the printed results say so. */
 function judge(
   { counts, rawOutput, perTestResults }: Printed,
   exitCode: number,

@@ -2,7 +2,7 @@ import type { PermissionInfo, TaskDraft } from "../../../contract";
 
 /**
  * A plan's agents carry out its tasks without asking for any permission. So when a model adds or rewrites a task, the
- * user must approve the text first. This returns the question to the user; `words` is that text.
+ * user must approve the text first. This makes the question for the user. `words` is the text.
  */
 export const consentToWords = (words: string): PermissionInfo => ({
   // The user can't choose "always allow" for this type of question, so every new text is asked about.

@@ -14,8 +14,8 @@ import {
 import { mayPlan } from "./mayPlan";
 
 /**
- * With these tools, a chat can plan its work as a graph of tasks. Each task is carried out in a chat of its own, which
- * only gets the tools that it needs for its task.
+ * With these tools, a chat can plan its work as a graph of tasks. Child chats then carry out the tasks. They get only
+ * the tools that they need for that.
  */
 export function offerGraphTools(table: ToolTable, graphs: Graphs, testRuns: TestRuns): ToolSource {
   const planning = [...planningTools(graphs), resolveDagTask(graphs)];

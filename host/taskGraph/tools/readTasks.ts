@@ -1,6 +1,6 @@
 /**
- * An agent plans tasks by calling tools. This reads the tasks from the arguments of such a call, and checks them. The
- * arguments of all tools are checked elsewhere too, but not what is inside lists and objects.
+ * An agent plans tasks by calling tools. This reads the tasks from the arguments of such a call. It also checks them,
+ * since the usual check of a tool's arguments doesn't look inside lists and objects.
  */
 
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
@@ -72,7 +72,7 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
       throw new ToolError(
         `"${id}" can't be an id. Use at most 64 letters, digits, "-" and "_", begin with a letter or digit, and don't end in "-split-" or "-prereq-" and a number.`,
       );
-    // On many disks, "a" and "A" are the same folder.
+    // Each id becomes a folder's name. On many disks, "a" and "A" are the same folder.
     if ([...all.keys()].some((other) => other.toLowerCase() === id.toLowerCase()))
       throw new ToolError(`Two tasks have the id "${id}". Upper and lower case are the same in it.`);
     const task = {
@@ -87,7 +87,6 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
   return tasks;
 }
 
-/** Throws an error if a task depends on a task that doesn't exist, or if it would have to wait for itself. */
 export function checkDependencies(
   id: string,
   dependencies: string[],

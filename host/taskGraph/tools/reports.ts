@@ -27,8 +27,8 @@ export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
   graphs.teller(page, child.parentSessionId);
 
 /**
- * Each task of a plan is carried out by an agent in a child chat. The agent must report its result with a tool, since
- * the task can't go on without it. Returns a reminder if it hasn't reported yet.
+ * The tasks of a plan are carried out by agents in child chats. Such an agent must report its result with a tool, since
+ * the task can't go on without the result. Returns a reminder if it hasn't reported yet.
  */
 export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
   plan.reported.has(child.childSessionId)

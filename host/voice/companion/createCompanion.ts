@@ -15,10 +15,7 @@ const PRIOR_MESSAGES = 20;
 /** How long the model may take for a recap. Vantre's window waits three seconds for it. */
 const RECAP_MS = 2500;
 
-/**
- * Returns only a text's letters and digits, in lower case. The rest isn't compared, since speech recognition varies in
- * capitals and punctuation.
- */
+/** Spoken words are compared in this form, since speech recognition varies in capital letters and punctuation. */
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 export type Companion = ReturnType<typeof createCompanion>;
@@ -111,7 +108,7 @@ export function createCompanion(
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
     /** true after the window has asked for the recap, since the window then ends the conversation */
     isEnding: false,
-    /** Sums up the conversation. If nothing was said or the model is too slow, the earlier summary is returned. */
+    /** Sums up the conversation. If nothing was said or the model fails, returns the summary of the previous one. */
     async recap(): Promise<string> {
       this.isEnding = true;
       conversation.cancel();

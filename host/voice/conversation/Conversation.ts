@@ -30,8 +30,8 @@ class AnswerError extends Error {
 }
 
 /**
- * `signal` is aborted when the user says or types something new. Some time later, this resolves with an empty text. If
- * the older words haven't been transcribed by then, this text is used instead, so they are dropped.
+ * `signal` is aborted when the user says or types something new. Earlier words that aren't transcribed soon after that
+ * are dropped: the empty text from this function takes their place.
  */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");

@@ -27,8 +27,8 @@ export const textOf = ({ content }: ModelMessage): string =>
     : content.map((block) => (block.type === "text" ? block.text : "")).join("");
 
 /**
- * When the user has facts about themselves deleted, this replaces the words of these facts in a message that the model
- * wrote. Messages from the user stay as they are.
+ * Called when the user has deleted facts about themselves. Replaces the words of these facts in a message that the
+ * model wrote. Messages from the user stay as they are.
  */
 export function withoutWords(message: ModelMessage, words: string[]): ModelMessage {
   if (message.role !== "assistant") return message;

@@ -24,7 +24,7 @@ export function createListener(speech: Speech, signal: AbortSignal) {
 
   return {
     clear,
-    /** Returns true if the turn has to end, since the user was quiet or has spoken for too long. */
+    /** Returns true if the turn has to end: the user was quiet for too long, or has spoken for too long. */
     append(audio: string): boolean {
       const pcm = decodeChunk(audio);
       const level = levelOf(pcm);

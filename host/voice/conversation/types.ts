@@ -8,7 +8,6 @@ interface ToolContext {
   askWindow(send: (callId: string) => void): Promise<unknown>;
 }
 
-/** A tool that the model can call while it talks with the user. */
 export interface ConversationTool extends ModelTool {
   /**
    * The tool asks the user a question and waits for the answer. The user can also answer by speaking, so it's their

@@ -77,7 +77,7 @@ export function createHistory(services: HistoryServices) {
     if (!close(entry.id, transcript) && transcript) notify(fromLastRun.has(entry.id) ? "recovered" : "late");
   }
 
-  /** Lets the host transcribe a hold's stored audio, after those that are already waiting. */
+  /** Lets the host transcribe a hold's stored audio, after the holds that are already waiting for this. */
   async function enqueue(store: HistoryStore, entry: Entry): Promise<void> {
     live.delete(entry.id);
     const durationMs = entry.durationMs || (await store.audioMs(entry));

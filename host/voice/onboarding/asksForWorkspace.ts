@@ -19,7 +19,6 @@ const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か�
 const REFUSES =
   /(?<!\p{L})(?:no|not|never|don['’]?t|later|wait|nein|nicht|kein\p{L}*|später|warte|nunca|ahora no|espera|non|pas|jamais|attends|mai|aspetta)(?!\p{L})|いいえ|ない|まだ|やめ|待/iu;
 
-/** Matches answers that begin with a yes. */
 const AGREES =
   /^\P{L}*(?:well\P{L}+|also\P{L}+|bueno\P{L}+|alors\P{L}+|allora\P{L}+)?(?:(?:yes|yeah|yep|sure|ok|okay|go on|go ahead|do it|ja|gerne?|klar|sí|claro|vale|adelante|oui|d['’]accord|vas-y|sì|certo|va bene)(?!\p{L})|si\P{L}*$|はい|うん|お願い|どうぞ)/iu;
 const LONGEST_YES = 40;

@@ -28,7 +28,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
 
-  /** The facts for a project or, without `project`, the general ones. Confirmed facts come first, then the newest. */
+  /** The facts for a project or, without `project`, the general ones. */
   const inScope = (project?: Project) =>
     facts
       .filter((fact) => fact.projectRoot === project?.id)

@@ -26,8 +26,8 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When the user deleted a conversation. The key is the path of the conversation's file, or `undefined` for all
-   * conversations. Messages from before that time aren't stored, even if they arrive later.
+   * The time at which the user deleted a conversation. The key is the path of the conversation's file, or `undefined`
+   * for all conversations. Messages from before that time aren't stored, even if they arrive later.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
@@ -62,8 +62,8 @@ export function openTalks(
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest conversations come first, since `append` keeps only the newest files. If a conversation already has a
-    // file, it was moved there before the program crashed.
+    // The oldest conversations come first, since `append` keeps only the newest files. A conversation that already has
+    // a file is skipped: it was moved there before the program crashed.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);

@@ -17,7 +17,7 @@ const FRAMEWORKS =
   /(?<=^|["'\s@])(react|vue|next|nuxt|svelte|express|fastify|nestjs|django|flask|fastapi|rails|axum)(?=["'\s/=<>~[]|$)/gim;
 const MOST_BYTES = 200_000;
 
-/** Returns the language and the frameworks of each manifest in a folder, such as "package.json". */
+/** Reads a folder's manifests (files such as "package.json"). Returns the language and the frameworks of each. */
 export async function readManifests(folder: string): Promise<Record<string, string[]>> {
   const found: Record<string, string[]> = {};
   for (const [name, language] of Object.entries(LANGUAGES)) {

@@ -41,7 +41,7 @@ export function askForAudio(
   signal: AbortSignal,
 ): Promise<Buffer> {
   const { text: input, ...manner } = speech;
-  // A WAV file contains its sample rate. Raw audio doesn't.
+  // Asks for a WAV file, since it contains its sample rate. Raw audio doesn't.
   const body = Response.json({ model: server.model, input, ...manner, response_format: "wav" });
   return post(server, "speech", body, signal);
 }

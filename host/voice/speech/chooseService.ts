@@ -36,8 +36,8 @@ export const speechConfig = (settings: Settings): SpeechConfig =>
   (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
 
 /**
- * Returns the speech service that the user has chosen, or null if it can't be used. If the user hasn't chosen any,
- * returns OpenAI or the system's voice.
+ * Returns the speech service that the user has chosen. If they haven't chosen any, that's OpenAI or the system's voice.
+ * Returns null if the service can't be used.
  */
 export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
   const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};

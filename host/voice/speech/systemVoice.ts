@@ -15,7 +15,7 @@ const WINDOWS_VOICE = [
   "$wav.WriteTo([Console]::OpenStandardOutput())",
 ].join("; ");
 
-/** Scripts that `espeak-ng` can't read as words. It says "Chinese letter" instead, or names the letters one by one. */
+/** Letters that `espeak-ng` can't read as words. It says "Chinese letter" instead, or names them one by one. */
 const UNSPOKEN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Cyrillic}]/u;
 
 /** The most frequent words of each language. They tell in which language a text is written. */

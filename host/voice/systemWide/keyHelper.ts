@@ -1,5 +1,6 @@
-// The user can dictate into any program by holding a shortcut. This listens for the shortcut, and pastes the dictated
-// text. It stores no other keys. This is a separate process, since its library crashes when the display fails.
+// The user can dictate into any program by holding a shortcut. This process listens for the shortcut, and pastes the
+// dictated text. It tells nobody what the user types. It's separate from the host, since its keyboard library crashes
+// when the display fails.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 

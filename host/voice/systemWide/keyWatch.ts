@@ -30,7 +30,6 @@ const ALIASES: Record<string, string> = {
 };
 const plain = (key: string) => ALIASES[key.toLowerCase()] ?? key.toLowerCase();
 
-/** Turns single key presses into `KeyNews`. */
 export function createKeyWatch(tell: (news: KeyNews) => void) {
   /** the keys that are held, each with the time of its last press or repeat */
   const down = new Map<string, number>();
