@@ -142,7 +142,7 @@ export class ChatTurns {
   /**
    * Makes a waiting message the chat's next turn. Returns false if the message wasn't waiting any more.
    *
-   * This message and those in `rest` are then no longer held.
+   * If the user had stopped the chat, this message and those in `rest` no longer wait for the user.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

@@ -1,6 +1,6 @@
 /**
- * Returns a function that gives the same answers as `ask`, but starts fewer processes. If it's called for a folder
- * while an earlier call for this folder is still running, both calls get the same answer.
+ * Returns a function that answers like `ask`, but starts fewer processes: calls for the same folder at the same time
+ * share one answer.
  */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,
