@@ -42,7 +42,7 @@ export async function takeDataFolder(
   do {
     const taken = (await passToRunningHost(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
     if (taken) return taken;
-    // The port can't be used, but no host answers there. Perhaps another one is just starting.
+    // The port can't be used, but no host answers there. Perhaps a host is just starting or ending.
     await wait(RETRY_MS);
   } while (Date.now() < end);
   throw new Error(

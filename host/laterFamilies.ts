@@ -83,8 +83,8 @@ function dictation(needs: Needs) {
     needs.settings.get("voiceConfig"),
     process.platform === "darwin",
   );
-  // The code is loaded at once in two cases: if the user has a key for dictating into other programs, or if stored
-  // recordings still have to be turned into text.
+  // The code is loaded at once in two cases: if a keyboard shortcut for dictating into other programs is
+  // switched on, or if stored recordings still have to be turned into text.
   if (globalDictation.enabled || existsSync(join(needs.dataDir, "dictation"))) void open();
   return familyOnFirstUse(["dictation:", "global-dictation:", "realtime-"], open);
 }

@@ -80,7 +80,7 @@ export function filesChannels({
   const discard = async (path: string) => {
     const place = fullPath(path);
     await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
-      // ENOENT can also mean that the trash itself is missing.
+      // If the file still exists, it's the trash that is missing.
       if (error.code !== "ENOENT" || (await lstat(place).catch(() => null))) throw error;
     });
     return true;
@@ -107,8 +107,8 @@ export function filesChannels({
       return null;
     },
     "directory-exists": async (_caller, path) => {
-      // A window asks this for all recent projects. If several of them lay on a silent drive, they would take all threads
-      // that Node has for files.
+      // A window asks this for all recent projects. Some may lie on a network drive that doesn't answer. Each
+      // question to such a drive blocks one of the few threads that Node has for files.
       const isProject = known.all().some(({ folder }) => folder === path);
       if (isProject && !(await answers(path))) throw new Error(hostText("projectSilent", { folder: path }));
       return isFolder(path);

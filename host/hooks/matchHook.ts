@@ -10,7 +10,7 @@ const MAY_EXPLODE = /\)[*+{]|([*+?}].*){4}/s;
 
 let guarded: { context: Context; script: Script } | undefined;
 
-/** Whether the text matches the pattern. Some patterns would take for ever, so there is a time limit. */
+/** Some patterns would take for ever, so there is a time limit. */
 function matchesInTime(pattern: string, text: string): boolean {
   const expression = new RegExp(pattern);
   // Matching with a time limit starts a thread, which costs more than most matches.

@@ -59,8 +59,8 @@ export const recommendedFor = (memoryBytes: number): CatalogueModel =>
   largestFor(memoryBytes) ?? CATALOGUE[0];
 
 /**
- * Lists the models and recommends one. `presentBytes` tells how many bytes of each model are already downloaded. Its
- * keys are the models' ids.
+ * `presentBytes` tells how many bytes of each model are already downloaded. Its keys are the ids of the
+ * models.
  */
 export function selectModels(memoryBytes: number, presentBytes: Record<string, number>): LocalModelSelection {
   const { id, displayName, quant } = recommendedFor(memoryBytes);

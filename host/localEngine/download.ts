@@ -27,7 +27,7 @@ export interface Download {
 const SILENCE_MS = 60_000;
 const BUFFER = { highWaterMark: 1024 * 1024 };
 
-/** Downloads a file to `path`. The file only gets this name when it's complete and its checksum is right. */
+/** The file only gets its name when it's complete and its checksum is right. */
 export async function download(task: Download): Promise<void> {
   const { file, path, signal } = task;
   const part = partOf(path);

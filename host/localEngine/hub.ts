@@ -11,9 +11,7 @@ export interface HubFile {
 
 const LISTING_LIMIT_MS = 60_000;
 
-/**
- * Asks the website from which a model can be downloaded for the address, the size and the checksum of the model's file.
- */
+/** Asks the website that offers a model for the address, the size and the checksum of the model's file. */
 export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
   const { repository, primaryFile } = model;
   const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");

@@ -112,8 +112,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     progress: () => progress,
     cancel,
     /**
-     * Starts a model, and downloads it first if it's missing. During the download, chats may begin to use the model
-     * that is running now. So `mayTakeEngine` is asked afterwards whether the new model may replace it.
+     * During a download, chats may begin to use the model that is running now. So `mayTakeEngine` is asked
+     * afterwards whether the new model may replace it.
      */
     install(
       modelId: string,

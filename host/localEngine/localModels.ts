@@ -27,8 +27,8 @@ const NO_ACTIVITY: Activity = {
 export type LocalModels = ReturnType<typeof openLocalModels>;
 
 /**
- * Lists the models that this computer can run, and the installed ones. Every window of Vantre calls this at its start,
- * so this file doesn't load the engine's code.
+ * Lists the models that this computer can run, and the installed ones. Every window of Vantre asks for them
+ * at its start, so this file doesn't load the engine's code.
  */
 export function openLocalModels(dataDir: string) {
   const files = openModelFiles(dataDir);

@@ -12,7 +12,6 @@ const QUANT = /(?<![a-z\d])(I?Q\d(_[A-Z\d]+)*|B?F16|F32|MXFP4)(?![a-z\d])/i;
 export const sizeOf = async (path: string): Promise<number> =>
   (await stat(path).catch(() => null))?.size ?? 0;
 
-/** The path of a file while it's being downloaded. */
 export const partOf = (path: string): string => `${path}.part`;
 
 /**

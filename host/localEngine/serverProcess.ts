@@ -25,8 +25,8 @@ export function freePort(): Promise<number> {
 }
 
 /**
- * Returns the arguments for `llama-server`, which runs the model. `--alias` isn't among them. So the server names the
- * model by the path of its file, and Vantre's windows recognize the model by this path.
+ * Returns the arguments for `llama-server`, which runs the model. Don't add `--alias`: the server would no
+ * longer name the model by the path of its file, and Vantre's windows recognize the model by this path.
  */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
   // Some versions print their help and then exit with an error.

@@ -19,8 +19,9 @@ interface WarmingServices {
 type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 
 /**
- * For this long after a chat's request, nothing is read in advance. Reading another prompt would push the chat out of
- * the engine's cache, and the engine would have to read the whole chat again.
+ * For this long after a chat's request, the engine gets no prompt in advance (see `createWarming`). Reading
+ * another prompt would push the chat out of the engine's cache, and the engine would have to read the whole
+ * chat again.
  */
 const IN_USE_MS = 60_000;
 

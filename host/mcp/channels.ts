@@ -56,8 +56,8 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
     "mcp:add-server": async (caller, name, config, scope, project) => {
       const place = placeOf(caller, name, scope, project);
       await mcp.save(place, config, "add");
-      // If a server with the same name and a narrower scope exists, `get` returns that one. Then the new server isn't
-      // used, and there is nothing to connect.
+      // Another server of the same name can have precedence, for example one that is only for this project.
+      // `get` then returns that server. The new one isn't used, and there is nothing to connect.
       const connection = (await mcp.of(place.project)).get(name);
       if (connection.entry.scope === scope) connection.connect({ byUser: true });
       return connection.record;

@@ -46,11 +46,10 @@ export class Connection {
   /** aborted when the connection ends; events that still come from it are then ignored */
   private life = new AbortController();
   private attempt?: Promise<void>;
-  /** resolves when the attempt has ended or waits for the user to sign in */
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  /** Whether the last failure ended a working connection. False if the last failure was an attempt to connect. */
+  /** whether the last failure ended a working connection, and wasn't just a failed attempt to connect */
   isLost = false;
   /**
    * How many milliseconds chats may still spend on waiting for the server to connect. After each successful call, this

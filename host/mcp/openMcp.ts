@@ -122,7 +122,6 @@ export async function openMcp(needs: McpNeeds) {
     store,
     /** returns the project's servers, and starts them if they don't run yet */
     of,
-    /** returns the project's servers only if they run already */
     runningOf: (project: Project | null) => running.get(keyOf(project)),
     /** like `of`, but the servers keep running for a while, even if no window shows the project */
     forAgent(project: Project): Promise<ProjectServers> {

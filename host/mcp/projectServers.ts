@@ -31,8 +31,8 @@ const isSame = (a: ServerEntry, b: ServerEntry) =>
   a.scope === b.scope && a.hash === b.hash && a.state === b.state;
 
 /**
- * The MCP servers that are configured for one project. A server is restarted when its configuration changes. If there
- * is no project, servers only start when they are asked to.
+ * The MCP servers that are configured for one project. A server is restarted when its configuration changes.
+ * Without a project, no server starts by itself.
  */
 export class ProjectServers {
   /** resolves when the configuration has been read and its servers are starting */
@@ -113,7 +113,7 @@ export class ProjectServers {
     this.tellOfUnapproved();
   }
 
-  /** Reads the project's .mcp.json. If the file is broken, its last valid content stays in use. */
+  /** If the project's .mcp.json is broken, its last valid content stays in use. */
   private async readFile(): Promise<void> {
     if (!this.project) return;
     try {
@@ -127,7 +127,7 @@ export class ProjectServers {
     }
   }
 
-  /** Notifies the user of servers that wait for approval. Each server appears in only one notice. */
+  /** Notifies the user of servers that wait for approval, once for each new or changed entry. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));

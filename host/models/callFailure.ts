@@ -45,10 +45,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   });
 }
 
-/**
- * Turns an error event in an answer's stream into a `ModelCallError`. If another try may succeed, the error gets no
- * status.
- */
+/** Turns an error event in an answer's stream into a `ModelCallError`. */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
   const connection = connectionError(failure);

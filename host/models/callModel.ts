@@ -66,9 +66,8 @@ export function createCallModel(
     const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
     const isChat = protocol === "openai-chat-completions";
     /**
-     * If the server refuses the request because of an optional part, `refusedExtra` must find out which part it was.
-     * For some of these parts, this says whether the request contains them. The other parts are assumed to be in every
-     * request.
+     * Whether the request contains certain optional parts. All others are assumed to be in it. If the server
+     * refuses the request, `refusedExtra` uses this to find out which part was the reason.
      */
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,

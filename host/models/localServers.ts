@@ -3,7 +3,6 @@ import { namesThisMachine } from "../network/leadsToThisMachine";
 import { isTakenFrom, ownerOf } from "../network/ownerOf";
 import type { ModelNotes } from "./openModelNotes";
 
-/** Returns the endpoint's port if the endpoint is on this machine. */
 export function localPortOf(endpoint = ""): number | undefined {
   const address = normalizeEndpointUrl(endpoint);
   const url = URL.canParse(address) ? new URL(address) : undefined;

@@ -2,9 +2,7 @@ import type { ModelPreset } from "../../contract";
 import type { ModelUsage } from "./modelCall";
 import { habitsOf } from "./vendors";
 
-/**
- * The price of a model call in dollars. Undefined if the provider didn't report it and the preset contains no prices.
- */
+/** In dollars. Undefined if the provider didn't report the price and the preset contains no prices. */
 export function priceOf(usage: ModelUsage, preset: ModelPreset): number | undefined {
   if (usage.cost !== undefined) return usage.cost;
   const { input_cpm: input, output_cpm: output } = preset;

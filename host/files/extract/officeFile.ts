@@ -7,7 +7,6 @@ import { SaxesParser } from "saxes";
  */
 const LARGEST_PART = 100 * 1024 * 1024;
 
-/** The XML parts of an office document. A part is unpacked when `part` is called. */
 export interface OfficeFile {
   names: string[];
   /** returns an empty text if the document has no such part */
@@ -46,9 +45,9 @@ interface XmlReader {
 }
 
 /**
- * Reads the XML of a part, and calls `open`, `close` and `text` for what it contains. Names come without their prefix,
- * since each document can choose its own prefixes. `Fallback` elements are skipped, since they only repeat content for
- * older programs.
+ * Reads the XML of a part, and calls `open`, `close` and `text` for what it contains. The names of elements
+ * come without their prefix, since each document can choose its own prefixes. The names of attributes keep
+ * it. `Fallback` elements are skipped, since they only repeat content for older programs.
  */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
   if (!xml) return;

@@ -28,7 +28,7 @@ export function readPptx(bytes: Uint8Array): DocumentText {
   return { text: texts.join("\n\n"), warnings: countPictures(file) };
 }
 
-/** The text of a slide or its notes. With `only`, just the placeholders of this type are read. */
+/** The text of a slide or its notes. With `only`, just the text boxes of this type are read. */
 function readParagraphs(file: OfficeFile, part: string, only?: string): string {
   const lines: string[] = [];
   let line = "";

@@ -10,9 +10,7 @@ import type { Windows } from "../../windows/windows";
  * tell the path.
  */
 export interface FolderPicker {
-  /** Returns null if the user cancels or closes the window. */
   pick(page: Caller): Promise<string | null>;
-  /** Returns an empty list if the user cancels. */
   pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
   picked(answer: { requestId: string; path: string | string[] | null }): void;
 }

@@ -95,7 +95,6 @@ function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): str
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/** Makes a unique file name, since two attachments can have the same name. */
 const newMediaRef = (name: string) =>
   `${randomUUID().slice(0, 13)}-${baseName(name)
     .replace(/[^A-Za-z0-9._-]+/g, "_")

@@ -144,7 +144,6 @@ async function readHeic(bytes: Buffer): Promise<ImageData> {
   return pixels;
 }
 
-/** A horizontal strip of a picture. */
 interface Piece {
   picture: Drawable;
   top: number;

@@ -10,8 +10,8 @@ const NEVER_SHOWN = new Set([".git", ".DS_Store", "Thumbs.db"]);
 export const isShown = (name: string): boolean => !NEVER_SHOWN.has(name);
 
 /**
- * The rules of `.gitignore` files that apply in one folder. The folder's own rules (`files`) override those of the
- * folders `above` it.
+ * The rules that say which files git ignores in one folder. The folder's own rules (`files`) override those
+ * of the folders `above` it.
  */
 export interface IgnoreRules {
   files: RuleFile[];
@@ -34,7 +34,6 @@ export function isIgnored(rules: IgnoreRules, name: string, isDirectory: boolean
   return false;
 }
 
-/** Returns the rules for a folder. `hasRules` tells whether the folder has a `.gitignore` of its own. */
 export function rulesBelow(above: IgnoreRules | null, folder: string, hasRules: boolean): IgnoreRules {
   const file = hasRules ? readRuleFile(join(folder, ".gitignore")) : null;
   return { files: file ? [file] : [], name: basename(folder), above };
@@ -58,7 +57,7 @@ function findPersonalRules(): string {
   const folder = join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "git");
   const settings = [join(homedir(), ".gitconfig"), join(folder, "config")].map(readIfThere).join("\n");
   const [, named] = /^[ \t]*excludesfile[ \t]*=[ \t]*"?([^"\n]+?)"?\s*$/im.exec(settings) ?? [];
-  // Backslashes in the path are doubled there.
+  // Git's settings contain each backslash of a path twice.
   return named?.replaceAll("\\\\", "\\").replace(/^~/, () => homedir()) ?? join(folder, "ignore");
 }
 

@@ -20,7 +20,7 @@ export interface ProjectListener {
   onFailure(error: Error): void;
 }
 
-/** Starts a thread that reads the project's tree. Resolves when the tree is complete and changes are watched. */
+/** Resolves when the tree is complete and changes are watched. */
 export async function openProject(path: string, listener: ProjectListener): Promise<OpenProject> {
   await assertFolder(path);
   const worker = startWorker("projectWorker", { workerData: path });

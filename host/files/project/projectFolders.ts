@@ -19,8 +19,7 @@ import { createThrottle, type Throttle } from "./throttle";
 export interface ProjectFolders {
   open(caller: Caller, path: string): Promise<void>;
   /**
-   * Stops watching a project's folder. This is called before the folder is removed. If a new folder gets the same path,
-   * it must be watched anew.
+   * Call this before a project's folder is removed, so that a new folder with the same path is watched anew.
    */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
@@ -59,7 +58,10 @@ interface SharedProject {
   closeTimer?: NodeJS.Timeout;
 }
 
-/** How long a project stays open after its last page was closed. A page that is being reloaded soon opens it again. */
+/**
+ * How long a project stays open after its last page was closed. If that page is only being reloaded, it soon
+ * needs the project again.
+ */
 const LINGER_MS = 10_000;
 /** A changed tree is sent at most once in this time. */
 const REFRESH_PAUSE_MS = 1000;
@@ -191,7 +193,8 @@ export function createProjectFolders({
     readDirectory: async ({ pageId }, given) => {
       const path = withoutEnd(given);
       await assertFolder(path);
-      // An outer project may ignore the folder of an inner one, and then doesn't know what is in it.
+      // Open projects can lie inside each other. The innermost one is asked, since the others may ignore its
+      // folder and not know what is in it.
       const roots = [...shared.keys()].filter((root) => isInside(path, root));
       const project = shared.get(roots.sort((a, b) => b.length - a.length)[0]);
       if (!project) return threads.run(fileTasks.readTree, path);

@@ -27,7 +27,6 @@ interface Folder {
   depth: number;
   rules: IgnoreRules;
   entries: Map<string, Entry>;
-  /** distinguishes the folder from a later one with the same path */
   identity: string;
   unwatch(): void;
 }
@@ -76,7 +75,6 @@ export class ProjectTree {
     this.root = this.enter(rootPath, null, 0);
   }
 
-  /** Reads the whole tree again, and the rules of .gitignore files too. */
   reread(): void {
     this.leave(this.root);
     this.root = this.enter(this.rootPath, null, 0);

@@ -7,7 +7,6 @@ import { ProjectTree } from "./projectTree";
 export interface TreeOrder {
   id: number;
   path: string;
-  /** reads the whole tree again from the disk before the answer */
   reread?: boolean;
 }
 export type ProjectReport =

@@ -1,4 +1,4 @@
 import { ProjectTree } from "./projectTree";
 
-/** Returns the tree of files in a folder that isn't in an open project, as text. */
+/** Reads the tree of a folder's files once, without following later changes. Returns it as text. */
 export const readTree = (path: string): Uint8Array => new ProjectTree(path, null).toText(path);

@@ -11,7 +11,6 @@ export interface RuleFile {
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
-/** Reads a file of rules, such as `.gitignore`. */
 export function readRuleFile(path: string): RuleFile | null {
   try {
     return parseRules(readIfThere(path));
@@ -37,7 +36,7 @@ function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
   if (rules.length === 0) return null;
   const ignore = library("ignore");
-  // As for git, "core" and "Core" are two names on Linux, and one on Windows and macOS.
+  // Like git, this takes "core" and "Core" for two names on Linux, and for one on Windows and macOS.
   const options = { ignorecase: process.platform !== "linux" };
   const all = ignore(options).add(rules);
   const ofNames = ignore(options).add(rules.filter((rule) => reachOf(rule) === 0));

@@ -43,7 +43,7 @@ export function searchContents(
   });
 }
 
-/** Cuts a long line to the part around its match. `column` is where the match begins, in bytes. */
+/** `column` is where the match begins, in bytes. */
 function shorten(content: string, column: number): string {
   const line = content.replace(/\r$/, "");
   if (line.length <= LONGEST_LINE) return line;

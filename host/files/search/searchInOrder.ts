@@ -9,8 +9,8 @@ import { ripgrep } from "./ripgrep";
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Returns at most `most` hits, sorted by path. If there are more, one extra hit is returned, so that the caller can
- * tell.
+ * Returns hits, sorted by path. If there are more than `most`, it returns one more than `most`, so that the
+ * caller can tell.
  *
  * Ripgrep is faster if it needn't sort. So it only sorts in a second search, if the first one has found too many hits.
  */

@@ -7,7 +7,7 @@ import { readTree } from "../project/readTree";
 
 interface Counted {
   count: number;
-  /** the file's size and time when it was counted; if they differ later, the file has changed */
+  /** the size and the modification time that the file had when it was counted */
   version: string;
 }
 
@@ -69,7 +69,6 @@ export class ProjectTokens {
     if (changed.size > 0) this.onCounts(changed, 1);
   }
 
-  /** The counts of a folder and of everything in it. */
   *below(folder: string): Iterable<[string, number]> {
     for (const [path, { count }] of this.files) if (isInside(path, folder)) yield [path, count];
     for (const [path, sum] of this.sums) if (isInside(path, folder)) yield [path, sum];

@@ -4,7 +4,7 @@ import type { TokenOrder, TokenReport } from "./tokenWorker";
 
 /** The thread that counts one project's tokens. */
 export interface Counter {
-  /** Resolves when all files are counted. With `anew`, unchanged files are counted again too. */
+  /** Resolves when all files are counted. */
   count(anew: boolean): Promise<void>;
   /** Returns the current counts of a folder and of everything in it, as text (`contract/countsText.ts`). */
   read(folder: string): Promise<Uint8Array>;

@@ -25,7 +25,7 @@ interface Project {
   endTimer?: NodeJS.Timeout;
 }
 
-/** How long a counter is kept after its last page has left. The counter needs much memory. */
+/** A counter that no page uses any more is ended after this time, since it needs much memory. */
 const LINGER_MS = 60_000;
 
 export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {

@@ -10,7 +10,6 @@ import { ProjectTokens } from "./projectTokens";
  */
 
 export type TokenOrder =
-  /** `anew`: files that were already counted are counted again */
   | { kind: "count"; id: number; anew: boolean }
   | { kind: "update"; changes: FileChange[] }
   | { kind: "read"; id: number; folder: string };

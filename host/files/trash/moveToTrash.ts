@@ -5,12 +5,15 @@ import { endOfName } from "../../storage/endOfName";
 import { rename } from "../../storage/rename";
 import { feedProgram, powershell } from "../../system/pipeProgram";
 
-/** File names can have 255 bytes. This leaves room for a number and ".trashinfo". */
+/**
+ * File names can have 255 bytes. This leaves room for a number and the ending ".trashinfo". A file with that
+ * ending notes where a deleted file was.
+ */
 const LONGEST_NAME_BYTES = 240;
 
 /**
- * A PowerShell script that moves the path in its input to the recycle bin. It fails on removable and network drives,
- * where Windows would delete the file for good.
+ * A PowerShell script that reads a path from its input, and moves the file or folder there to the recycle
+ * bin. It fails on removable and network drives, where Windows would delete the file for good.
  */
 const RECYCLE = [
   "$ErrorActionPreference = 'Stop'",
@@ -61,7 +64,6 @@ export async function moveToTrash(path: string): Promise<void> {
   await putInto(home, path, (from, to) =>
     cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true }).catch(
       async (error) => {
-        // The unfinished copy is removed. Otherwise it would be mixed with the next file of this name.
         await rm(to, { recursive: true, force: true });
         throw error;
       },
@@ -99,11 +101,11 @@ async function putInto(
   }
 }
 
-/** Reserves a free name in the trash by creating its `.trashinfo` file. This fails if the file exists. */
+/** Reserves a free name in the trash by creating its `.trashinfo` file, which fails if the name is taken. */
 async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;
-    // A file in the trash may lack its `.trashinfo` file. It mustn't be overwritten.
+    // A file in the trash can lack its `.trashinfo` file. Its name is taken all the same.
     if (await lstat(join(trash, "files", name)).catch(() => null)) continue;
     try {
       return { name, file: await open(join(trash, "info", `${name}.trashinfo`), "wx", 0o600) };
@@ -120,7 +122,7 @@ async function freeName(folder: string, wanted: string): Promise<string> {
   }
 }
 
-/** Whether there is a file or folder at this path. Throws if this program isn't allowed to look there. */
+/** Throws if the host isn't allowed to look at this path. */
 const isThere = (path: string): Promise<boolean> =>
   lstat(path).then(
     () => true,

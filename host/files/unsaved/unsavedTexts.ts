@@ -51,16 +51,16 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
   /**
-   * A window can take over the texts that closed windows have left. The copies of the closed windows are deleted once
-   * the new window has stored its own copy. Until then, they are listed here. The key is the path of the new copy.
-   * `first` lists the copies whose text is the text of the new one, and `older` those whose text becomes its `older`
-   * text.
+   * An open window also shows the texts that closed windows have left. The copies of the closed windows are
+   * deleted once the open window has stored its own copy. Until then, they are listed here. The key is the
+   * path of the open window's copy. `first` lists the copies with the text that the window shows, and `older`
+   * those with its `older` text.
    */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
   /**
-   * Two open windows can show the same unsaved text. Only the window in which it was written stores it. This notes for
-   * the other window when the text was written, so that `keep` recognizes the text and doesn't store it twice. The key
-   * is the path that the other window's copy would have.
+   * Remembers that a window shows an unsaved text which another open window has stored. `keep` then doesn't
+   * store it a second time. The key is the path that the second copy would have, and the value is the time
+   * when the text was written.
    */
   const shown = new Map<string, number>();
 

@@ -17,7 +17,7 @@ export interface SignInVault {
 interface Kept {
   /** the server's address; its tokens are sent nowhere else */
   url: string;
-  /** the port of the redirect address with which Vantre is registered at the server */
+  /** the port to which the browser returns after the sign-in; Vantre is registered with it at the server */
   port?: number;
   client?: OAuthClientInformationMixed;
   tokens?: OAuthTokens;

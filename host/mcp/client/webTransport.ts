@@ -38,7 +38,7 @@ async function* endedStream(body: AsyncIterable<Uint8Array>, requestId: unknown)
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
-/** How long the answer to a renewal is kept for requests that still know the old tokens. */
+/** How long new access tokens are kept for requests that still know the old ones. */
 const RENEWAL_KEPT_MS = 10_000;
 const renewals = new Map<string, Promise<Response>>();
 

@@ -42,7 +42,8 @@ export function fillConfig(
   secrets: Record<string, string>,
   variables = process.env,
 ): FilledConfig {
-  // Each variable is looked up in the original object. Windows ignores the case of their names there, but not in a copy.
+  // `variables` mustn't be copied. On Windows, `process.env` ignores the case of names, but a copy of it
+  // doesn't.
   const variable = (key: string) => (key === "workspaceFolder" ? project?.folder : variables[key]);
   const filledSecrets = new Map(Object.entries(secrets));
   const lookUp = (key: string) => filledSecrets.get(key) ?? variable(key);
@@ -87,7 +88,6 @@ export function fillConfig(
   };
 }
 
-/** Returns the reason why the server can't be started, if there is one. */
 export function faultOf(
   { fault }: Pick<ServerEntry, "fault">,
   { config, missing }: FilledConfig,

@@ -11,7 +11,7 @@ export const projectFileOf = (project: string): string => join(project, ".mcp.js
 
 async function readText(project: string): Promise<string> {
   const path = projectFileOf(project);
-  // In a cloned project, the file could be a link to the user's other configurations.
+  // A cloned project could contain a link here that leads to one of the user's own files.
   if (!(await staysInside(path, project))) throw new Error(hostText("mcpFileLeadsOut", { path }));
   const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
@@ -74,7 +74,6 @@ export async function writeProjectEntry(project: string, name: string, entry: un
   const siblingsIn = (whole: string) =>
     findNodeAtLocation(parseTree(whole) as Node, place.slice(0, 1))?.children ?? [];
   const isNamed = ({ children }: Node) => children?.[0].value === name;
-  /** the position of the comma after an entry, if there is one */
   const commaAfter = (whole: string, { offset, length }: Node) => {
     const scanner = createScanner(whole, true);
     scanner.setPosition(offset + length);

@@ -18,7 +18,6 @@ export interface ServerPlace {
 /** An MCP server that is listed in the settings of the user or of a project. */
 export interface ServerEntry extends ServerPlace {
   config: McpServerConfig;
-  /** what is wrong with the stored entry */
   fault?: string;
   /** a hash of the whole stored entry; the user's approval is valid only for this hash */
   hash: string;

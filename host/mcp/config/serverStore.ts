@@ -151,8 +151,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
         await Promise.all([ownerKey(place), tokensKey(place)].map((key) => vault.setMcpSecrets(key, {})));
       }),
     /**
-     * Switches a server on or off. Switching on a server of the project's .mcp.json also approves it. The approval is
-     * only for this `entry`. If the file has changed since it was read, its new entry needs another approval.
+     * Switching on a server of the project's .mcp.json also approves it. The approval is only for this
+     * `entry`. If the file has changed since it was read, its new entry needs another approval.
      */
     setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;

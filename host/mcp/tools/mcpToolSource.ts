@@ -63,8 +63,8 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     // Without `run`, the caller only wants to count the tokens of the tools. No server is started for that.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
-    // At the first request of a turn, all failed servers are tried again. At later requests, only those are tried again
-    // that failed while they were in use.
+    // At the first request of a turn, all failed servers are tried again. At later requests, only those that
+    // failed while they were in use are tried again.
     const isNewTurn = !turns.has(run);
     turns.add(run);
     const again = servers.tryAgain({ onlyLost: !isNewTurn });
@@ -97,9 +97,9 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * `found` contains the tools that the model has found by searching. It's empty after a restart. It's also empty if the
- * chat's earlier model had room for all tools and didn't have to search. So this function adds the tools that the model
- * has already called or found in this conversation, as far as there's room.
+ * Adds to `found` the tools that the model has already called or found in this conversation, as far as
+ * there's room. They can be missing there for two reasons: the host was restarted, or the chat's earlier
+ * model had room for all tools and didn't have to search.
  */
 function addKnown(
   found: Set<string>,

@@ -69,8 +69,8 @@ function statusOf({ entry, record }: Connection): string {
 }
 
 /**
- * The question to the user before a server is set up, enabled or removed. It counts as a dangerous command, since a
- * server runs at every start of Vantre.
+ * The question to the user before a server is set up, enabled or removed. Each of these counts as a dangerous
+ * command, since a server runs at every start of Vantre.
  *
  * `foreign` holds variables that come from a model or from a project's files, and not from the user. So the user gets
  * to see their values.
@@ -122,7 +122,6 @@ function merged(stored: McpServerConfig, given: unknown) {
   return { config, secrets };
 }
 
-/** The tools with which the agent finds out why a server doesn't start, and repairs it. */
 export function repairTools(mcp: Mcp): Tool[] {
   const connectionOf = async (project: Project, name: string) =>
     (await mcp.forAgent(project)).get(nameOf(name));

@@ -8,8 +8,8 @@ import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 
 /**
- * Converts a picture that an MCP server sent into a form that every model accepts. The picture is also saved as a file.
- * The returned `line` tells the model where, so that it can look at the picture again later.
+ * Converts a picture from an MCP server, so that every model accepts it, and saves it as a file. The returned
+ * `line` tells the model where the file is, so that the model can look at the picture again later.
  */
 export async function showPicture(
   data: unknown,

@@ -74,8 +74,8 @@ function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: 
 }
 
 /**
- * When an earlier answer is sent back to the server, its reasoning is sent too. Some servers refuse an answer without
- * reasoning, so dots are sent if there is none.
+ * Returns the reasoning that is sent back to the server with an earlier answer. Some servers refuse an answer
+ * without reasoning, so they get dots if there is none.
  */
 function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
   if (reasoning === "none") return undefined;
@@ -87,8 +87,9 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
 }
 
 /**
- * Adds "/no_think" to a user's message, which tells the model not to reason. Earlier messages keep this ending, so that
- * the server's cache stays valid.
+ * Adds "/no_think" to a user's message, which tells the model not to reason. Every message of the user gets
+ * this ending. If only the last one had it, the earlier messages would differ from those in the server's
+ * cache.
  */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
