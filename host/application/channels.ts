@@ -21,7 +21,7 @@ interface ApplicationServices {
 export function applicationChannels({ dataDir, docsDir, log, chats, known }: ApplicationServices) {
   const requests = {
     "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
-    // Vantre's window itself drops messages below its log level.
+    // Vantre's window itself drops messages below this level, so the host has nothing to do.
     "logger:setLogLevel": () => {},
     "error:getRecentLogs": (_caller, lines) => log.recent(lines),
     "error:getAppVersion": () => version,

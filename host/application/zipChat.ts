@@ -11,7 +11,7 @@ interface ChatArchive {
 }
 
 /**
- * The user can attach a chat to a problem report. Vantre's window leaves out any attachment that is larger than this.
+ * The user can attach a chat to a problem report. Vantre's window refuses a report with a larger attachment.
  */
 const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
 
@@ -23,7 +23,8 @@ export async function zipChat(
   const files = await listFiles(chatFolder);
   const media = files.filter(({ name }) => name.startsWith("media/"));
   const others = files.filter((file) => !media.includes(file));
-  // Pictures and recordings hardly shrink in an archive, so their size on disk counts.
+  // Pictures and recordings hardly shrink in an archive. They may fill half of it, so that the rest of the
+  // chat fits in too.
   const mediaExcluded = media.reduce((sum, { size }) => sum + size, 0) > MAX_ARCHIVE_BYTES / 2;
   const archive = await zipFiles(mediaExcluded ? others : files, withoutSecrets);
   if (archive.length > MAX_ARCHIVE_BYTES)

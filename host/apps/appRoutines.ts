@@ -37,8 +37,9 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // If the user changes an app in `apps/local/`, nobody asks for their consent to its new manifest. So a
-            // routine that gets new rights is switched off.
+            // Nobody asks the user when the manifest of an app in `apps/local/` changes. So a routine is
+            // switched off when it gets the right to do everything, or when it has this right and gets new
+            // instructions.
             const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);

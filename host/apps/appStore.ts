@@ -45,16 +45,17 @@ interface AppState {
   tools?: ServerTool[];
 }
 
-/** An uninstalled app with its data, or only the data of an app whose id was taken by another app. */
+/** The files of an uninstalled app, or the data of an app whose id another app has taken. */
 interface TrashEntry {
   appId: string;
   at: number;
-  /** missing if the trash holds only the app's data */
+  /** missing if this entry is for an app's data */
   installation?: Installation;
   /** the removed app's label; if `AppState.label` differs now, another app has taken the id */
   label: string;
   /**
-   * whether each of the app's routines (tasks that an agent does at set times) was switched on, by the routine's name
+   * maps the name of each of the app's routines (tasks that an agent does at set times) to whether it was
+   * switched on
    */
   switches?: Record<string, boolean>;
 }
@@ -119,10 +120,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     trash: (trashId: string) => join(root, "trash", trashId),
   };
 
-  /**
-   * Returns the app with this id. If there is one in `apps/local/` and another is installed, the one in `apps/local/`
-   * is used.
-   */
+  /** Returns the app with this id. An app in `apps/local/` is preferred to an installed one. */
   function get(id: string): App | undefined {
     const state = states.get(id);
     const installed = state?.installation && {
@@ -173,10 +171,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /**
-   * If the installation of the other app has failed, this moves the data back that `putDataAside` has moved to the
-   * trash.
-   */
+  /** Undoes `putDataAside` if the app that was to take the id wasn't installed after all. */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;

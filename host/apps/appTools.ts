@@ -61,14 +61,14 @@ export function createAppToolSource(
   }
 
   /**
-   * Asks an app for its tools, once for each `AppServer`. An app has a new one after it was changed, or switched off and
-   * on again.
+   * Asks an app for its tools, once for each `AppServer`. An app gets a new `AppServer` after it was changed
+   * or switched off.
    */
   async function ask(app: App): Promise<void> {
     const server = servers.of(app);
     if (asked.has(server)) return;
     asked.add(server);
-    // An app may not answer, for example because it isn't finished yet. It's then asked again next time.
+    // If an app doesn't answer, for example because it isn't finished yet, it's asked again next time.
     await withSession(app.id, async () => {}).catch(() => asked.delete(server));
   }
 

@@ -52,10 +52,7 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  /**
-   * Maps the id of each app in `apps/local/` to its folder and manifest, as they were when last read.
-   * `followLocalCopies` reads them again, and compares them to notice changes.
-   */
+  /** Maps the id of each app in `apps/local/` to its folder and manifest, as they were when last read. */
   let followed = new Map<string, string>();
 
   async function checkAccess(manifest: Manifest): Promise<void> {
@@ -79,8 +76,8 @@ export function openApps({
     for (const id of new Set([...before.keys(), ...followed.keys()])) {
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
-      // While the user edits an app's manifest, the manifest can be faulty, and the app is then missing in the list.
-      // Its routines (tasks that an agent does at set times) aren't removed in that case.
+      // While the user edits an app's manifest, it can be faulty, and `store.get` doesn't find the app. Its
+      // routines (tasks that an agent does at set times) must not be removed then.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }

@@ -9,8 +9,8 @@ export interface LinkedAbort {
 
 export function linkedAbort(parent: AbortSignal): LinkedAbort {
   const controller = new AbortController();
-  // Many calls may listen to this signal. Node would take that for a memory leak and print a warning, so the limit is
-  // removed.
+  // Many calls may listen to this signal. Without this line, Node would take that for a memory leak and print
+  // a warning.
   setMaxListeners(0, controller.signal);
   const follow = () => controller.abort(parent.reason);
   if (parent.aborted) follow();

@@ -1,8 +1,8 @@
 import type { ToolUser } from "../agent/tools/toolTable";
 
 /**
- * Throws an error if a benchmark's chat would use another model than the benchmark is for. That happens when this model
- * no longer exists, so that the chat falls back to another one.
+ * Throws if a benchmark's chat would use a model that the benchmark doesn't name. That happens when the named
+ * model no longer exists, so that the chat falls back to another one.
  */
 export function assertModel({ preset }: ToolUser, named: string[]): void {
   if (!named.includes(preset.model ?? ""))

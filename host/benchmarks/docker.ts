@@ -68,8 +68,8 @@ async function limits(): Promise<string[]> {
 }
 
 /**
- * Each container has a guard, which is a process that runs the script `GUARD`. The key is the container's name. The
- * value is a function that ends the guard. If it's called with `false`, the guard first removes the container.
+ * Each container has a guard, which is a process that runs the script `GUARD`. This maps the container's name
+ * to a function that ends the guard. If the function gets `false`, the guard first removes the container.
  */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
@@ -90,7 +90,6 @@ for ((i = 0; i < 8640; i++)); do
   sleep 10
 done`;
 
-/** Creates a container with limits, and a guard that removes it if the host is killed. */
 export async function createContainer(name: string, create: string[]): Promise<void> {
   const given = await limits();
   const label = `vantre=${randomUUID()}`;
@@ -109,7 +108,7 @@ export async function createContainer(name: string, create: string[]): Promise<v
   await docker(["create", "--name", name, "--label", label, ...given, ...create], { timeoutMs: QUICK_MS });
 }
 
-/** Creates a container, runs `work`, and removes the container. `create` holds the arguments for `docker create`. */
+/** `create` holds the arguments for `docker create`. */
 export async function withContainer<T>(name: string, create: string[], work: () => Promise<T>): Promise<T> {
   // After a power cut, an old container with this name may still exist.
   await removeContainer(name);

@@ -32,7 +32,7 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
   const { windows, projects, picker, ending } = needs;
   const root = join(needs.dataDir, "benchmarks");
   const scratchRoot = join(root, "scratch");
-  // If the last host was killed, its temporary files are still there.
+  // If Vantre was killed during a benchmark, its temporary files are still there.
   await rm(scratchRoot, { recursive: true, force: true, maxRetries: 3 });
   await mkdir(scratchRoot, { recursive: true });
   const [polyglot, workspaces] = await Promise.all([

@@ -21,7 +21,7 @@ export interface ProgramEnd {
   timedOut: boolean;
 }
 
-/** An output may be endless, so only its end is kept: at least this many characters. */
+/** A program may print without end. So only the latest output is kept: at least this many characters. */
 const MOST_KEPT = 1_000_000;
 const append = (kept: string, text: string) =>
   kept.length > 2 * MOST_KEPT ? kept.slice(-MOST_KEPT) + text : kept + text;

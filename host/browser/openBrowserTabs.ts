@@ -31,7 +31,7 @@ export function openBrowserTabs({
   settings,
 }: BrowserTabsNeeds & { settings: Settings }) {
   let isInstalled = false;
-  // Searches again until a browser is found, so that nobody has to restart after installing one.
+  // Searches again until a browser is found, so that nobody has to restart Vantre after installing a browser.
   const isAvailable = () => {
     isInstalled ||= findBrowser() !== null;
     return isInstalled;

@@ -20,8 +20,8 @@ export class Ready<Value> {
 export type Sendable<Value> = Value | Ready<Value> | { [Key in keyof Value]: Sendable<Value[Key]> };
 
 /**
- * While a frame is packed, this mark stands in the place of each `Ready`. Afterwards the `Ready`'s own bytes replace
- * the mark.
+ * While `packParts` works, this mark stands in the place of each `Ready`. In the end, the `Ready`'s own bytes
+ * replace the mark.
  */
 const MARK = randomBytes(16);
 /** MessagePack writes this many bytes before `MARK`. */

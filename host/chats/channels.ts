@@ -99,8 +99,8 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   });
   return {
     ...requests,
-    // The studio asks this for each of its projects, and some may lie on a drive that doesn't answer. `known.at` would
-    // hold the whole program then.
+    // This request can name a project that isn't open. If the project lies on a drive that doesn't answer,
+    // `known.at` would block the whole program.
     "chat:get-all-chats": async (_caller, folder) => {
       if (await answers(folder, LONGEST_WAIT_MS)) return list(known.at(folder));
       throw new Error(hostText("projectSilent", { folder }));

@@ -16,8 +16,8 @@ export interface ChatRecord extends ChatMetadata {
 }
 
 /**
- * A chat in the project's list. Its permission mode and grants are left out: their signature isn't checked for the
- * list, only when `record` returns the chat.
+ * A chat in the project's list. Its permission mode and grants are left out, since only `record` checks their
+ * signature.
  */
 export type ListedChat = Omit<ChatRecord, "permissionMode" | "allowedCommands" | "grants" | "seal">;
 

@@ -37,10 +37,6 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/**
- * Reads the edits. If the program crashed during a decision, first records the decision for the files that were already
- * written.
- */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {

@@ -31,7 +31,7 @@ const API = "/.vantre/api/";
 const MAX_MESSAGE_BYTES = 64 * 1024;
 
 /**
- * Serves each installed app at its own address, `http://<label>.localhost:<port>/`. So the browser treats every app as
+ * Serves each app at its own address, `http://<label>.localhost:<port>/`. So the browser treats every app as
  * a separate site, and an app can neither read Vantre's window nor make it hang.
  */
 export function createGateway({ port, store, servers, api }: GatewayNeeds) {

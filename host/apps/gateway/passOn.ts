@@ -12,8 +12,9 @@ const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 
 /**
- * Passes a browser's request on to the server that belongs to an app, and passes the server's answer back to the
- * browser. Adds headers to the answer (`policy`) that limit which other servers the app's page can reach.
+ * Passes a browser's request on to the server that belongs to an app, and passes the server's answer back to
+ * the browser. The headers in `policy` are added to the answer. They limit which other servers the app's page
+ * can reach.
  */
 export function passRequest(
   socketPath: string,

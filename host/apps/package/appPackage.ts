@@ -35,7 +35,7 @@ async function eachFile(
   path: string,
   take: (name: string, content: Readable, size: number) => Promise<unknown>,
 ) {
-  // yauzl itself refuses names that lead out of the folder, and files with a false size.
+  // yauzl itself refuses names that lead out of the folder, such as "../a", and files with a false size.
   const zip = await promisify<string, Options, ZipFile>(yauzl.open)(path, {
     autoClose: false,
     strictFileNames: true,

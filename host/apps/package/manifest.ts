@@ -142,7 +142,6 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
     fail("two routines have one name.");
 
   const warnings: string[] = [];
-  /** Reads an optional field. An invalid value is left out with a warning. */
   const optional = (field: string, value: unknown, read: (value: unknown) => string | undefined | false) => {
     const result = read(value) || undefined;
     if (value !== undefined && !result) warnings.push(`"${field}" can't be used as it is, and was left out.`);

@@ -32,7 +32,6 @@ const TASK = `You suggest what a developer could ask a coding agent next. Answer
 {"kind": "stretch", …}: a worthwhile step that nobody has asked for yet
 A title has at most five words. A prompt is one to three sentences, names real parts of the project, and can be sent as it is.`;
 
-/** Asks the model for prompts that the user could send next. Throws if the answer contains no usable one. */
 export async function writeSuggestions(
   project: Project,
   context: SuggestionContext,

@@ -20,8 +20,8 @@ export const isPlainName = (name: string): boolean => /^\w[\w.-]*$/.test(name);
 const isNoLink = async (path: string) => !(await lstat(path)).isSymbolicLink();
 
 /**
- * The repository with the exercises was cloned, and is deleted later. This copies the exercises of one language out of
- * it, and returns their names.
+ * Copies the exercises of one language out of the cloned repository, and returns their names. The clone
+ * itself can't be used for the whole run, since the user may replace it with a new one meanwhile.
  */
 export async function copyExercises(clone: string, language: string, to: string): Promise<string[]> {
   const practice = join(clone, language, "exercises", "practice");

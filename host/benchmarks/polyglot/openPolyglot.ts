@@ -27,7 +27,7 @@ interface Work {
   busy: Map<Case, Promise<void>>;
   /** set while the exercises are being copied and listed as cases */
   listing?: Promise<void>;
-  /** how many cases in a row failed for reasons that may soon pass */
+  /** how many times in a row a case was broken off by trouble that may soon be over */
   troubles: number;
 }
 
@@ -88,8 +88,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       );
 
   /**
-   * Works on a case until it has passed or failed. After any other trouble, the case is queued again. If the trouble
-   * may last, the run is paused.
+   * Works on a case until it has a result. If the work is broken off, for example by a lost connection, the
+   * case is queued again. If the next try would probably fail too, the run is paused.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;

@@ -159,7 +159,6 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
       names.map((name) => readWholeRecord<Case>(join(root, uid, name), reportDamage, CASE)),
     );
     run.cases = cases.filter((one) => one !== undefined).sort((a, b) => a.id - b.id);
-    // Runs that were interrupted because Vantre ended are paused until the user resumes them.
     if (run.status === "running") Object.assign(run, { status: "paused", pauseReason: HOST_ENDED });
     for (const one of run.cases.filter(({ isDone }) => !isDone)) {
       const chatId = one.status !== "queued" && one.chatIds.at(-1);

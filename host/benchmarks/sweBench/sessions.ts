@@ -170,10 +170,7 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /**
-   * Called before each request to the model. If the session has used up its requests, or would use another model than
-   * intended, this ends its work and throws an error.
-   */
+  /** Called before each request to the model. */
   function admitRound(session: Session, user: ToolUser): void {
     const { modelName, maxAgentTurns } = session.options;
     if (++session.rounds > maxAgentTurns) {

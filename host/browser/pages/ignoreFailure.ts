@@ -1,5 +1,5 @@
 /**
- * Ignores the failure of a command that was sent to a browser page. Use this for commands that fail only if the page
- * has been closed. Other code reacts to the closing itself.
+ * Ignores the failure of a command that was sent to a browser page. Use this for commands that fail only if
+ * the page has been closed, since other code deals with closed pages.
  */
 export const ignoreFailure = (command: Promise<unknown>): void => void command.catch(() => {});

@@ -23,7 +23,10 @@ export async function pressKey(session: Session, key: Key): Promise<void> {
 const EDIT_KEYS = { copy: "c", cut: "x", paste: "v", selectAll: "a" } as const;
 type EditCommand = keyof typeof EDIT_KEYS;
 
-/** On a Mac, the system turns these keys into commands. A browser without a screen needs the command with the key. */
+/**
+ * On a Mac, the system turns keys such as "Command+c" into commands, but not for a browser without a screen.
+ * So the command is sent along with the key.
+ */
 const editKey = (command: EditCommand): Key => ({
   ...characterKey(EDIT_KEYS[command]),
   text: undefined,
@@ -68,8 +71,9 @@ const MODIFIER_NAMES: Record<string, number | undefined> = {
 };
 
 /**
- * Returns the key for a text such as "Enter", "a" or "Control+Shift+ArrowLeft", or undefined if there is no such key.
- * "Control+a" and "Meta+a" both select everything on every system, since agents don't know on which one the page runs.
+ * Returns the key for a text such as "Enter", "a" or "Control+Shift+ArrowLeft", or undefined if there is no
+ * such key. "Control+a" and "Meta+a" both select everything on every system, since agents don't know which
+ * system the page runs on.
  */
 export function readKey(text: string): Key | undefined {
   const held = text.split(/\+(?=.)/);
@@ -81,7 +85,8 @@ export function readKey(text: string): Key | undefined {
     (one) => EDIT_KEYS[one] === written.toLowerCase(),
   );
   if (command && (modifiers === MODIFIERS.control || modifiers === MODIFIERS.meta))
-    // The others keep their modifier, since "Control+c" ends a program in a web page's terminal, also on a Mac.
+    // The keys for copying, cutting and pasting keep the given modifier: "Control+c" ends a program in a web
+    // page's terminal, also on a Mac.
     return command === "selectAll" ? editKey(command) : { ...editKey(command), modifiers };
   const key = plainKey(written);
   const writes = (modifiers & ~MODIFIERS.shift) === 0;

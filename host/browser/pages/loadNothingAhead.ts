@@ -5,8 +5,8 @@ import { replaceFile } from "../../storage/replaceFile";
 const NEVER = 2;
 
 /**
- * Browsers load some pages before the user opens them. The host can't check these requests, as it checks all others
- * (`guardDocuments`). So this turns them off in the browser's settings. Call it before the browser starts.
+ * Browsers load some pages before the user opens them. `guardDocuments` checks all other requests for pages,
+ * but can't check these. So this turns them off in the browser's settings. Call it before the browser starts.
  */
 export async function loadNothingAhead(profile: string): Promise<void> {
   const folder = join(profile, "Default");

@@ -85,8 +85,8 @@ export class Navigation {
       this.isLoading = this.awaitsServer = false;
       tellBusy();
       emit({ type: "loading-stopped" });
-      // The history is asked for again here. While the new document took over, the browser may have failed to return
-      // it.
+      // `arrive` has already asked for the history. But the browser may have failed to return it while the
+      // new document took over.
       this.reportHistory();
     });
   }

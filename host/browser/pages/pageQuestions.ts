@@ -47,8 +47,8 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser reports that a site wants a password only if it may pause the page's requests. `guardDocuments`
-      // lets the paused requests continue.
+      // To learn that a site wants a password, the host must let the browser pause the page's requests.
+      // `guardDocuments` lets them continue.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);

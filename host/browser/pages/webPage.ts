@@ -60,7 +60,7 @@ export class WebPage {
   readonly questions: PageQuestions;
   readonly console = new ConsoleLog((line) => this.emit({ type: "console", ...line }));
   readonly shutter = new Shutter();
-  /** Frames from other sites have a session of their own. The keys are the frames' ids. */
+  /** Maps the id of each frame that shows another site to the frame's own session. */
   readonly frames = new Map<string, Session>();
   /**
    * The pages that this page has opened in new tabs or windows. Each has an id, with which one of Vantre's tabs can ask
@@ -74,7 +74,7 @@ export class WebPage {
    * only do so after the user has used the page or allowed an action in it.
    */
   actsFreely = true;
-  /** the address that `load` got last; for a pop-up, the one that `load` got for the page that opened it */
+  /** the address that was last passed to `load`; a pop-up takes it over from the page that opened it */
   private opened = "";
   private isOfThisMachine = false;
   title = "";
@@ -112,7 +112,8 @@ export class WebPage {
     this.navigation = new Navigation(session, targetId, emit, shared.withoutKeys);
     this.questions = new PageQuestions(shared.transfers, emit);
     session.on("Inspector.targetCrashed", () => this.end("crashed"));
-    // The session also ends when the whole browser has crashed. Then the browser doesn't respond.
+    // The session ends when the page is closed, or when the whole browser has crashed. Only a crashed browser
+    // doesn't respond.
     void session.ended.then(() =>
       shared.chromium.send("Browser.getVersion").then(
         () => this.end("closed"),
@@ -239,7 +240,7 @@ export class WebPage {
     this.emit({ type: "popup", correlationId, isBehind });
   }
 
-  /** Sets the page's size. `device` is the size of a device that the user or agent chose. */
+  /** `device` is the size of a device that the user or agent chose. */
   async resize(
     { width, height }: Viewport = DEFAULT_SIZE,
     deviceScaleFactor = 1,
@@ -264,8 +265,8 @@ export class WebPage {
   private async catchUp(): Promise<void> {
     await this.ready;
     const wasMissed = await this.navigation.catchUp().catch(() => false);
-    // If the page had navigated before Vantre listened to it, the early reports are about its present document.
-    // Otherwise they are about the blank page before it, and are dropped.
+    // If the page had navigated before Vantre listened to it, the early reports are about its present
+    // document. Otherwise they are about the blank page that it showed first, and are dropped.
     if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
     this.earlyReports = [];
   }

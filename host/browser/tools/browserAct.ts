@@ -106,7 +106,7 @@ function wordsOf(action: string, text?: string): string | undefined {
   }
 }
 
-/** Carries out the action. Returns lines that tell the model what has changed on the page. */
+/** Returns lines that tell the model what the action has changed on the page. */
 async function perform(action: string, act: Act): Promise<string[]> {
   const { page, text, signal } = act;
   const { dialog } = page.questions;

@@ -71,8 +71,8 @@ async function findListeners(session: Session): Promise<Map<number, string[]>> {
   if (!result.objectId) return byElement;
   const { listeners } = await session
     .send("DOMDebugger.getEventListeners", { objectId: result.objectId, depth: -1, pierce: true })
-    // This fails if another page has just taken the place of this one. The rest of what we find about the new page is
-    // still useful.
+    // This fails if the page has just loaded another document. The snapshot that `findReactions` takes is
+    // still useful then.
     .catch(() => ({ listeners: [] }));
   ignoreFailure(session.send("Runtime.releaseObject", { objectId: result.objectId }));
   for (const { backendNodeId, type } of listeners as Protocol.DOMDebugger.EventListener[])

@@ -31,8 +31,8 @@ export async function readOutline(page: WebPage): Promise<string[]> {
 }
 
 /**
- * Call this before the model does something on the page, and the returned function afterwards. It lists what has
- * changed since the model last read the page.
+ * Call this before the model does something on the page, and the returned function afterwards. That function
+ * lists what has changed since the model last read the page.
  */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);

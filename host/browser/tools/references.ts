@@ -27,9 +27,9 @@ const ofPage = new WeakMap<WebPage, References>();
  */
 export class References {
   private readonly elements = new Map<string, PageElement>();
-  /** the text form of the page that the model got last, line by line */
+  /** the lines that described the page to the model most recently */
   outline?: string[];
-  /** the lines of that text that are hidden by an open dialog */
+  /** the lines that described the page when it last showed no dialog */
   behindDialog: string[] = [];
   /**
    * Some lines of the page change by themselves, for example a clock. So they don't show whether an action of the model

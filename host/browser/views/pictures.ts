@@ -12,7 +12,7 @@ const UNTOUCHED_PICTURE_MS = 33;
 const TOUCHED_MS = 1000;
 
 export interface Pictures {
-  /** called when Vantre's window has drawn the last picture */
+  /** called when Vantre's window has drawn a picture, so that the next one can be sent */
   drawn(): void;
   /** called when the user has clicked or typed, so that the next pictures show the effect without a pause */
   hurry(): void;

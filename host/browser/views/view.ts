@@ -20,10 +20,7 @@ export interface ViewNeeds {
   tabId: string;
   handovers: Handovers;
   openPage(): Promise<WebPage>;
-  /**
-   * when a window of Vantre reloads, the web pages in its tabs stay open; returns this tab's page if it's still at
-   * `url`
-   */
+  /** returns the page that this tab showed before its window was reloaded, if that page is still at `url` */
   takeLeftPage(url: string): WebPage | undefined;
   /** throws a `LoadError` for an address that mustn't be loaded */
   loadableAddress(url: string): string;

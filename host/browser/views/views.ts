@@ -58,8 +58,8 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   windows.onWindowClosed((windowId) => {
     for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);
   });
-  // A view sends its next picture when the window has reported that the last one is drawn. This report can get lost if
-  // the connection breaks. So after an interruption, the last picture counts as drawn.
+  // A view sends a picture only after the window has reported that the previous one is drawn. This report can
+  // get lost if the connection breaks. So after an interruption, the previous picture counts as drawn.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });

@@ -128,7 +128,6 @@ export class History {
     }, TRY_AGAIN_MS).unref();
   }
 
-  /** Rewrites the file in the background if it has grown too long. */
   private tidy(): void {
     if (!this.file.hasOutgrownItself || this.isTidying) return;
     this.isTidying = true;

@@ -118,8 +118,8 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // `hasOutgrownItself` is then true after the next change, so the file will be written anew in the present
-            // format.
+            // This makes `hasOutgrownItself` true after the next change, so that the file is written anew in
+            // the present format.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);

@@ -16,7 +16,6 @@ export interface HistoryState extends HistoryContent {
 
 export const EMPTY_HISTORY: HistoryState = { messages: [], activeBranchPath: [], revision: 0 };
 
-/** Returns the change from one history to another. */
 export function changeBetweenHistories(before: HistoryContent, after: HistoryContent): ValueChange {
   const path = changeBetween(before.activeBranchPath, after.activeBranchPath);
   const messages = changeBetweenMessages(before.messages, after.messages);

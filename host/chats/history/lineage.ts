@@ -1,7 +1,10 @@
 import type { HistoryContent } from "./historyState";
 import type { TreeNode } from "./storedMessage";
 
-/** A chat's messages form a tree, and the user sees one path in it. Throws if a message is missing on this path. */
+/**
+ * A chat's messages form a tree, and the user sees one path in it. Throws if this path has a gap, or if ids
+ * are missing or occur twice.
+ */
 export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const isMissingPath = messages.length > 0 && activeBranchPath.length === 0;

@@ -37,8 +37,8 @@ export class OpenHistories {
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
     /**
-     * Called with the path of a history's file if that file is missing. The function finds out whether the chat's
-     * folder was moved, and then calls `noteGone`.
+     * Called with the path of a history's file if that file was deleted or replaced. The function finds out
+     * whether the chat's folder was moved, and then calls `noteGone`.
      */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
