@@ -1,8 +1,7 @@
 /**
- * This file keeps track of the user's apps. An app is installed from a package, or its folder is put into
- * `apps/local/`. The author of an app chooses its id, so two different apps can have the same one. If such an app
- * replaces another, it mustn't get the other app's data. So the store remembers which app the data under an id belongs
- * to.
+ * Keeps track of the user's apps. An app is installed from a package, or its folder is put into
+ * `apps/local/`. Two different apps can have the same id, since it's their authors who choose it. So the
+ * store remembers which app the data under an id belongs to, and no other app gets these data.
  */
 
 import { createHash, randomInt, randomUUID } from "node:crypto";

@@ -74,7 +74,7 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // To ask an app for its tools, its server must be started. So this is only done if the tools aren't known or may
+    // Asking an app for its tools starts its server. So an app is only asked if its tools aren't known or may
     // have changed. Without a `signal`, the caller only wants to count tokens, and no app is asked.
     const unknown = apps.filter(({ state, isLocal }) => signal && (!state.tools || isLocal));
     if (signal && unknown.length > 0)

@@ -16,8 +16,8 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * Lines for a container's script, which end it with the exit code `DISK_FULL` if the disk is full. An error message in
- * the output wouldn't prove that, since the tested program can print it too.
+ * Lines for a container's script. If the disk is full, they end the script with the exit code `DISK_FULL`. An
+ * error message in the output would prove nothing, since the tested program can print it too.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;

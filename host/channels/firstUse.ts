@@ -23,8 +23,9 @@ export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
 type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
 
 /**
- * The functions of one feature that Vantre's windows can call. Each has a name, its channel, and all these names begin
- * alike, for example with "mcp:". The feature's code is only loaded when one of the functions is called.
+ * The functions of one feature that Vantre's windows can call. The name of such a function is its channel.
+ * All channels of a feature begin alike, for example with "mcp:". The feature's code is only loaded when one
+ * of the functions is called.
  */
 export interface LaterFamily<Handlers> {
   takes(channel: string): boolean;

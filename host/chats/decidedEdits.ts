@@ -10,9 +10,9 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * When a model's reply edits files, the user can accept or revert each edit. This file stores the edits and the user's
- * decisions. Each decision is noted before its files are written. If the program crashes in between, it can tell later
- * which files were already written, and records the decision for these.
+ * When a model's reply edits files, the user can accept or revert each edit. This file stores the edits and
+ * the user's decisions. Each decision is noted before its files are written. So if the program crashes while
+ * it writes them, it can find out later which files were written, and record the decision for these.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;

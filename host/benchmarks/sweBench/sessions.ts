@@ -72,9 +72,9 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Usually, at most `parallel` sessions work at a time. If a session was paused by
-   * a failure, such as a lost connection, another one may start in its place, so that a long run goes on without it. At
-   * most `parallel` sessions are replaced in this way.
+   * Whether another session may start. At most `parallel` sessions work at a time. Sessions that were paused
+   * by a failure, such as a lost connection, aren't counted, so that a long run goes on without them. This
+   * holds for at most `parallel` paused sessions.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;

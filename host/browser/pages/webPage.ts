@@ -51,8 +51,8 @@ const PULSE_MS = 500;
 const LEAVE_MS = 2000;
 
 /**
- * One page of the browser that the user and the agents share. It may be shown in one of Vantre's tabs, or in none.
- * Vantre controls the page through sessions, which are connections in the DevTools protocol.
+ * A web page in the browser that all tabs share. One of Vantre's tabs may show the page, or none. Vantre
+ * controls the page through sessions, which are connections in the DevTools protocol.
  */
 export class WebPage {
   readonly ready: Promise<unknown>;

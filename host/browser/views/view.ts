@@ -66,9 +66,9 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
     if (handed) return this.adopt(handed);
-    // An agent's page has limits: it can't save downloads, for example. If no agent requested this load, the user did,
-    // and the page has no such limits. The exception is a reloaded window that opens an agent's page again, which the
-    // user hasn't used yet.
+    // Without a `correlationId`, no agent has asked for this load. So the page is the user's, and may save
+    // downloads, for example. But after a window was reloaded, its tab may load an agent's page again. If the
+    // user hasn't used that page yet, it stays the agent's.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);

@@ -20,8 +20,8 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A line of the file that stores a chat's history. Each change adds a line. When the file has grown too long, it's
- * written anew. It then begins with a head, the places of all messages, and the messages themselves, and the next
+ * A line of the file that stores a chat's history. Each change adds a line. When the file has grown too long,
+ * it's written anew: first a `Head`, then a `Place` for each message, then the messages themselves. Later
  * changes follow after these.
  */
 export type Line = StoredChange | FormerChange | { head: Head };
@@ -38,7 +38,7 @@ interface Head {
   messages: number;
 }
 
-/** A message's place in the tree and in the file. It lets a chat open without parsing its messages. */
+/** Where a message is in the tree and in the file. So a chat can be opened without parsing its messages. */
 export interface Place extends TreeNode {
   bytes: number;
   /** the checksum of the message's line */
@@ -77,8 +77,8 @@ export class HistoryFile {
     public path: string,
     private readonly reportDamage: (what: string) => void,
     /**
-     * Called if the file was deleted or replaced, before it's written again. The user may have moved the whole project.
-     * Then this sets `path` to the file's new place.
+     * Called before a deleted or replaced file is written again. If the user has moved the whole project,
+     * this function corrects the `path` of this object.
      */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
@@ -218,8 +218,8 @@ export class HistoryFile {
     const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
-      // Another program has put a different file here, and the change doesn't fit that file. So a copy of it is kept,
-      // and the history is written in its place.
+      // Another program has put a different file here, and the change doesn't fit that file. So that file is
+      // kept as a copy, and the history is written anew.
       const path = this.nameOfCopy("replaced");
       await copyFile(this.path, path);
       this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));
