@@ -15,7 +15,6 @@ export function accountChannels() {
     "auth:signOut": () => NOBODY,
     "auth:switchAccount": () => NOBODY,
     "auth:removeAccount": () => NOBODY,
-    // Nothing is stored, since Vantre always works without an account.
     "auth:setSignInSkipped": () => "active" as const,
     "auth:login": () => {
       throw new Error("OAUTH_NOT_CONFIGURED");

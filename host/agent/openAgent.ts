@@ -90,7 +90,7 @@ export interface Agent {
   close(): Promise<void>;
 }
 
-/** How many chats `chatPaths` remembers. If there are more, it forgets the chat that was used longest ago. */
+/** How many chats `chatPaths` remembers. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
@@ -123,7 +123,10 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** The paths are kept from one message of a chat to the next, since they record which files the chat has read. */
+  /**
+   * The `ChatPaths` of each chat. They are kept from one message to the next, since they record which files
+   * the chat has read.
+   */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

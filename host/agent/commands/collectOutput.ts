@@ -6,7 +6,7 @@ import { finished } from "node:stream/promises";
 import { StringDecoder } from "node:string_decoder";
 import { MOST_STORED_BYTES } from "./shells";
 
-/** Output up to this length is returned completely. Longer output is written to a file. */
+/** Output up to this length is returned completely. */
 export const LONGEST_OUTPUT = 30_000;
 const HEAD = 2000;
 const TAIL = 6000;

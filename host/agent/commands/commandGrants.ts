@@ -49,8 +49,8 @@ const staysIn = (folder: string, { words }: Call): boolean =>
   resolve(folder, inFormOfSystem(words[1].meaning)) === folder;
 
 /**
- * Returns the programs that a command line calls. By the first words of each call, the user can also allow similar
- * commands. Returns an empty list if only the whole line can be allowed.
+ * Returns the programs that a command line calls, each with its arguments. The user can also allow all later
+ * calls that begin with the same words. Returns an empty list if only the whole line can be allowed.
  */
 export async function allowablePrograms(
   command: string,

@@ -24,17 +24,16 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // New processes get rising ids. If the newest process is the command itself, it has started no others. If the newest
-  // process has the next id, it's the one with which the shell waits for the next command. In both cases, nothing is
-  // left of this command.
+  // Each new process gets a higher id. If none is newer than the command's first process, the command has
+  // started no others. If there is just one newer process, the shell has started it to wait for the next
+  // command. In both cases, nothing is left of this command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
       const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
       const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
       const [parent, itsGroup, session] = ids.map(Number);
-      // If a child of the shell is outside the group, it's the process that waits for the next command. So it doesn't
-      // belong to this command.
+      // A child of the shell that isn't in the group doesn't count: it waits for the next command.
       const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
       // An ended process stays listed until its parent has read its exit code, which can take seconds.
       return isOwn && state !== "Z" && state !== "X" ? [id] : [];

@@ -1,12 +1,12 @@
 /**
- * These environment variables make bash use its own versions of `grep` and `git` when an agent runs a command. This
- * protects the project's chats, which lie in its folder `.vantre`.
+ * Bash makes functions of these environment variables. When an agent runs `grep` or `git`, the function is
+ * called instead of the program, and protects the project's chats, which lie in the folder `.vantre`.
  *
- * `grep` doesn't search the chats. The agent's model may run on a server, and it mustn't read what the user wrote to a
- * model on their own machine.
+ * `grep` leaves the chats out. The agent's model may run on a server, and it mustn't read what the user wrote
+ * to a model on their own machine.
  *
- * `git clean` doesn't delete `.vantre`. But `git clean -X` deletes only ignored files. So for that command, `.vantre`
- * mustn't count as ignored.
+ * `git clean` spares `.vantre`. Normally it spares ignored files, so the function declares `.vantre` ignored.
+ * With `-X`, it deletes just the ignored files, so the function declares `.vantre` not ignored.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

@@ -10,11 +10,11 @@ import { textOf } from "./programs";
 import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
-/** This stands in a word before a file pattern such as `*.ts`. */
+/** `readCommand` puts this mark before each file pattern, such as `*.ts`. */
 const PATTERN = `${SPECIAL}*`;
 /**
- * A path such as `src/*` can match many files. If it matches more files than this, they aren't checked, and the path
- * counts as leading out of the project.
+ * If a path such as `src/*` matches more files than this, they aren't checked, and the path counts as leading
+ * out of the project.
  */
 const MOST_MATCHES = 2000;
 
@@ -24,8 +24,8 @@ export interface Surroundings {
 }
 
 /**
- * The user has allowed an agent to run certain programs without being asked. This tells whether such a command could
- * still reach places outside the project. It returns true if in doubt.
+ * The user has allowed the programs that a command calls. This tells whether the command could still reach
+ * places outside the project. It returns true if in doubt.
  */
 export async function leadsOut(
   allowed: AllowedCall[],
@@ -36,15 +36,16 @@ export async function leadsOut(
     return place !== null && !(await paths.isOpenToRead(place));
   };
   const ownFolders = [projectDir, await followLinks(projectDir)];
-  // All folders in which the shell may be at this point of the command. An earlier `cd` may have failed, so there can
-  // be several.
+  // All folders in which the shell may be by now, since an earlier `cd` may have failed. `folders` are those
+  // in which the current call may run: after `cd a &&`, that can only be `a`.
   const possible = new Set([projectDir]);
   let folders = [projectDir];
   for (const { call, seen } of allowed) {
     if (call.separatorBefore !== "&&") folders = [...possible];
     const name = call.words[call.program].meaning;
     const text = textOf(call);
-    // The user has seen the words before `seen` and allowed them. Only the others are checked.
+    // The words before `seen` aren't checked, since the user has seen and allowed them. Nor is a search
+    // pattern or a script, since it isn't a path.
     const named = call.words.slice(seen).filter((word) => word !== text);
     // Git runs programs that a repository's settings name. So it may only run in the project's folder, unless the user
     // has allowed the whole command line.

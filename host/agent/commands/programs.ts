@@ -9,8 +9,8 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 const PRINTS_VALUES = /^(?:\.[\w-]*(?![\w-])|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
- * Commands that the user can allow permanently by their first words. After allowing `git log`, for example, the user
- * isn't asked about any command that begins with these two words.
+ * Commands that the user can allow permanently by their first words. After allowing `git log`, for example,
+ * they aren't asked about `git log --oneline` either.
  */
 const ALLOWABLE: [
   programs: string,
@@ -69,7 +69,7 @@ const MIGHTY = new Set(
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
 /** Programs that only select, sort or change the text that a pipe brings. */
 const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
-/** Programs whose first argument is a pattern or a script, unless an option such as `-e` holds it. */
+/** Programs whose first argument is a search pattern or a script, unless an option such as `-e` holds it. */
 const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);
 const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
 

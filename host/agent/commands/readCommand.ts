@@ -28,7 +28,7 @@ export interface Call {
  */
 export const SPECIAL = "\0";
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
+// biome-ignore lint/suspicious/noControlCharactersInRegex: bash itself uses some control characters
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
  * Spaces, comments, and backslashes that continue a line. A backslash without a space before it isn't accepted: from

@@ -46,8 +46,8 @@ const LAST_OUTPUT_MS = 1000;
 const END_BY_FORCE_MS = 5000;
 
 /**
- * Starts a bash for a single command. Only used on Windows. On other systems, one bash runs many commands (`shell.ts`).
- * For that it needs file descriptors that it can't use on Windows.
+ * Starts a bash for a single command. Only used on Windows. On other systems, one bash runs many commands
+ * (`shell.ts`). For that, bash needs file descriptors that it can't use on Windows.
  */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");

@@ -43,9 +43,7 @@ const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
 export function createShells(environment: Record<string, string> = {}): Shells {
-  /**
-   * The shells that wait for their next command, so that not every command has to start one. The timer ends the shell.
-   */
+  /** The shells that wait for their next command, each with the timer that ends it. */
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
 
@@ -88,7 +86,6 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     // output file.
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}\n${text}`);
 
-    /** Waits for the command's end, then ends the processes that it left running. */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();

@@ -6,7 +6,6 @@ import {
   type UserMessageData,
 } from "../../../contract";
 
-/** A conversation as plain text: what was said, and which tools were used. */
 export function chatText({ messages, activeBranchPath }: ConversationSnapshot): string[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   return activeBranchPath.flatMap((id) => {

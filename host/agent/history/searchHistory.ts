@@ -7,8 +7,8 @@ export interface HistorySearch {
   chatId?: string;
   query?: string;
   /**
-   * "current": this project's chats; "vantre": also the chats of other projects; "all": also the chats in which agents
-   * worked for other agents
+   * "current": this project's chats; "vantre": also the chats of other projects; "all": also the chats of
+   * agents that were started by other chats
    */
   scope?: "current" | "vantre" | "all";
 }

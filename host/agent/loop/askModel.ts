@@ -33,7 +33,7 @@ export class PromptTooLong extends RunFailure {}
 const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
-/** How often the first request of a run is tried, by kind of failure. */
+/** How often a request is tried if `isPatient` isn't set, by kind of failure. */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
   loading: 7,
@@ -42,7 +42,7 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   connection: 2,
   silent: 2,
 };
-/** How often a request is tried if `isPatient` is set. All these tries together take about a minute. */
+/** How often a request is tried if `isPatient` is set. All tries together take about a minute. */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
 /**

@@ -95,8 +95,8 @@ export async function cutResults(
 }
 
 /**
- * Shortens the user's long requests, except the newest, until the conversation has at most `budget` tokens. If they
- * stayed whole, the conversation could be too long for every later request to the model.
+ * Shortens the user's long requests, except the newest, until the conversation has at most `budget` tokens.
+ * Without this, the conversation could stay too long for the model.
  */
 export async function cutEarlierRequests(
   conversation: Conversation,

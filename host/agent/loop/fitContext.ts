@@ -19,8 +19,8 @@ import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
 /**
- * `fitContext` shortens a long conversation until it fills only this share of the context window. Then the next
- * requests fit too, without more shortening.
+ * A conversation that has become too long is shortened to this share of the context window, if possible. Then
+ * the next requests fit without more shortening.
  */
 const FILLED_AFTER = 0.75;
 /**

@@ -46,7 +46,7 @@ export interface CallServices {
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
   emit: Emit;
-  /** returns the news for the model since the last call, such as the end of a background task */
+  /** returns what the model hasn't been told yet, such as the end of a background task */
   news?(): Promise<string>;
   /**
    * Aborted when the user sends a message during the call. A tool that only waits for something then ends, so that the

@@ -22,7 +22,7 @@ import { NO_PAST, type Round, whatNext } from "./whatNext";
 
 export interface ToolLoop {
   callModel: CallModel;
-  /** The model's settings. Read them again in each round, since the limits may change during the run. */
+  /** The model's settings. Read them before each request, since the limits may change during the run. */
   preset: ModelPreset;
   /** the user's model for small work, such as summaries */
   helper?: ModelPreset | null;
@@ -33,10 +33,10 @@ export interface ToolLoop {
   hooks: Pick<AgentHooks, "run">;
   /** The project whose hooks are told of the user's messages. It's given separately, since there may be no `actor`. */
   project?: Project;
-  /** called before each round, since the available tools can change */
+  /** called before each request to the model, since the available tools can change */
   tools(): Promise<Tool[]>;
   steering: Steering;
-  /** returns the news for the model since the last call, such as the end of a background task */
+  /** returns what the model hasn't been told yet, such as the end of a background task */
   news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;
@@ -73,7 +73,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let past = NO_PAST;
   let last: Answer | undefined;
   let text = "";
-  /** the text so far of an answer that continues in the next round */
+  /** the text so far of an answer that the model is asked to continue */
   let begun = "";
   let calls = 0;
   let kept = 0;
@@ -134,7 +134,6 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     }
   }
 
-  /** Runs the tool calls of an answer. Calls that never began are removed from the answer. */
   async function run(answer: Answer, tools: Map<string, Tool>): Promise<Round["calls"]> {
     const asked = answer.calls;
     if (!asked.length || !actor) return undefined;

@@ -66,7 +66,7 @@ export interface Foldable {
  */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
-  // If the model hasn't answered a tool's result yet, the message with the tool's call must stay too.
+  // If the unread messages hold the results of tool calls, the message with these calls must stay too.
   const isAnswered = messages.slice(unreadFrom).some(hasResults);
   let to = Math.max(from, isAnswered ? unreadFrom - 1 : unreadFrom);
   let size = messages.slice(to, unreadFrom).reduce((sum, message) => sum + messageTokens(message), 0);
@@ -115,7 +115,7 @@ export async function summarize(
   return summary;
 }
 
-/** Asks a model for the summary. Returns an empty text if no complete summary came. */
+/** Returns an empty text if no complete summary came. */
 async function askForSummary(
   steps: string[],
   most: number,
@@ -174,8 +174,8 @@ function joinWithin(room: number, texts: string[]): string {
 }
 
 /**
- * Turns a message into text for the model that writes the summary. To save room, the conversation holds only short
- * notes in place of some old tool results. `putAside` has the whole results, and the text contains these.
+ * The conversation holds only short notes in place of some old tool results. `putAside` has the whole
+ * results, and the returned text contains these.
  */
 const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
   blocksOf(message).map((block) => {

@@ -39,8 +39,8 @@ export type Next =
 export interface Past {
   counts: Partial<Record<RuleName, number>>;
   /**
-   * The calls of the last round and their results, as one text. It's empty if the calls did anything else than read
-   * files. If the next round's text is the same, the model makes no progress.
+   * The calls of the last round and their results, as one text. It's empty if the calls did anything other
+   * than read files. If the next round's text is the same, the model makes no progress.
    */
   read: string;
 }
@@ -189,7 +189,7 @@ const RULES: Rule[] = [
   },
 ];
 
-/** Decides what happens after a round. Pass the returned `past` to the next call of this function. */
+/** Pass the returned `past` to the next call of this function. */
 export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   const { calls, cutTool, userWrote } = round;
   const read = calls ? readBy(calls) : past.read;
@@ -221,10 +221,6 @@ function isGoingRound(text: string): boolean {
 /** Repeating a call of these tools returns nothing new. Other tools may be repeated to wait for something. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
-/**
- * Returns what a round has read from files, as a text that can be compared with that of another round. If the round did
- * anything else, the text is empty.
- */
 const readBy = ({ asked, results }: NonNullable<Round["calls"]>): string =>
   asked.every(({ name }) => READS_FILES.has(name))
     ? JSON.stringify([asked.map(({ name, input }) => [name, input]), results.map(({ content }) => content)])

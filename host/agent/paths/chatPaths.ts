@@ -15,10 +15,7 @@ export interface ChatPaths {
   resolve(path: string): string;
   /** the path as the user and the model see it: relative if it's inside the project */
   label(path: string): string;
-  /**
-   * if the path leads out of the project, and not into one of the allowed folders: returns the place to which it leads;
-   * else null
-   */
+  /** returns where the path leads if that's outside the project and the allowed folders, else null */
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
@@ -44,7 +41,7 @@ export function commonPlace(paths: string[], folder = paths[0]): string {
   return above === folder ? paths.join(", ") : commonPlace(paths, above);
 }
 
-/** Where a chat's files are. These are functions, since the answers change when the project is renamed. */
+/** These are functions, since their answers change when the project's folder is renamed. */
 interface ChatPlace {
   isProjectThere(): boolean;
   toolOutput(): string;

@@ -36,7 +36,7 @@ export async function startsPrograms(
   const below = (file: string, folder: string) => (isInside(file, folder) ? relative(folder, file) : file);
   if (BY_NAME.test(below(path, projectDir)) || BY_NAME.test(below(place, project))) return true;
 
-  // On Windows, "name::$DATA" is the file "name".
+  // On Windows, "name::$DATA" is another name for the file "name". The checks here would miss such names.
   if (process.platform === "win32" && place.includes(":", 2)) return true;
 
   const running = [join(projectDir, ".mcp.json"), ...filesThatRun];

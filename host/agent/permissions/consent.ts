@@ -65,9 +65,9 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // If the chat's mode forbids a call, the call is denied and the model goes on. But in a routine, which is a task
-      // that runs at set times, nobody can answer. There the call goes on to `ask` below, which ends the run. Only a
-      // path outside the project doesn't end the run, since it may just be a mistake of the model.
+      // If the chat's mode forbids a call, the call is denied and the model goes on. In a routine (a task
+      // that runs at set times), nobody is there to choose another mode, so `ask` below ends the run. A path
+      // outside the project never ends it, since that may just be a mistake of the model.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);
@@ -125,7 +125,7 @@ export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<D
   };
 }
 
-/** The text of a refusal. It names no path, since the model mustn't learn where a link leads. */
+/** Names no path, since the model mustn't learn where a link leads. */
 function refusalOf(info: PermissionInfo): string {
   const canChange = "The user can choose another permission mode.";
   if (info.type === "directory")

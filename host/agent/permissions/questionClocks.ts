@@ -23,7 +23,7 @@ export interface QuestionClocks {
     mode: () => PermissionMode,
     answer: (answers: QuestionAnswer[]) => void,
   ): void;
-  /** Stops counting, for example when the user has answered. */
+  /** Stops the timer, for example when the user has answered. */
   stop(requestId: string): void;
   /** The user doesn't want an automatic answer: the question then waits until they answer it. */
   cancel(requestId: string): void;

@@ -96,7 +96,8 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // Windows ignore the text of an ended agent. So the last text is sent while the agent still counts as running.
+      // Vantre's windows ignore the text of an ended agent. So the last text is sent while the agent still
+      // counts as running.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });

@@ -29,7 +29,6 @@ export interface Tasks {
   wait(taskId: string, signal: AbortSignal): Promise<void>;
   /** whether a call of `wait` is waiting for the task. If so, the chat needs no notification when the task ends. */
   isAwaited(taskId: string): boolean;
-  /** the number of tasks that are running in the background */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
   /** Stops a chat's tasks and deletes their records, except those of agents whose chats are in `keptAgents`. */

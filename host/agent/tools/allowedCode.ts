@@ -10,9 +10,9 @@ const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 const IS_STARTED = /(^|[\\/])\.vantre[\\/]artifacts[\\/](\.temp[\\/].*\.(py|[cm]?js)|.*\.(html?|svg))$/i;
 
 /**
- * The user is asked to approve a change of a file. This tells whether the agent may then also run or open the file
- * without asking again. It may only do so if the user has seen the file's whole text. So the file must be new, or its
- * text before the change (`before`) must have been approved.
+ * Whether the agent may run or open a file once the user has approved a change of it. The user must have seen
+ * the file's whole text. So the file must be new, or its text before the change (`before`) must have been
+ * approved.
  */
 export const allowsStart = (paths: ChatPaths, path: string, before: string | null): boolean =>
   IS_STARTED.test(path) && (before === null || allowed.get(paths)?.get(path) === before);
@@ -21,10 +21,7 @@ export function allowStart(paths: ChatPaths, path: string, text: string): void {
   allowed.set(paths, (allowed.get(paths) ?? new Map()).set(path, text));
 }
 
-/**
- * Whether the agent may run or open the file without asking. This is so if the file still has the text that the user
- * approved.
- */
+/** Whether the agent may run or open the file without asking. */
 export async function mayStart(paths: ChatPaths, path: string): Promise<boolean> {
   const text = allowed.get(paths)?.get(path);
   return text !== undefined && (await readTextFile(path, path).catch(() => null)) === text;

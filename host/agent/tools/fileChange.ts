@@ -62,12 +62,12 @@ export async function prepareFileChange(
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
     isExternal,
-    // `startsPrograms` finds out whether writing this file can make a program run. That takes a while, and only matters
-    // for the question to the user. In a mode that allows everything, nobody is asked.
+    // `startsPrograms` takes a while, and only matters for the question to the user. In a mode that allows
+    // everything, nobody is asked.
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
-  // If the user approves this change, whether the agent may also open or run the file.
+  // Whether the agent may also open or run the file once the user has approved this change.
   const starts =
     context.mode() !== PermissionMode.ConfirmAll &&
     !isExternal &&

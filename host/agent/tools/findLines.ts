@@ -4,7 +4,7 @@ import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 export interface FoundLines {
-  /** Each line begins with the path of a file and a NUL character. */
+  /** Each line begins with a file's path. A match, if there is one, follows after a NUL character. */
   lines: string[];
   /** there were more lines than `most` */
   cut: boolean;

@@ -3,7 +3,6 @@ import type { BackgroundTask } from "../../../contract";
 import type { Tasks } from "../tasks/tasks";
 import { type ToolContext, ToolError } from "./tool";
 
-/** Finds a task that this chat started. */
 export function findTask(tasks: Tasks, taskId: string, { chatId, paths }: ToolContext): BackgroundTask {
   const task = tasks.get(taskId);
   if (task?.sessionId === chatId) {

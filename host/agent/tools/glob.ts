@@ -9,7 +9,10 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** If there are more files than this, they aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
-/** Leaves out the stored chats. In a project without Git, they aren't ignored and would always be the newest files. */
+/**
+ * Leaves out stored chats and temporary scripts. In a project without Git, they aren't ignored and would
+ * always be the newest files.
+ */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {

@@ -1,4 +1,4 @@
-/** A type of file that can be sent to a model unchanged. The content of all other files is sent as text. */
+/** A type of file that a model can see. Of all other files, it only gets the text. */
 export interface MediaType {
   kind: "image" | "pdf";
   mimeType: string;

@@ -1,6 +1,5 @@
 import { ToolError } from "./tool";
 
-/** Replaces a passage of a text. If it's missing or not unique, the error says what to do. */
 export function replaceText(text: string, old: string, next: string, everywhere: boolean): string {
   if (old === next) throw new ToolError("The old and the new text are the same; nothing would change.");
   if (old === "") throw new ToolError("Give the text to replace. To write a new file, use Write.");

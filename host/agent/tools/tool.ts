@@ -2,7 +2,6 @@ import type { ContentBlock, PermissionInfo } from "../../../contract";
 import type { Actor } from "../actor";
 import type { AgentModels } from "../tasks/agentModels";
 
-/** A tool that the model can call. */
 export interface Tool {
   name: string;
   description: string;
