@@ -51,8 +51,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     yield* (await models())(call);
   });
   const { callModel } = localTurns;
-  // When the work on a message begins, Vantre's window first puts the request to the model together. The thread for
-  // model calls starts meanwhile.
+  // When the work on a message begins, Vantre's window first builds the request to the model. Meanwhile, the thread for
+  // model calls starts.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
   const agent = await openAgent({
@@ -72,8 +72,8 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
   });
-  // Notifications tell a chat's model that a background task has ended. They are removed when the reply for which the
-  // model has read them is complete. If the window was closed before that, they are kept for the next reply.
+  // Notifications tell a chat's model that a background task has ended. Those that the model has read are removed when
+  // its reply is complete. If the window was closed before that, they are kept for the next reply.
   turns.onTurn({
     admitted: () => {},
     ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),

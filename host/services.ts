@@ -31,7 +31,6 @@ import type { Windows } from "./windows/windows";
 export interface Services {
   /** where the program keeps its own files */
   dataDir: string;
-  /** the documentation that comes with the program */
   docsDir: string;
   /** the folders of the user's own skills and slash commands */
   skillsDir: string;

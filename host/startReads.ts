@@ -18,8 +18,8 @@ interface StartServices {
 }
 
 /**
- * Returns the data that the code of Vantre's window needs before its first line runs. The data is sent together with
- * the page. Each entry has the name of the channel through which the window would otherwise ask for it.
+ * Returns the data that the code of Vantre's window needs while it loads. The window gets all of it with one request.
+ * Each entry has the name of the channel through which the window would otherwise ask for it.
  */
 export function readStart({
   settings,

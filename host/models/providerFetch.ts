@@ -25,8 +25,8 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
 
 /**
  * If a text was cut in the middle of an emoji, half of the emoji's code remains. Providers refuse such a text, so the
- * half is replaced by "�". In the output of `JSON.stringify`, `\ud…` appears only where there is such a half, which
- * makes it easy to find.
+ * half is replaced by "�". `JSON.stringify` writes such a half as `\ud…`. If the user wrote `\ud` themselves, it stands
+ * there as `\\ud` and isn't changed.
  */
 const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
   typeof body === "string" && body.includes("\\ud")

@@ -8,7 +8,7 @@ interface RawUsage {
   prompt_cache_hit_tokens?: number;
   prompt_tokens_details?: { cache_write_tokens?: number } | null;
   cost?: unknown;
-  /** if true, the user pays the model's vendor directly, and `cost` is only the gateway's fee */
+  /** if true, the user pays the model's vendor directly, and `cost` is only the fee of the provider in between */
   is_byok?: boolean;
   cost_details?: { upstream_inference_cost?: number | null } | null;
 }

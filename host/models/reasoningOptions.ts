@@ -36,7 +36,7 @@ const isSwitch = ({ capabilities, reasoning_effort: effort }: ModelPreset): bool
 
 const SCALE: ReasoningEffort[] = ["low", "medium", "high", "xhigh", "max"];
 
-/** The strongest level that the model offers, up to the chosen one. */
+/** The chosen level, or the next weaker one that the model offers. If it offers no weaker one, its weakest level. */
 function level({ capabilities }: ModelPreset, effort: ReasoningEffort): ReasoningEffort {
   const offered = capabilities?.allowedReasoningEfforts ?? ["low", "medium", "high"];
   if (effort === "none" || offered.includes(effort)) return effort;

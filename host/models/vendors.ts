@@ -5,11 +5,9 @@ import type { Protocol } from "./protocol";
 export interface Habits {
   /** the only protocol to use with the vendor */
   protocol?: Protocol;
-  /**
-   * price of a token that is read from the provider's cache or written to it, as a multiple of the usual price of an
-   * input token
-   */
+  /** price of an input token that is read from the provider's cache, as a multiple of the usual price */
   cacheReadPrice: number;
+  /** the same for a token that is written to the cache */
   cacheWritePrice: number;
   /** the model refuses a request in which its own earlier answers lack their reasoning */
   demandsReasoning?: boolean;

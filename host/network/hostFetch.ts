@@ -13,8 +13,8 @@ type HostRequestInit = RequestInit & Pick<Outgoing, "staysElsewhere">;
 /**
  * The `fetch` for everything that the host gets from the network. It differs from Node's:
  *
- * - It uses the proxy from HTTPS_PROXY, HTTP_PROXY, ALL_PROXY and NO_PROXY, though never for this machine.
- * - It waits for a server as long as that takes. Node's `fetch` gives up after five minutes without an answer.
+ * - It uses the proxy that HTTPS_PROXY, HTTP_PROXY or ALL_PROXY names, but never for this machine or hosts in NO_PROXY.
+ * - It waits for an answer as long as that takes. Node's `fetch` gives up after five minutes.
  * - It refuses a redirect that leads from another machine to this one, or from this one to another.
  * - If the connection fails, it throws the system's own error, which has a `code`.
  */

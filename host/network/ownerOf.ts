@@ -32,9 +32,8 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
 /**
- * Call this when a program has answered at the port. Returns whether it may belong to somebody else. That's so if
- * another user account listens on the port, or if several accounts do. It's also so if nobody listens there any more,
- * since nobody can tell then whose program has answered.
+ * Returns whether the program that has just answered at this port may belong to another user. This is also true if
+ * nobody listens there any more, since nobody can tell then whose program it was.
  */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);

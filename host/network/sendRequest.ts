@@ -30,8 +30,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
-  // If a server is given by its IP address and reached through a proxy, Node would check whether the server's
-  // certificate is for "localhost".
+  // If a server is given by its IP address and reached through a proxy, Node would wrongly expect a certificate for
+  // "localhost".
   if (proxy && isIP(bareHost(url)))
     options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
@@ -40,7 +40,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     let answer: IncomingMessage | undefined;
     const fail = (error: Error) => {
       (answer ?? request).destroy(error);
-      // A request that still waits for its proxy has no socket yet, so destroying it emits no "error" event.
+      // A request that still waits for its proxy has no socket yet. Then destroying it emits no "error" event, and
+      // nothing else would reject the promise.
       reject(error);
     };
     const abort = () => fail(signal?.reason);
@@ -59,7 +60,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       if (staysElsewhere && !proxy) socket.connecting ? socket.once("connect", checkPlace) : checkPlace();
       const onConnected = () => clearTimeout(timer);
       if (socket.secureConnecting) {
-        // The TLS handshake gets the full time for itself, however long the server or the proxy took to connect.
+        // The TLS handshake gets the full time limit for itself, however long connecting took.
         timer.refresh();
         socket.once("connect", () => timer.refresh()).once("secureConnect", onConnected);
       } else if (socket.connecting) socket.once("connect", onConnected);

@@ -84,8 +84,8 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // `tidyWorktrees` compares paths in this folder with those of open projects. Those contain no symbolic links, so this
-  // path mustn't contain any either.
+  // `tidyWorktrees` compares paths in this folder with the paths of open projects. A project's path contains no
+  // symbolic links, so this path mustn't contain any either.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -161,8 +161,7 @@ export async function openRoutines(
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // If the run's own page stops the turn because it hangs, that page also reports the outcome. So the run isn't ended
-    // here.
+    // If the turn hangs, the run's own page stops it and reports the outcome. So the run isn't ended here.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({

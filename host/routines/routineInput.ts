@@ -32,7 +32,7 @@ const TEXTS = [
 
 /**
  * Checks what was entered for a routine, and throws if it isn't valid. Returns the routine in the form in which it's
- * stored. `before` holds the triggers that the routine has had so far.
+ * stored. `before` holds the triggers that the routine has had so far: the times at which it runs.
  */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;

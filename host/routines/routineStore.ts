@@ -35,11 +35,11 @@ export interface RoutineStore {
   /** the git worktrees in which runs have worked; they stay when their routine is removed */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
-  /** when the routines were last saved; if this is in the future, the computer's clock has been set back since */
+  /** when the routines were last saved before this start; if that's in the future, the clock was set back since */
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];
-  /** Returns a run whose settings name its project's present folder, even if the folder was renamed after the run. */
+  /** Returns the same run. If its project's folder was renamed since, the path in the run's settings is corrected. */
   inPlace(run: RoutineRun): RoutineRun;
   /** adds the run if it's new; a run whose routine is gone isn't saved */
   saveRun(run: RoutineRun): Promise<void>;

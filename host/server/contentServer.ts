@@ -12,8 +12,8 @@ export interface ContentServer {
   /** Vantre's window puts this before a file's path to get the file's address */
   address: string;
   /**
-   * Returns a file's address for showing the file in a browser tab. With this address, the page in the tab can read
-   * only the file's own folder. With `address`, it could read the files of all open projects.
+   * Returns a file's address for showing the file in a browser tab. With this address, a page in the tab can load only
+   * files of the project or chat that it belongs to. With `address`, it could load the files of all open projects.
    */
   addressOf(path: string, project: string | null): string | null;
   /**
@@ -29,8 +29,8 @@ export interface ContentServer {
  * files can't call the host as a window does.
  *
  * The windows know a secret address, under which they get all these files. When a window asks for a file, the server
- * redirects it to another address, which opens only that file's folder. So if the file is a web page, the page can't
- * read the files elsewhere.
+ * redirects it to another address, which opens only the file's project or the chat's attachments. So if the file is a
+ * web page, the page can't load files of other projects.
  */
 export async function startContentServer(openedProjects: () => string[]): Promise<ContentServer> {
   const windowKey = newKey();
@@ -102,7 +102,7 @@ const newKey = () => randomBytes(24).toString("base64url");
 
 const CHAT_MEDIA = /^(.*[/\\]\.vantre[/\\]chats(?:\.guest)?[/\\]chat-[^/\\]+[/\\]media)[/\\][^/\\]+$/;
 
-/** The folder from which a file is served: the chat's media folder or an open project. Null for any other file. */
+/** The folder from which a file is served: a chat's media folder or an open project. Null for any other file. */
 function locate(
   path: string,
   project: string | null,
@@ -136,7 +136,7 @@ async function sendFrom(
   });
 }
 
-/** Without `allow-same-origin`, a page's scripts can't read the other files of its folder. */
+/** Without `allow-same-origin`, a page can show other files of its folder, but its scripts can't read them. */
 const SANDBOX = "sandbox allow-scripts allow-forms allow-modals allow-popups allow-downloads";
 
 function refuse(response: ServerResponse, status: number, reason: string): void {

@@ -8,8 +8,8 @@ import { replaceFile } from "../storage/replaceFile";
 const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
- * Listens on the port that was chosen when the program first started with this data folder. Browsers store data by
- * address, so at another port Vantre's windows would lose their layout.
+ * Listens on `wanted`, or else on the port that this data folder has used before. Browsers store data by address, so at
+ * another port Vantre's windows would lose their layout.
  *
  * Returns null if the port is taken, or if the system doesn't let programs use it.
  */
@@ -52,8 +52,8 @@ function listen(port: number): Promise<Server | null> {
     });
   });
   return new Promise((resolve, reject) => {
-    // Windows reserves whole ranges of ports for virtual machines, and others after each restart. Such a port gives
-    // the error EACCES.
+    // Windows reserves whole ranges of ports for virtual machines, and different ranges after each restart. Such a port
+    // gives the error EACCES.
     server.once("error", (error: NodeJS.ErrnoException) =>
       error.code === "EADDRINUSE" || error.code === "EACCES" ? resolve(null) : reject(error),
     );

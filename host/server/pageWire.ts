@@ -2,8 +2,8 @@ import type { WebSocket } from "ws";
 import type { PageSocket } from "../windows/windows";
 
 /**
- * A message to a window of Vantre is called a frame. A large frame is sent in pieces of this size. If it were sent at
- * once, the host could do nothing else until it's copied.
+ * A message to a window of Vantre is called a frame. A large frame is sent in pieces of this size. If it were sent as a
+ * whole, the host could do nothing else while the frame is copied.
  */
 const PIECE_BYTES = 1024 * 1024;
 

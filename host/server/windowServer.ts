@@ -128,8 +128,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // The file is sent in pieces. If it were read as a whole, its memory would be freed late, and each run of a routine
-    // (a task at set times) loads all files again.
+    // The file is sent in pieces, since the memory of a whole file is freed late. It would pile up, because each run of
+    // a routine (a task at set times) loads all files again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );

@@ -23,9 +23,9 @@ export async function findRecentProjects(
 }
 
 /**
- * A new list of recent projects without those that the program made for its own work, such as the copy of a project in
- * which a routine (a task at set times) has run. Only paths that aren't `listed` yet are looked at, since the user has
- * just opened them, while others may lie on a drive that doesn't answer.
+ * Removes the projects that the program made for its own work from `list`, the new recent projects. An example is the
+ * copy of a project in which a routine (a task at set times) has run. Projects in `listed` aren't checked, since they
+ * may lie on a drive that doesn't answer.
  */
 export const onlyUsersProjects = (list: unknown, listed: string[]): unknown =>
   Array.isArray(list)

@@ -119,8 +119,8 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
         const target = join(own.skillsDir, name);
         const { installSkill } = await import("./install/installSkill");
-        // The copy's source isn't recorded. Otherwise a second fork would count as an update and replace the user's
-        // edited copy.
+        // The copy's source isn't recorded. Otherwise a second fork would count as an update and replace the copy
+        // without asking.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },
           { ...records, lockOf: () => undefined, setLock: () => {}, save: async () => {} },

@@ -20,8 +20,8 @@ export interface AutoCommitServices {
 }
 
 /**
- * A turn is the work on one message of a chat. After each turn, this commits the files that the turn wrote and pushes,
- * if the user has switched this on.
+ * A turn is the work on one message of a chat. After each turn, the files that it wrote are committed and pushed, as
+ * far as the user has switched this on.
  */
 export function commitAfterTurns(services: AutoCommitServices): void {
   const { settings, turns, fileChanges } = services;

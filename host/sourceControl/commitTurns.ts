@@ -34,8 +34,8 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
    * Throws if the commit or push would make git run hooks or filters of the project, unless the chat may run all
-   * commands unasked. Switching the hooks off and committing anyway wouldn't be safe: a hook may be there to reject
-   * passwords.
+   * commands unasked. Switching the hooks off and committing anyway wouldn't be safe: a hook may be there to keep
+   * passwords out of commits.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;

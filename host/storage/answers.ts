@@ -12,8 +12,8 @@ const inOrder = createQueues();
  * Whether the disk with this folder answers, even if the folder is missing. Ask this before looking at a folder that
  * the user hasn't just opened, since it may lie on a network drive that is out of reach.
  *
- * Node has only a few threads for files, and a silent drive holds one for each look. So folders that begin with the
- * same names, and thus probably lie on the same drive, are looked at one after another.
+ * Node has only a few threads for files, and each look at a silent drive blocks one of them. So folders that begin with
+ * the same names, and thus probably lie on the same drive, are looked at one after another.
  */
 export function answers(folder: string, waitMs = 200): Promise<boolean> {
   const drive = dirname(folder).split(sep).slice(0, 4).join(sep);

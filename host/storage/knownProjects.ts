@@ -39,13 +39,13 @@ export interface KnownProjects {
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */
   at(folder: string): Project;
-  /** Returns the project in the folder where it was last seen. Its folder may have been renamed since. */
+  /** Returns the project with this id. The project's folder may have been renamed meanwhile, which isn't checked. */
   get(id: string): Project;
   /** Whether the project's folder still exists, perhaps under another name, which is noted in `project.folder`. */
   isThere(project: Project): boolean;
   /**
-   * Like `isThere`, for projects that the user may not have open. If such a project lies on a network drive that doesn't
-   * answer, `isThere` would hold the whole program. This returns undefined then.
+   * Like `isThere`, for projects that the user may not have open. If such a project lies on a network drive that
+   * doesn't answer, `isThere` would block the whole program. This returns undefined instead.
    */
   look(project: Project): Promise<boolean | undefined>;
   all(): readonly Project[];
@@ -54,7 +54,6 @@ export interface KnownProjects {
    * written.
    */
   readMark(folder: string): Project | undefined;
-  /** Writes the mark into the project's folder. */
   leaveMark(project: Project): Promise<void>;
   /**
    * The listener is called when a project is no longer in `folder`: the folder was renamed or moved, or another project
@@ -87,7 +86,6 @@ interface Options {
   reportDamage(what: string): void;
 }
 
-/** The place of the mark in a project's folder. */
 const MARK = join(".vantre", "chats", "home.json");
 /** If a project's folder can't be found, it's searched for again after this time at the earliest. */
 const LOOK_AGAIN_MS = 5000;
@@ -118,9 +116,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal proves that Vantre itself has written a mark. Most seals are made for one project. But a mark is read to
-  // find out which project a folder holds, so the project isn't known yet. Therefore the seals of all marks are made
-  // for the root folder of the disk.
+  // A seal proves that Vantre itself has written a mark. Other seals are made for one project, but a mark is read
+  // before the project is known. So its seal is made for the root folder of the disk.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -148,10 +145,6 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   const isAt = (project: Known) => isSame(project, project.folder);
 
-  /**
-   * Whether the project's folder exists. If it isn't at its path any more, this searches for it under another name, and
-   * notes its new path.
-   */
   function isThere(project: Known): boolean {
     if (isAt(project)) return true;
     if (!projects.includes(project)) return false;

@@ -4,8 +4,8 @@ import type { SaidText } from "./providerState";
 import type { Reader } from "./reader";
 
 /**
- * Prepares an earlier answer that is sent back to a model. Each text of the answer is marked as a remark or as the
- * final answer, since some models need these marks.
+ * Some models mark each text of an answer as a remark or as the final answer, and need these marks when the answer is
+ * sent back to them. This adds the marks.
  */
 export function withPhases(
   parts: MessagePart[],

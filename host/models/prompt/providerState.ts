@@ -16,7 +16,7 @@ export interface ProviderState {
   texts: SaidText[];
 }
 
-/** One of the answer's texts. Some models mark each text with a phase: it's a remark or the final answer. */
+/** One of the answer's texts. Some models give each text a phase, which marks it as a remark or as the final answer. */
 export interface SaidText {
   length: number;
   phase?: string;

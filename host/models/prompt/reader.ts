@@ -15,7 +15,7 @@ export interface Reader {
   videos: boolean;
   /** whether the request offers tools; if not, earlier tool calls are sent as text */
   tools: boolean;
-  /** which earlier answers are sent with their reasoning: none, those with tool calls, or all */
+  /** for chat completions, which earlier answers include their reasoning: none, those with tool calls, or all */
   reasoning: "none" | "as it came" | "always";
   /** the model understands only tool call ids like "functions.Read:0" */
   numbersCalls: boolean;
@@ -45,7 +45,7 @@ export function readerOf(
     stateOwner: `${protocol} ${preset.provider_id} ${preset.model}`,
     images,
     resultImages: images && !refused.has("pictures of tools"),
-    // Many servers for chat completions answer with an error if they get a document.
+    // Many servers for chat completions answer with an error if they get a PDF.
     pdfs: isChat ? can.supportsPdf === true : can.supportsPdf !== false,
     videos: protocol === "google" && can.supportsVideo !== false,
     tools,

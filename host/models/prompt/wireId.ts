@@ -10,8 +10,8 @@ const spell = (bytes: Buffer): string =>
 export const newWireId = (): string => spell(randomBytes(9));
 
 /**
- * Turns `id` into one that every provider accepts. The result is always the same, so that the provider's cache stays
- * valid.
+ * Turns `id` into one that every provider accepts. The same `id` always gives the same result, so that the provider's
+ * cache stays valid.
  */
 export const wireId = (id: string): string =>
   WIRE_ID.test(id) ? id : spell(createHash("sha256").update(id).digest());

@@ -79,9 +79,9 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // The file `CACHEDIR.TAG` marks a folder as a cache. Python environments can have it too; they also have a
-    // `pyvenv.cfg`. They don't count here, since the user may have made one in a folder with their own files. Those
-    // with a usual name, such as ".venv", are found by `PACKAGES`.
+    // A folder with the file `CACHEDIR.TAG` is a cache. A Python environment can contain this file too, but the user
+    // may have made the environment in a folder with their own files. So a folder with a `pyvenv.cfg` doesn't count as
+    // a cache.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -200,7 +200,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       start: string | null,
     ) {
       const shortId = runId.slice(0, 8);
-      // A window that opens the worktree shows the name of this folder, so it begins with the name of the project.
+      // The folder is named after the project, since a window that opens the worktree shows the folder's name.
       const path = join(folder, `${basename(project)}-${shortId}`);
       const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");

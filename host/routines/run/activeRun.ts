@@ -24,9 +24,8 @@ export interface RunSteps {
   windows: Pick<Windows, "send">;
   chatWork: ChatWork;
   project: string | null;
-  /** the project if it belongs to the studio */
   studioProject(): string | null;
-  /** waits until the run's record is on disk, and then makes the run's folder */
+  /** waits until the run's record is on disk, and then prepares the folder in which the run works */
   begin(): Promise<{ place: Place; workplace: Project }>;
   openPage(folder: string): Promise<RunPage>;
   save(): Promise<void>;
@@ -50,7 +49,7 @@ export class ActiveRun {
   readonly stored: Promise<void>;
   /** settles when the run's commands and agents have ended and its page is closed */
   readonly finished: Promise<void>;
-  /** the project in which the run works, once its folder is made */
+  /** the project in which the run works, once its folder is ready */
   workplace: Project | undefined;
   /** the id of the run's chat, which is made before the page opens */
   chatId: string | undefined;
@@ -142,8 +141,8 @@ export class ActiveRun {
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
-    // When an agent that the chat has started ends, the chat's model writes another reply to use its result. Only this
-    // page can ask for that reply, so it stays open until all agents are done.
+    // When one of the chat's agents has ended, the model writes another reply to use its result. Only this page can ask
+    // for that reply, so it stays open until all agents are done.
     this.isTurnDone = true;
     const crash = (await this.opened)?.gone.then(() => failed("windowCrashed"));
     const crashed = await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), crash]);

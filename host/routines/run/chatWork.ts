@@ -19,8 +19,8 @@ const POLL_MS = 50;
  */
 const REST_MS = 1500;
 /**
- * If the chat still has notifications, such as the result of a background task, we wait this long until the model reads
- * them. The window that runs the chat can delay this for up to a minute.
+ * A chat can have notifications that the model hasn't read yet, such as the result of a background task. The chat then
+ * counts as done only after this time, since the window that runs it can take up to a minute to give them to the model.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;

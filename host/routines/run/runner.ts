@@ -145,7 +145,8 @@ export function createRunner(needs: RunnerNeeds) {
       begin: async () => {
         await onDisk;
         windows.broadcast("routines:changed");
-        // This fails if the project's drive doesn't answer. What comes next would hold the whole program then.
+        // Throws if the project's drive doesn't answer. The steps below would wait for the drive and block the whole
+        // program.
         if (project) await needs.known.open(project);
         if (project && owners.studioState(project) === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");

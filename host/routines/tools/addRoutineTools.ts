@@ -5,8 +5,8 @@ import type { ActiveRun } from "../run/activeRun";
 import { lacked } from "../run/outcome";
 
 /**
- * A routine is a task that an agent does at set times. No user is there then, so the model can't use these tools in the
- * run.
+ * A routine is a task that an agent does at set times. No user is there then, so the model can't use these tools during
+ * a run.
  */
 const NOT_IN_RUNS = new Set([
   "StartNewChat",

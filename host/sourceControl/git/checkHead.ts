@@ -7,8 +7,8 @@ import { findRepository } from "./repository";
 
 /**
  * `checkHead` asks git for the present commit, and keeps the answer until the timestamp of one of git's files changes.
- * But on some disks, a file that changes twice within this time has the same timestamp after both changes. So the
- * answer is only kept if none of the files has changed within this time.
+ * But on some disks, a file that changes twice within this time has the same timestamp after both changes. So an answer
+ * is only kept if the last change is longer ago than this.
  */
 const TIME_GRAIN_MS = 2000;
 /**

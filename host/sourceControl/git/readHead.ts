@@ -12,7 +12,8 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
   /**
-   * the folders in .git that hold the branches and tags; a folder's time changes when one of its branches or tags does
+   * the folders in .git that hold the branches and tags; a folder's timestamp changes when one of its branches or tags
+   * does
    */
   refFolders: string[];
 }

@@ -51,10 +51,7 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
   return files;
 }
 
-/**
- * Returns the paths that git needs to show the patch of one file. If the file was moved, git also needs the former
- * path. Without that path, git would show the file as a new one.
- */
+/** The paths that git needs to show the patch of one file. Without its former path, a moved file would look new. */
 const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
 
 export async function readFilePatch(root: string, request: FilePatchRequest): Promise<string> {
