@@ -1,6 +1,6 @@
 /**
- * Parts of a request to a model that some servers refuse. After a refusal, the request is sent again without this part,
- * or with the part in another form.
+ * Some servers refuse certain parts of a request to a model. These are such parts. After a refusal, the
+ * request is sent again without this part, or with the part in another form.
  */
 export type Extra =
   | "sampling"

@@ -69,8 +69,8 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
 }
 
 /**
- * A part can refer to other parts, as a slide does to its notes. Its XML contains only their ids. This function returns
- * the names of these parts by their ids.
+ * A part can refer to other parts, as a slide does to its notes. Its XML contains only their ids. The
+ * returned map leads from these ids to the names of the parts.
  */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;

@@ -67,7 +67,7 @@ const LINGER_MS = 10_000;
 const REFRESH_PAUSE_MS = 1000;
 /** A tree larger than this isn't sent again to a page that has it already. */
 const LARGE_TREE_BYTES = 100_000;
-/** After sending this many changes, the host first does other waiting work. */
+/** After sending this many changes, the host does other waiting work before it sends more. */
 const CHANGES_AT_ONCE = 100;
 
 export function createProjectFolders({

@@ -35,8 +35,8 @@ const DEEPEST_LEVEL = 100;
 /** At first, about this many entries are read. The other folders are read when the user opens them. */
 const MOST_ENTRIES = 300_000;
 /**
- * When the system reports a change in a folder, the folder is read again. Many reports often come together. So this
- * waits until no report has come for this long, but no longer than `LONGEST_WAIT_MS`.
+ * When the system reports a change in a folder, the folder is read again. Many reports often come together.
+ * So the host waits until no report has come for this long, but no longer than `LONGEST_WAIT_MS`.
  */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;

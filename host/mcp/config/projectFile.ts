@@ -44,8 +44,8 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
 }
 
 /**
- * Reads a project's .mcp.json, in which the project lists its MCP servers. Returns each server's entry by the server's
- * name. Throws if the file is broken.
+ * Reads a project's .mcp.json, in which the project lists its MCP servers. The keys of the result are the
+ * names of the servers. Throws if the file is broken.
  */
 export async function readProjectFile(project: string): Promise<Record<string, unknown>> {
   return serversIn(await readText(project), projectFileOf(project));
