@@ -1,4 +1,7 @@
-/** Returns a function that runs work with the same key one after the other, in the order of the calls. */
+/**
+ * Returns a function that runs the given work. Work with the same `key` runs one after the other, in the
+ * order of the calls.
+ */
 export function createQueues(): <Result>(key: string, work: () => Promise<Result>) => Promise<Result> {
   const last = new Map<string, Promise<unknown>>();
   return (key, work) => {

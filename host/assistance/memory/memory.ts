@@ -11,7 +11,8 @@ const INDEX = "memory.md";
 const LONGEST_INDEX = 12_000;
 
 /**
- * The folder of the agent's notes about a project. The agent writes them as Markdown files, and lists them in an index.
+ * The folder of the agent's memories. These are notes about a project, which the agent writes as Markdown
+ * files and lists in an index.
  */
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
