@@ -70,7 +70,6 @@ async function haveEndedWithin(command: CommandProcesses, ms: number): Promise<b
   return !(await isRunning(command));
 }
 
-/** Ends a command's processes, if necessary by force. Waits at most two seconds for their end. */
 export async function endProcesses(command: CommandProcesses): Promise<void> {
   await signalAll(command, "SIGTERM");
   if (await haveEndedWithin(command, POLITE_MS)) return;

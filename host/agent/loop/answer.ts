@@ -133,7 +133,6 @@ export class Answer {
     return this.lastBegun;
   }
 
-  /** Drops all calls except `kept`, also from the message for the conversation. */
   keepCalls(kept: AnswerCall[]): void {
     const ids = new Set(kept.map(({ id }) => id));
     this.calls = kept;

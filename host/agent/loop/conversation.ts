@@ -8,9 +8,7 @@ export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 /** The tokens of an empty list of tools. */
 const NO_TOOLS = 1;
 
-/**
- * A run's messages, and their size in tokens. Change messages only with the methods, which update the size.
- */
+/** A run's messages and their size in tokens. Change messages only with methods, which update the size. */
 export class Conversation {
   private size: number;
   /** the size of the context window that the server named when it refused the prompt; null if it named none */

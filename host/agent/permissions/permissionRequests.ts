@@ -145,7 +145,6 @@ export async function openPermissionRequests(
     );
   }
 
-  /** Starts the timer that denies a dangerous command, or the one that answers the model's question. */
   function startClock(entry: Open, mode: () => PermissionMode): void {
     const { requestId, permissionInfo: info } = entry.request;
     if (info.type === "bash" && info.dangerous) {
