@@ -29,7 +29,6 @@ import type { WindowProjects } from "./windows/windowProjects";
 import type { Windows } from "./windows/windows";
 
 export interface Services {
-  /** where the program keeps its own files */
   dataDir: string;
   docsDir: string;
   /** the folders of the user's own skills and slash commands */

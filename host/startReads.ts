@@ -9,7 +9,6 @@ import type { Vault } from "./settings/openVault";
 interface StartServices {
   settings: Settings;
   vault: Vault;
-  /** the folders of the user's own skills and slash commands */
   skillsDir: string;
   commandsDir: string;
   docsDir: string;

@@ -11,7 +11,6 @@ export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
 }
 
 export interface OwnSkillFolders {
-  /** the folder of the user's own skills */
   skillsDir: string;
   shippedSkillsDir: string;
 }

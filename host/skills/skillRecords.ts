@@ -34,9 +34,8 @@ export async function openSkillRecords(
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
   /**
-   * Returns the key under which `skills.json` stores a skill. That is the path of the skill's folder. If the skill lies
-   * in a project, the path begins with the project's id instead of the project's folder, since that folder can be
-   * renamed.
+   * The key of a skill in `skills.json`: the path of its folder. If the skill lies in a project, the path begins with
+   * the project's id, since the project's folder can be renamed.
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));

@@ -29,7 +29,6 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
 
 /**
  * A turn is the work on one message of a chat. This commits the files that a turn has written, and pushes the commit.
- * `autoCommit.ts` has this done after each turn if the user wants it.
  */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**

@@ -44,10 +44,7 @@ export async function toolResultParts(
   return [result({ type: "content", value: [{ type: "text", text: value }, ...files.map(embedded)] })];
 }
 
-/**
- * Returns the blocks of a result. A stored result can be anything. If it isn't a list of blocks, it's returned as a
- * single block of text.
- */
+/** A stored result can be anything. If it isn't a list of blocks, it becomes a single block of text. */
 function blocksOf(content: unknown): ContentBlock[] {
   if (Array.isArray(content) && content.every((block) => typeof block?.type === "string")) return content;
   return [{ type: "text", text: typeof content === "string" ? content : JSON.stringify(content ?? null) }];

@@ -41,7 +41,6 @@ export interface ChatWork {
    * and no notification is left to read. Also resolves when `signal` aborts.
    */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
-  /** Returns the reason why the last reply failed, or null if it didn't fail. */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
   /** Ends everything that still runs in the chat. Removes the chat if it has no messages. */

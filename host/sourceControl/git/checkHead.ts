@@ -6,9 +6,8 @@ import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
 /**
- * `checkHead` asks git for the present commit, and keeps the answer until the timestamp of one of git's files changes.
- * But on some disks, a file that changes twice within this time has the same timestamp after both changes. So an answer
- * is only kept if the last change is longer ago than this.
+ * On some disks, a file that changes twice within this time has the same timestamp after both changes. So `checkHead`
+ * keeps git's answer only if git's files have been unchanged for longer than this.
  */
 const TIME_GRAIN_MS = 2000;
 /**

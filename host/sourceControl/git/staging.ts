@@ -22,10 +22,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
   return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
 }
 
-/**
- * Returns the former paths of renamed files. They are needed because a staged rename includes a deletion at the former
- * path.
- */
+/** The former paths of renamed files. A staged rename includes a deletion at the former path. */
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
