@@ -180,7 +180,7 @@ it("names a moved project's pages in browser tabs where they are now, whatever t
     const { href, pathname } = pathToFileURL(join(folder, "a.html"));
     return JSON.stringify([join(folder, "a.html"), href, `vantre-file://local${pathname}`]);
   };
-  const [from, to] = [at("My work"), at("My work/in Köln")];
+  const [from, to] = [at("My work"), at("My work/$& in Köln")];
   expect(inPlaceOf(from, to)(names(from))).toBe(names(to));
 });
 

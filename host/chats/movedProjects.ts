@@ -212,7 +212,7 @@ export function inPlaceOf(from: string, to: string): (text: string) => string {
         .split(start + inAddress(from))
         .map(change)
         .join(start + inAddress(to)),
-    (text) => text.replaceAll(inJson(from), inJson(to)),
+    (text) => text.replaceAll(inJson(from), () => inJson(to)),
   );
 }
 

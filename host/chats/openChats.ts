@@ -402,7 +402,7 @@ export class OpenChats implements Chats {
     const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
     const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
     await copyHistory(await this.state(from, id), copy, (text) =>
-      rename(text.replaceAll(inJson(source), inJson(target))),
+      rename(text.replaceAll(inJson(source), () => inJson(target))),
     );
     // The record is read again, since the chat may have got a title meanwhile.
     const { grants: _grants, allowedCommands: _commands, ...kept } = (await this.record(from, id)) ?? record;

@@ -138,10 +138,11 @@ async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
 
 function renameWork(text: string, work: Work): string {
   const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
-  let renamed = text.replaceAll(inJson(work.old), inJson(work.new));
+  let renamed = text.replaceAll(inJson(work.old), () => inJson(work.new));
   const [oldName, newName] = [work.old, work.new].map((path) => basename(path) + work.ending);
   if (oldName !== newName)
-    for (const write of [inJson, encodeURI]) renamed = renamed.replaceAll(write(oldName), write(newName));
+    for (const write of [inJson, encodeURI])
+      renamed = renamed.replaceAll(write(oldName), () => write(newName));
   return renamed;
 }
 

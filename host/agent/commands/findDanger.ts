@@ -5,8 +5,6 @@ import { isInside } from "../../disk/followLinks";
 import { writtenPath } from "../../disk/writtenPath";
 import { skimCommand } from "./skimCommand";
 
-const HOME = homedir();
-
 /**
  * Returns why a command is dangerous, or undefined if it isn't. The user is asked again each time a dangerous command
  * is to run: there is no "always allow" for it.
@@ -112,7 +110,7 @@ function dangerOf(
  * Whether a path leads to the project's own folder or to a place outside it. Temporary files don't count as outside.
  */
 function reachesOut(target: string, folder: string, projectDir: string): boolean {
-  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
+  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, homedir);
   if (/^\$/.test(target)) return true;
   const place = writtenPath(folder, path);
   if (isInside(projectDir, place)) return true;

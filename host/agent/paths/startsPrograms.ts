@@ -87,7 +87,7 @@ async function placesOfGit(repository: string): Promise<string[]> {
     const file = resolve(repository, origin);
     places.push(file);
     if (/^include(if\..*)?\.path$/.test(name))
-      places.push(resolve(dirname(file), value.replace(/^~(?=\/)/, homedir())));
+      places.push(resolve(dirname(file), value.replace(/^~(?=\/)/, homedir)));
   }
   return Promise.all([...new Set(places)].map(followLinks));
 }

@@ -15,7 +15,7 @@ export async function readableFolders({ detail }: Manifest, dataDir: string): Pr
   const closed = [await followLinks(dataDir), "/proc"];
   return Promise.all(
     detail.capabilities.read.map(async (declared) => {
-      const folder = await followLinks(declared.replace(/^~/, homedir()));
+      const folder = await followLinks(declared.replace(/^~/, homedir));
       if (
         folder === "/" ||
         closed.some((one) => one === folder || isInside(one, folder) || isInside(folder, one))

@@ -55,7 +55,7 @@ function onGitHub(path: string): SkillSource | undefined {
 
 export function parseSource(input: string): SkillSource | undefined {
   const text = input.trim();
-  const path = text.replace(/^~(?=[\\/])/, homedir());
+  const path = text.replace(/^~(?=[\\/])/, homedir);
   if (isAbsolute(path)) return { kind: "local", path };
   const host = text.startsWith(`${githubAddress()}/`)
     ? githubAddress()

@@ -106,8 +106,7 @@ export function pastePillContents(chatId: string, projectPath: string, data: Dat
       displayName: nameAmong({ ...file, relativePath }, files),
     };
     contents.set(keyOf(taken), { list, item: taken });
-    text = text.replaceAll(
-      buildMentionToken(file.kind, file.displayName),
+    text = text.replaceAll(buildMentionToken(file.kind, file.displayName), () =>
       buildMentionToken(file.kind, taken.displayName),
     );
   }
