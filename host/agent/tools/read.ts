@@ -29,12 +29,11 @@ export const createRead = (threads: Threads): Tool => ({
   async prepare(input, context) {
     const { file_path, offset = 1, limit = MOST_LINES, column = 1, pages, render = false } = input;
     const names: string[] = [file_path].flat();
-    // Instead of an error such as `missing_file_path`, the chat shows the user a readable text.
     if (!names.length || names.some((name) => typeof name !== "string" || !name.trim()))
-      throw new ToolError("missing_file_path");
-    if (names.length > MOST_FILES) throw new ToolError("read_batch_max_paths_exceeded");
-    if (offset < 1) throw new ToolError("invalid_offset: lines are counted from 1");
-    if (limit < 1) throw new ToolError("invalid_limit: ask for at least one line");
+      throw new ToolError("file_path names no file.");
+    if (names.length > MOST_FILES) throw new ToolError(`One call reads at most ${MOST_FILES} files.`);
+    if (offset < 1) throw new ToolError("Lines are counted from 1.");
+    if (limit < 1) throw new ToolError("Ask for at least one line.");
     const paths = names.map(context.paths.resolve);
     const part = { from: offset, count: limit, column: Math.max(1, column), pages, render };
     return {

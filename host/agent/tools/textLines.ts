@@ -49,7 +49,7 @@ export async function readLines(path: string, { from, count, column }: LineRange
     else if (isTooLong) {
       const next = (line === from ? column : 1) + room;
       lines.push(numbered(line, text.slice(0, room)));
-      rest = `Line ${line} is longer than shown; go on with offset ${line} and column ${next}.`;
+      rest = `Line ${line} is longer than shown; call Read to go on with offset ${line} and column ${next}.`;
     } else {
       lines.push(numbered(line, text.replace(/\r$/, "")));
       length += text.length + 1;
