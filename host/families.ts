@@ -46,7 +46,7 @@ export function createHandlers(services: Services): FindHandler {
   const later = laterFamilies({ ...services, hostModels, folders });
 
   type Every = (typeof atStart)[number] | NonNullable<(typeof later)[number]["handlers"]>;
-  const join = <Kind extends keyof AnyFamily>(kind: Kind): Union<Every[Kind]> =>
+  const join = <Kind extends keyof AnyFamily>(kind: Kind): Intersection<Every[Kind]> =>
     Object.assign({}, ...atStart.map((family) => family[kind]));
   const joined: { requests: RequestHandlers; messages: MessageHandlers } = {
     requests: join("requests"),
@@ -57,6 +57,6 @@ export function createHandlers(services: Services): FindHandler {
 }
 
 /** Turns `A | B` into `A & B`. */
-type Union<T> = (T extends unknown ? (part: T) => void : never) extends (whole: infer All) => void
+type Intersection<T> = (T extends unknown ? (part: T) => void : never) extends (whole: infer All) => void
   ? All
   : never;

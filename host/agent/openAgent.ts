@@ -124,8 +124,8 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
   /**
-   * The `ChatPaths` of each chat. They are kept from one message to the next, since they record which files
-   * the chat has read.
+   * One `ChatPaths` object for each chat. It's kept from one message to the next, since it remembers which files the
+   * chat has read.
    */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {

@@ -48,8 +48,8 @@ export interface FileChanges {
    */
   writeForUser<Result>(filePath: string, write: () => Promise<Result>): Promise<Result>;
   /**
-   * Whether the user or an agent's tool has written the file `path`, or a file in the folder `path`, since `time`. This
-   * is a value of `performance.now()`. What commands and other programs write isn't known.
+   * Whether the user or an agent's tool has written the file `path`, or a file in the folder `path`, since `time`. What
+   * commands and other programs write isn't known. `time` is a value of `performance.now()`.
    */
   isWrittenSince(time: number, path: string): boolean;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
@@ -84,8 +84,8 @@ export interface FileChanges {
    */
   watch(chatId: string): () => void;
   /**
-   * Call this after the files of some chats were moved. It puts the new paths into the chats' reviews. `rename` does
-   * this for the JSON text of one review.
+   * Call this after files that these chats have changed were moved, for example together with their project. It puts
+   * the new paths into the chats' reviews. `rename` does this for the JSON text of one review.
    */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
@@ -222,8 +222,8 @@ export function createFileChanges(options: Options): FileChanges {
       if (isDecided === undefined) continue;
       row.lastSeen = hashOf(await readContent(row.filePath));
       row.completed = isDecided;
-      // The user has taken back their decision, so reverting the reply would change this file too. But if the file has
-      // changed since the reply, it's removed from the reply's review, so that the revert leaves it alone.
+      // If the user has taken back their decision on a file, reverting the reply changes this file again. But if the
+      // file has changed since the reply, it's removed from the reply's review, so that the revert leaves it alone.
       if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();

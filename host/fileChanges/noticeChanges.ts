@@ -4,9 +4,9 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Looks for changes in the files that a chat has changed earlier and the user is reviewing, and tells Vantre's windows
- * of them. The `reason` is "currentChatWrite" after a command of the chat, and "externalChange" if somebody else may
- * have changed the files.
+ * Looks for new changes in the files that a chat has changed earlier, and tells Vantre's windows of them. Reverted
+ * files are left out. The `reason` is "currentChatWrite" after a command of the chat, and "externalChange" if somebody
+ * else may have changed the files.
  *
  * A change by somebody else is reported only once. For this, `told` holds the hash that each file had at its last
  * report.

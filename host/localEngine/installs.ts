@@ -88,7 +88,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       if (!mayTakeEngine()) return IDLE;
     }
     const model = await files.find(modelId);
-    // A removed model is no error: Vantre's windows read the list again, and say that the model is gone.
+    // Without `mayDownload`, a window of Vantre starts a model that it takes for installed. If the model was removed
+    // meanwhile, no error is needed: the window reads the list of models again, and says that this one is gone.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();

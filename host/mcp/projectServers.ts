@@ -77,8 +77,9 @@ export class ProjectServers {
   }
 
   /**
-   * Reads the configuration again, and restarts the servers whose entry has changed. `restart` is the key of a server
-   * that restarts in any case, since its secrets may have changed.
+   * Reads the configuration again, and restarts the servers whose entry has changed. `restart` is the `ownerKey` of one
+   * server, which consists of its scope, project and name. This server restarts in any case, since its secrets may have
+   * changed.
    */
   reload(restart?: string): Promise<void> {
     this.loaded = this.loaded.then(() => this.load(restart));

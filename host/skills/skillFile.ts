@@ -38,7 +38,10 @@ async function parseHead(head: string): Promise<unknown> {
   }
 }
 
-/** If one of these fields can't be read, the skill is refused. Any other unreadable field is left out. */
+/**
+ * If one of these fields isn't valid YAML and its meaning isn't clear either, the skill is refused. Any other field
+ * that isn't valid YAML is left out.
+ */
 const NEEDED = /^(name|description|disable-model-invocation):/;
 
 /** Reads each field separately, since many heads aren't valid YAML as a whole. */

@@ -21,7 +21,7 @@ const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {
     try {
-      // Links aren't followed, since they may lead anywhere.
+      // The project's own folder may be a link. No other link is followed, since it may lead anywhere.
       if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
       return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !HIDDEN.test(name));
     } catch {

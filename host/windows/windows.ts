@@ -40,7 +40,10 @@ const BROWSER_CHANGE_MS = 5000;
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
-  /** Windows that have no page now, but will probably load one. If none comes, the window counts as closed. */
+  /**
+   * Windows that may load a page soon: new windows, and those that reload or have just lost their page. A window that
+   * still has no page when its timer ends counts as closed.
+   */
   private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
   private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
@@ -59,8 +62,8 @@ export class Windows {
   }
 
   /**
-   * Notes that a window's browser process has ended. The window still counts as open for a few seconds, since another
-   * process may take it over.
+   * Notes that a window's browser process has ended before it showed the page. The window still counts as open for a
+   * few seconds: the first process of some browsers only starts another one, which then loads the page.
    */
   noteBrowserEnd(windowId: string): void {
     if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);
@@ -170,7 +173,10 @@ export class Windows {
     return () => this.pageGoneListeners.delete(listener);
   }
 
-  /** Calls the listener when a page loses its connection. The page then no longer waits for answers to its requests. */
+  /**
+   * Calls the listener when a page loses its connection. In the page, the requests that the host was still working on
+   * have then failed. If their answers are sent later, the page ignores them.
+   */
   onPageInterrupted(listener: (page: Page) => void): () => void {
     this.pageInterruptedListeners.add(listener);
     return () => this.pageInterruptedListeners.delete(listener);

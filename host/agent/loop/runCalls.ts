@@ -275,7 +275,7 @@ async function runCall(
     ran = true;
     const graceMs = readsOnly(call, services) ? 0 : COMMANDS_END_MS;
     const result = await moveLongText(
-      await endsWithin(graceMs, signal, prepared.run(decision.isAnswered)),
+      await endsWithin(graceMs, signal, prepared.run(decision.isApproved)),
       name,
       context,
     );

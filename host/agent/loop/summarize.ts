@@ -67,8 +67,8 @@ export interface Foldable {
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
   // If the unread messages hold the results of tool calls, the message with these calls must stay too.
-  const isAnswered = messages.slice(unreadFrom).some(hasResults);
-  let to = Math.max(from, isAnswered ? unreadFrom - 1 : unreadFrom);
+  const hasUnreadResults = messages.slice(unreadFrom).some(hasResults);
+  let to = Math.max(from, hasUnreadResults ? unreadFrom - 1 : unreadFrom);
   let size = messages.slice(to, unreadFrom).reduce((sum, message) => sum + messageTokens(message), 0);
   for (let index = to - 1; index > from; index--) {
     size += messageTokens(messages[index]);
@@ -93,6 +93,8 @@ export async function summarize(
 ): Promise<string | undefined> {
   const folded = conversation.messages.slice(from, to);
   const steps = folded.map((message) => transcribe(message, conversation.putAside));
+  // The summary has at most one character for each token that it replaces. Most tokens are several characters long, so
+  // it takes much less room than the messages.
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
   const signal = withTimeLimit(stop, WAIT_MS);
   const ask = async (preset: ModelPreset, silenceMs: number): Promise<string> => {

@@ -17,8 +17,8 @@ interface AskingCall {
 }
 
 export type Decision =
-  /** `isAnswered` is set if the user was asked about this call */
-  | { kind: "run"; isAnswered?: true }
+  /** `isApproved` is set if the user was asked about this very call and approved it */
+  | { kind: "run"; isApproved?: true }
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the call was a question to the user, and `result` holds the answer */
   | { kind: "answered"; result: string }
@@ -65,9 +65,9 @@ export function createConsent(
         ruleFor(actor.mode(), info) === "allowed" ||
         (info.type !== "question" && (await isAllowedBefore(info, actor)));
       const isRefused = ruleFor(actor.mode(), info) === "refused";
-      // If the chat's mode forbids a call, the call is denied and the model goes on. In a routine (a task
-      // that runs at set times), nobody is there to choose another mode, so `ask` below ends the run. A path
-      // outside the project never ends it, since that may just be a mistake of the model.
+      // If the chat's mode forbids a call, the call is denied and the model goes on. In a routine (a task that runs at
+      // set times), nobody is there to choose another mode, so the whole run ends: `requests.ask` returns an answer
+      // that ends it. A path outside the project never ends the run, since it may just be a mistake of the model.
       if (isRefused && (info.type === "directory" || !requests.isLeftAlone(ownerChat(actor))))
         return { kind: "denied", reason: refusalOf(info) };
       if (!isRefused && (await isAllowed())) return runUnlessReadOnly(info, actor);
@@ -97,7 +97,7 @@ export function createConsent(
           ? { kind: "answered", result: answersText(info, answer) }
           : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
       return answer.customResult === undefined
-        ? { ...runUnlessReadOnly(info, actor), isAnswered: true }
+        ? { ...runUnlessReadOnly(info, actor), isApproved: true }
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {
@@ -125,7 +125,10 @@ export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<D
   };
 }
 
-/** Names no path, since the model mustn't learn where a link leads. */
+/**
+ * Tells the model why its call was refused. The text names no path: a file in the project can be a link to another
+ * place, and the model mustn't learn which place that is.
+ */
 function refusalOf(info: PermissionInfo): string {
   const canChange = "The user can choose another permission mode.";
   if (info.type === "directory")

@@ -103,7 +103,7 @@ export async function openPermissionRequests(
   const clocks = createQuestionClocks(windows, settings, modes, store);
   const open = new Map<string, Open>();
   /** maps a chat's id to a promise that resolves when the chat's next question can be asked */
-  const turns = new Map<string, Promise<unknown>>();
+  const queues = new Map<string, Promise<unknown>>();
   const leftAlone = new Map<string, (asked: Asked) => void>();
 
   const isStored = ({ chatId, requestId }: PermissionRequest) => stored.get(chatId)?.requestId === requestId;
@@ -160,7 +160,7 @@ export async function openPermissionRequests(
     );
   }
 
-  async function askInTurn(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null> {
+  async function askNow(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null> {
     if (await request.isAllowed()) return null;
     const answer = await raise(request, signal);
     if (!answer?.approved) return answer;
@@ -218,12 +218,12 @@ export async function openPermissionRequests(
         tellAsked(request);
         return { requestId: "", approved: false, nobodyWasThere: true };
       }
-      const before = turns.get(request.chatId) ?? Promise.resolve();
-      const answer = untilTurn(before, signal).then(() => askInTurn(request, signal));
+      const before = queues.get(request.chatId) ?? Promise.resolve();
+      const answer = untilSettled(before, signal).then(() => askNow(request, signal));
       const after = Promise.all([before, answer.catch(() => {})]);
-      turns.set(request.chatId, after);
+      queues.set(request.chatId, after);
       after.then(() => {
-        if (turns.get(request.chatId) === after) turns.delete(request.chatId);
+        if (queues.get(request.chatId) === after) queues.delete(request.chatId);
       });
       return answer;
     },
@@ -261,7 +261,7 @@ export async function openPermissionRequests(
 }
 
 /** Waits until the earlier questions are settled. Rejects if the call ends before that. */
-function untilTurn(before: Promise<unknown>, signal: AbortSignal): Promise<void> {
+function untilSettled(before: Promise<unknown>, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const give = () => reject(signal.reason);
     signal.addEventListener("abort", give, { once: true });

@@ -50,7 +50,7 @@ const allowing = (asked: PermissionInfo): Consent => ({
     const rule = ruleFor(actor.mode(), info);
     return rule === "refused" || (rule === "ask" && wantsMore(info, asked))
       ? { kind: "denied", reason: "This call needs a further consent of the user. Make it again." }
-      : { kind: "run", isAnswered: true };
+      : { kind: "run", isApproved: true };
   },
   keepGrants: async () => {},
 });

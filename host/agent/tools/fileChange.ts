@@ -83,14 +83,14 @@ export async function prepareFileChange(
     consent,
     resolvedPath: path,
     change: { ...consent, editWhy: why },
-    run: async (isAnswered) => {
+    run: async (isApproved) => {
       const label = paths.label(path);
       const present = change && (await readTextFile(path, label));
       const now =
         change && typeof present === "string"
           ? { before: present, after: change(present) }
           : { before, after };
-      if (starts && isAnswered) allowStart(paths, path, after);
+      if (starts && isApproved) allowStart(paths, path, after);
       const hasOthers = await paths.hasChanged(path);
       const write = async () => {
         await replaceTextFile(path, label, now);

@@ -90,7 +90,7 @@ it("reads a table that Excel saved for Windows, and a damaged text as what it is
 it("pages through a line that is too long to show", async () => {
   await put("long.txt", `${"a".repeat(50_000)}${"b".repeat(100)}\nend`);
   expect((await use(read, { file_path: "long.txt" })).forModel).toMatch(
-    /go on with offset 1 and column 50001/,
+    /call Read to go on with offset 1 and column 50001/,
   );
   expect(await use(read, { file_path: "long.txt", column: 50_001 })).toMatchObject({
     raw: `     1\t${"b".repeat(100)}\n     2\tend`,
@@ -164,9 +164,9 @@ it("covers a script's run with the yes to its whole text, as long as it stays as
     (await prepare(bash, { command, description: "Make it" })).consent;
   const covered = expect.objectContaining({ isCovered: true });
 
-  const change = async (content: string, isAnswered: boolean) => {
+  const change = async (content: string, isApproved: boolean) => {
     const { consent, run } = await prepare(write, { file_path: script, content });
-    await run(isAnswered);
+    await run(isApproved);
     return consent;
   };
   expect(await change("one", true)).toMatchObject({ starts: true });

@@ -54,10 +54,10 @@ export interface PreparedCall {
   /** the changed part of a file, of which Vantre's window shows the old and the new lines */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
   /**
-   * Makes the call. `isAnswered` is true if the user was asked about this very call and approved it. It isn't set if
+   * Makes the call. `isApproved` is true if the user was asked about this very call and approved it. It isn't set if
    * the user allowed all such calls beforehand.
    */
-  run(isAnswered?: boolean): ToolResult | Promise<ToolResult>;
+  run(isApproved?: boolean): ToolResult | Promise<ToolResult>;
 }
 
 export interface ToolResult {

@@ -41,13 +41,13 @@ export async function askForScript(
       isCode: purpose === undefined ? undefined : true,
       ...(isSite && !isUsersOwnTab && { site, acts: true, ...(isCovered && { isCovered }) }),
     },
-    run: async (isAnswered) => {
+    run: async (isApproved) => {
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
       // `actFreely` also lets the page go to sites where the user is signed in. So it's only called if the user has
-      // answered this very question.
-      if (isAnswered) page.actFreely();
+      // approved this very call.
+      if (isApproved) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },
   };
