@@ -1,6 +1,6 @@
 import { ROUTINE_FAILURE_MESSAGES } from "../../contract";
 
-/** Turns an error into the one-sentence note of a failed run. */
+/** Turns an error into the text that is shown for a failed run of a routine. */
 export function tidyRunErrorText(error: unknown): string {
   const text = (error instanceof Error ? error.message : String(error ?? ""))
     .trim()

@@ -1,4 +1,3 @@
-/** The stacking order of all floating surfaces in the window. */
 export const zIndexLayers = {
   base: 1,
   dropdown: 10,

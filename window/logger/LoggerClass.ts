@@ -1,6 +1,5 @@
 import { formatMessage, LogCategory, LogLevel, type LogLevelName } from "../../contract";
 
-/** Receives formatted lines within the window. */
 export interface LogTransport {
   log(level: LogLevel, category: string, line: string): void;
   clearLogs(): void;
@@ -9,8 +8,8 @@ export interface LogTransport {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 
 /**
- * Has a level for each category and ignores less severe messages, which costs almost no time. The host stores the
- * others, except debug and trace messages.
+ * Each category has a level, and less severe messages are ignored. The host stores the rest, except debug and
+ * trace messages.
  */
 export class LoggerClass {
   private readonly categoryLogLevels = new Map<string, LogLevel>();
@@ -64,7 +63,7 @@ export class LoggerClass {
   }
 }
 
-/** The host inserts the arguments itself. Errors are ignored, since logging must never break the code that logs. */
+/** Errors are ignored, since logging must never break the code that logs. */
 function forwardToHost(level: LogLevel, category: string, template: string, args: unknown[]): void {
   try {
     const log = globalThis.window?.hostAPI?.log;

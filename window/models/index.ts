@@ -1,9 +1,9 @@
 /**
- * The user's providers and models, which `useGlobalStore` holds. `discovery/` asks the host for a server's models,
- * `keys/` checks whether a key works, and `localServer/` connects a model server on the user's machine. Only the newest
- * check of a provider may set its state. `keys/verdict.ts` alone decides what a result means for a key: a refusal makes
- * the key invalid, an outage doesn't. Fields whose value can change by itself use `SettingInput`, which keeps the
- * user's text while it has the focus.
+ * The user's providers and models, which `useGlobalStore` holds. `discovery/` asks the host for a server's
+ * models, `keys/` checks whether a key works, and `localServer/` connects a model server on the user's
+ * machine. Only the newest check of a provider may set its state. `keys/verdict.ts` alone decides what a
+ * result means for a key: a refusal makes the key invalid, an outage doesn't. Fields whose stored value can
+ * change while the user types use `SettingInput`, which keeps the typed text.
  *
  * A chat stores the ids of its model, never a key or an address. `resolveEffectiveMainPreset` turns them into a model
  * to call, or says why that's impossible. A model on the user's machine is never replaced by one elsewhere.

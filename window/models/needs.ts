@@ -7,7 +7,6 @@ export interface PromptTemplates {
 }
 
 export interface ModelsNeeds {
-  /** The context room supplies this. */
   promptTemplates(): PromptTemplates;
 }
 

@@ -5,10 +5,13 @@ import styles from "./TransientErrorToasts.module.css";
 import { TRANSIENT_TOAST_DURATION_MS } from "./transientToasts";
 
 const STACK_HEIGHT = "--transient-toast-stack-h";
-/** Other elements in this corner usually begin 48 px below the toasts. They move above them, with a gap of 8 px. */
+/**
+ * Other elements in this corner usually stand 48 px lower than the notices. They move up by the notices'
+ * height, these 48 px and a gap of 8 px.
+ */
 const RAISE_PX = 48 + 8;
 
-/** Short notices at the bottom right. Elements above them read the notices' height from a CSS variable. */
+/** Short notices at the bottom right. A CSS variable tells elements below them how far to move up. */
 export function TransientErrorToasts() {
   const toasts = useNotificationQueueStore((state) => state._transientErrors);
   const { dismissTransientError, pauseTransient, resumeTransient } = useNotificationQueueStore.getState();

@@ -6,7 +6,6 @@ interface Countdown {
   remaining: number;
 }
 
-/** Timers that can be paused. */
 export function createCountdowns(onEnd: (id: string) => void) {
   const countdowns = new Map<string, Countdown>();
 

@@ -36,7 +36,7 @@ export function pendingNotifications(
     try {
       await needs.reconcileTaskFromMain(taskId);
     } catch {
-      // the host reports the task's end to the task registry as well
+      // does no harm: the host reports the task's end to the task registry as well
     }
   };
 

@@ -1,7 +1,7 @@
 import { i18n } from "../i18n";
 import { useNotificationQueueStore } from "./notificationQueueStore";
 
-/** Replaces the path if there were several files and none could be saved. */
+/** Passed instead of a path when none of several files could be saved. */
 export const ALL_FILES = "all files";
 
 const REASONS = [

@@ -5,8 +5,8 @@
  * first shown and keeps it until it ends; views only display it. `terminalOutput` reports to the host what has been
  * drawn, so that the host can pause programs that print faster.
  *
- * `sourceControl/`: one store, which `loads` fills and `writes` changes. `SourceControlFollower` updates it when the
- * repository changes, for example from a terminal.
+ * `sourceControl/`: one store, which `loads` fills. `writes` runs the git commands that change something.
+ * `SourceControlFollower` reloads the store when the repository changes, for example from a terminal.
  *
  * `history/`: a view of the project's chats, without data of its own.
  */

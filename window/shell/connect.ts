@@ -14,7 +14,10 @@ import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
-/** Passes functions to the lower folders that they need but may not import. */
+/**
+ * Gives each room (a folder of `window/`) the functions that it needs from rooms above it, which it may not
+ * import.
+ */
 export function connectRooms(): void {
   connectCore({
     ...studioForRoomsBelow,

@@ -4,12 +4,11 @@ import { LogCategory, logger, useGlobalStore } from "../../core";
 import { sortModelsByName, withKnownIds } from "./listedModels";
 import { currentRefreshKey, type ModelRefreshResult } from "./refreshProviderModels";
 
-/** The results, by provider id. */
 export type ModelRefreshResults = ReadonlyMap<string, ModelRefreshResult>;
 
 /**
- * Puts discovered models into a provider list. A result is dropped when the provider's address or key has changed
- * since.
+ * Puts discovered models into a provider list. A result is dropped if the provider's address or key has
+ * changed since the request.
  */
 function applyModelRefreshResults(
   providers: readonly ModelProvider[],

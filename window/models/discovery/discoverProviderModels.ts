@@ -18,8 +18,9 @@ class ModelDiscoveryError extends Error {
 }
 
 /**
- * Asks the host for the models at an address. Each model carries the address that really worked. `isUsers`: the user
- * asked for it, so a server on this machine is connected even if another account runs it.
+ * Asks the host for a server's models. Their `apiEndpoint` is the address that worked, which can differ from
+ * `endpoint`. `isUsers`: the user asked for it, so a server on this machine is used even if another account
+ * runs it.
  */
 export async function discoverProviderModels(
   endpoint: string,

@@ -18,7 +18,6 @@ export async function fetchModelInfo(endpoint: string, apiKey?: string): Promise
   };
 }
 
-/** Gateways report dollars per token. */
 function readModelInfoPricing(info: unknown): ModelPricing | undefined {
   if (!isRecord(info)) return undefined;
   const input_cpm = perMillion(info.input_cost_per_token);

@@ -34,8 +34,8 @@ export function currentRefreshKey(provider: ModelProvider): string | undefined {
 const pending = new Map<string, Promise<ProviderModel[]>>();
 
 /**
- * Loads a provider's list of models; undefined when the list is empty. Equal requests at the same time share one
- * discovery.
+ * Loads the models that a provider lists; undefined when there are none. Equal calls at the same time send
+ * only one request.
  */
 export async function refreshProviderModels(
   provider: ModelProvider,
@@ -53,7 +53,7 @@ export async function refreshProviderModels(
     pending.set(asked, discovery);
   }
   const discovered = await discovery;
-  // The hosted service's list only proves that address and key work.
+  // The hosted service's list only proves that address and key work. The models come from the catalogue.
   if (provider.id === "vantre") return { key, discovered: hostedCatalogueModels(provider) };
   const [first] = discovered;
   return first && { key, discovered, resolvedEndpoint: first.apiEndpoint };

@@ -14,8 +14,8 @@ function setStatus(state: ApiKeyValidationState): void {
 }
 
 /**
- * Sets up the hosted provider for one sign-in. The function runs after every change of the providers, including its
- * own, so it writes only what differs and reads the provider again after every wait.
+ * Returns the function that sets up the hosted provider. It runs after every change of the providers,
+ * including its own changes. So it writes only what differs, and reads the provider again after every wait.
  */
 export function createHostedSetup(isPaid: () => boolean): () => Promise<void> {
   let isDiscovering = false;
@@ -62,7 +62,6 @@ export function createHostedSetup(isPaid: () => boolean): () => Promise<void> {
     );
 }
 
-/** Prices and context windows come from the service. */
 async function applyModelInfo(endpoint: string, key: string): Promise<void> {
   const { pricing, contextWindows } = await fetchModelInfo(endpoint, key);
   const models = hosted()?.models ?? [];

@@ -4,8 +4,8 @@ import { useGlobalStore } from "../../core";
 import { toProviderModel } from "../discovery/discoverProviderModels";
 
 /**
- * Has the host check a key. The check also loads the vendor's list of models, which shows which models of the catalogue
- * are retired.
+ * Asks the host to check a key. That also loads the vendor's list of models, which shows which models of the
+ * catalogue are retired.
  */
 export async function askForKeyCheck({
   id,

@@ -5,8 +5,8 @@ import { askForKeyCheck } from "./askForKeyCheck";
 import { validateApiKey } from "./typedKeys";
 
 /**
- * Providers whose models come from the catalogue. Their keys need a check of their own, because no loaded list proves
- * them.
+ * Providers whose models come from the catalogue. Their keys need a check of their own. For all other
+ * providers, loading the list of models proves the key.
  */
 const findKeyedProviders = (providers: readonly ModelProvider[]): ModelProvider[] =>
   providers.filter((provider) => !canFetchModels(provider) && provider.apiKey.trim());
@@ -20,14 +20,15 @@ export function revalidateStoredKeys(): void {
   for (const { id } of findKeyedProviders(providers)) {
     const { status } = apiKeyValidationStatus[id] ?? { status: "idle" };
     if (status === "valid" || status === "loading") continue;
-    // The key may be used until the check says otherwise.
+    // With `isOutage`, the key may be used until the check says otherwise.
     if (status === "idle") updateApiKeyValidationStatus(id, { status, isOutage: true });
     void validateApiKey(id, false);
   }
 }
 
 /**
- * Checks new providers that another window has stored without a result, because of an outage or because it was closed.
+ * Checks new providers that another window has stored without the result of a check. The window may have been
+ * closed before its check ended.
  */
 export function checkUntold(): void {
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();

@@ -85,7 +85,7 @@ async function loadModels(
   isNewest: () => boolean,
   isUsers: boolean,
 ): Promise<ApiKeyValidationState | undefined> {
-  // Models that are already listed stay usable during the check.
+  // A provider with listed models keeps its state during the check, so that the models stay usable.
   const showsLoading = provider.models.length === 0 || provider.id === "vantre";
   if (showsLoading) showLoading(provider.id, before);
   try {
@@ -111,7 +111,8 @@ async function checkKey(
   isUsers: boolean,
 ): Promise<ApiKeyValidationState> {
   if (!provider.apiKey.trim()) return { status: "idle" };
-  // "Loading" makes the provider's models selectable. After a refusal, only a check by the user may do that.
+  // The model picker offers the models of a "loading" provider. After a refusal, it may do so only if the
+  // user asked for the check.
   if (isUsers || before.status !== "invalid") showLoading(provider.id, before);
   try {
     return verdictOf(await askForKeyCheck(provider), before);

@@ -23,7 +23,7 @@ class LocalEngineUnavailableError extends Error {
   }
 }
 
-/** The user's own model server may serve a file from the engine's folder. */
+/** The user's own model server can serve the engine's files too. It doesn't need the engine for that. */
 function isOnUsersServer({ model }: ModelPreset): boolean {
   const provider = findLocalEngineProvider(useGlobalStore.getState().providers);
   return (provider?.models ?? []).some(

@@ -6,7 +6,10 @@ import { takeEngine } from "./takeEngine";
 
 type EngineAPI = NonNullable<typeof window.localLlmAPI>;
 
-/** Starts a model from the composer, and says why it didn't start. A crash isn't repeated: the composer shows it. */
+/**
+ * Starts a model from the composer. If that fails, a notice says why, except for a crash, which the composer
+ * shows.
+ */
 export const startModel = (
   start: (api: EngineAPI) => Promise<LocalInstallProgress | undefined>,
 ): Promise<void> =>

@@ -34,8 +34,8 @@ const NOTHING = { providerId: null, endpoint: null, models: [], error: null };
 let newestAttempt = 0;
 
 /**
- * Points the local provider at a server and stores the models that it lists. Only the newest attempt counts, and a
- * failed one is repeated automatically.
+ * Points the local provider at a server and stores the models that the server lists. Only the newest attempt
+ * counts. If it fails, it's repeated automatically.
  */
 export async function connectLocalServer(address: string, served?: ServedModel): Promise<LocalConnection> {
   stopTrying(LOCAL_PROVIDER.id);
@@ -135,7 +135,7 @@ function storeLocalModels(
   const merged = mergeLocalModels(provider, discovered, served, ofOther);
   // `setProviders` alone would keep the address that a model of the same name had on another server.
   updateProviderFields(provider.id, merged);
-  // Saved choices of a model that wasn't listed before find it now.
+  // This also completes saved choices of models that weren't listed before.
   setProviders(useGlobalStore.getState().providers);
   return merged.models;
 }
@@ -152,7 +152,7 @@ export function mergeLocalModels(
 ): ReturnType<typeof withListedModels> {
   const isOnly = discovered.length === 1;
   const byName = modelsByName(provider.models);
-  // A listed model that the user has renamed keeps its id.
+  // A model that the user has renamed keeps its id, so a newly listed model with that id gets another one.
   const taken = new Set([...ofOther, ...ownModelsBeside(discovered, provider.models)].map(({ id }) => id));
   const listed = discovered.map((model, position) => {
     const id = localModelId(provider.id, model.name);

@@ -10,7 +10,6 @@ export function normalizeLocalEndpoint(address: string | null | undefined): stri
   return `${protocol}//${hostOf(text)}:${port}${pathname.replace(/\/+$/, "")}`;
 }
 
-/** The address of the server without its path. */
 export const localServerOrigin = (address: string | null | undefined): string =>
   normalizeLocalEndpoint(address).split("/", 3).join("/");
 

@@ -33,7 +33,7 @@ export interface MainContextValue {
   setSelectedModelPreset(preset: ModelPreset | null): void;
   currentPath: string | null;
   setCurrentPath(path: string | null): void;
-  /** the helper model */
+  /** the helper model, which does small tasks in the background */
   selectedMergeModelPreset: ModelPreset | null;
   setSelectedMergeModelPreset(preset: ModelPreset | null): void;
   mergeMethod: string;

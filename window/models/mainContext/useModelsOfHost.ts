@@ -34,10 +34,10 @@ export function useModelsOfHost(isHelperRead: boolean): void {
     tellUsable(providers.filter(({ id, isPredefined }) => isPredefined && countsAsGood(states[id])));
   }, [tellUsable, providers, states]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `getActiveMergePreset` reads the first three
   useEffect(() => {
-    // Until then, the current helper model is an automatic choice or the last project's, not the user's choice for this
-    // project.
+    // Until the project's own choice has been read, the current helper model is an automatic one or the last
+    // project's.
     if (!isHelperRead) return;
     const active = getActiveMergePreset();
     const helper = active && stripApiKey(active);

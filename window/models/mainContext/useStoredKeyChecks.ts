@@ -5,7 +5,7 @@ import { checkUntold, hasUncheckedKey, refreshModelListings, revalidateStoredKey
 
 const REVALIDATE = "migration:revalidate-api-keys";
 
-/** By then, the window in which a key was typed has usually stored the result of its own check. */
+/** Another window that has stored a key usually stores the result of its own check within this time. */
 const TOLD_WITHIN_MS = 5000;
 
 /** Checks the stored keys on request, and once after the start if any isn't known to work. */
@@ -20,7 +20,7 @@ export function useStoredKeyChecks(isHydrated: boolean): void {
     if (isHydrated) refreshModelListings();
   }, [isHydrated]);
   const providers = useProviders();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a pause after each change
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change restarts the pause
   useEffect(() => {
     if (!isHydrated) return;
     const pause = setTimeout(checkUntold, TOLD_WITHIN_MS);

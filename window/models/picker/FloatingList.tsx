@@ -11,8 +11,8 @@ interface FloatingListProps extends ComponentProps<"div"> {
 }
 
 /**
- * A floating list beside its trigger. It stays in place while the page scrolls under it, as during a reply. Escape or a
- * click elsewhere closes it.
+ * A floating list beside its trigger. When the page scrolls, for example during a reply, the list stays open
+ * beside the trigger. Escape, Tab or a click elsewhere closes it.
  */
 export function FloatingList({ trigger, onClose, className = "", ...props }: FloatingListProps) {
   const surface = useRef<HTMLDivElement>(null);
@@ -30,7 +30,7 @@ export function FloatingList({ trigger, onClose, className = "", ...props }: Flo
   }, [trigger]);
 
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: its owner gives the role
+    // biome-ignore lint/a11y/noStaticElementInteractions: the caller passes the role
     <div
       ref={surface}
       tabIndex={-1}

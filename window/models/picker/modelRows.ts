@@ -70,7 +70,6 @@ export function searchRows(providers: readonly ModelProvider[], query: string): 
   );
 }
 
-/** Rows for the installed models that the local engine doesn't serve now. */
 export const stoppedRows = (entries: readonly StoppedLocalModelEntry[], query = ""): ModelRow[] =>
   entries
     .filter(({ displayName }) => displayName.toLowerCase().includes(query.trim().toLowerCase()))

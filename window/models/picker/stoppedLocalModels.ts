@@ -5,7 +5,7 @@ import type { LocalEngineMirror } from "../localEngine/localEngineStore";
 export interface StoppedLocalModelEntry {
   modelId: string;
   displayName: string;
-  /** the file name under which the engine will serve it; null when neither host nor catalogue knows it */
+  /** the path of the model's file, which the engine uses as the model's name; null if unknown */
   servedName: string | null;
   contextSize: number | null;
   isStarting: boolean;

@@ -9,7 +9,6 @@ export interface OfferedByProvider {
 
 export const toModelValue = (providerId: string, modelId: string): string => `${providerId}::${modelId}`;
 
-/** The options of a model select, grouped by provider. */
 export function ModelGroups({ offered }: { offered: readonly OfferedByProvider[] }) {
   const { t } = useTranslation();
   return offered.map(({ provider, models }) => (

@@ -4,8 +4,8 @@ import { validateApiKey } from "../keys/typedKeys";
 import { showLocalServer } from "./showLocalServer";
 
 /**
- * Looks for model servers on this machine, also for known ones: they start and stop independently of Vantre, often with
- * another model or context size.
+ * Looks for model servers on this machine. Known ones are asked again too, because they may have been
+ * restarted with another model or context size.
  */
 export async function lookForLocalServers(): Promise<void> {
   const own = useGlobalStore

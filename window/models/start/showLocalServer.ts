@@ -20,7 +20,8 @@ export async function showLocalServer(): Promise<void> {
   const found = port ? `http://localhost:${port}` : undefined;
   const isOf = (address?: string) => (model: ProviderModel) =>
     !isManualModel(model) && isSameLocalServer(model.apiEndpoint, address);
-  // If the found server was connected before, the user has chosen another address since, which stays.
+  // Keeps the chosen address if its models are listed. It's also kept if the found server's are: that server
+  // was connected before, so the user has chosen another one on purpose.
   if (provider.models.some(isOf(provider.apiEndpoint)) || provider.models.some(isOf(found)))
     return listOwnServer(provider);
   if (found) return void (await connectLocalServer(found));

@@ -8,7 +8,7 @@ import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
 
-/** How long a program has a different size, so that it redraws itself when the real size returns. */
+/** A program is told a different size for this long. It redraws itself when it's told the real size again. */
 const OTHER_SIZE_MS = 100;
 
 /** How far the wheel turns to scroll one line. One notch scrolls three lines, as in normal output. */
@@ -57,7 +57,7 @@ export class Emulator {
         if (event.type === "keydown") copyOutput(this.terminal.getSelection());
         return false;
       }
-      // Ignored here, because the browser then sends a paste event.
+      // The keys for pasting are ignored here, because the browser then sends a paste event.
       return !isPressed(event, "Mod+V") && !isPressed(event, "Mod+Shift+V");
     });
     this.terminal.attachCustomWheelEventHandler((event) => this.scrollProgram(event));

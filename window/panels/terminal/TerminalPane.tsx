@@ -30,7 +30,7 @@ export function TerminalPane(props: TerminalPanelProps) {
   const shown = isInStep ? group : [];
 
   useEffect(() => void followProject(projectPath), [projectPath]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a terminal may end before it was ever drawn
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a terminal that ends at once changes only `end`
   useEffect(() => {
     if (isInStep && activeId === null) ensureTerminal(projectPath);
   }, [projectPath, isInStep, activeId, end]);

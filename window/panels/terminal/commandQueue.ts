@@ -25,8 +25,8 @@ async function mayRun(cmd: string): Promise<boolean> {
 }
 
 /**
- * Runs the commands of a reply's Run button in order. The commands of one code block are sent together. If one is
- * refused, the rest of the block is dropped, because it may depend on it.
+ * Runs the commands of a reply's Run button in order. The commands of one code block are sent together. If
+ * one is refused, those after it are dropped, because they may depend on it.
  */
 export function createCommandQueue(): (command: Command, prepare: Prepare) => void {
   let last = Promise.resolve();

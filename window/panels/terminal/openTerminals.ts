@@ -10,7 +10,7 @@ import { awaitTerminal } from "./terminalKeys";
 import { hasSpoken } from "./terminalOutput";
 import { selectProjectMetas, shellOf, useTerminalStore } from "./terminalStore";
 
-/** After this many shells that ended at once, no more are started automatically. */
+/** After this many shells in a row have ended right after their start, no more are started automatically. */
 export const MOST_QUICK_ENDS = 3;
 const READY_CHECK_MS = 20;
 /** How long to wait for a prompt. Some shells have none. */

@@ -18,8 +18,8 @@ interface Output {
 
 const MOST_WAITING = 2_000_000;
 /**
- * Browsers slow down hidden pages. When more than this is waiting to be drawn, further output is held back here, so
- * that the program doesn't have to wait.
+ * Browsers slow down hidden pages. If an emulator still has to draw more than this, further output waits here
+ * instead, and the program needn't wait.
  */
 const MOST_BACKLOG_WHILE_HIDDEN = 32 * 1024;
 const LAST_WORDS_CHARS = 1000;

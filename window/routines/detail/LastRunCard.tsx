@@ -40,7 +40,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
   const { t } = useTranslation();
   const currentPath = useCurrentProjectPath();
   const [cache] = useState<ResultCache>(() => new Map());
-  // The viewer keeps showing its run when a newer one starts.
+  // The run whose chat is open in `RoutineRunChat`. It stays open when a newer run starts.
   const [viewedId, setViewedId] = useState<string | null>(null);
   const viewed = runs.find(({ id }) => id === viewedId);
   const projectOf = (one: RoutineRun) => readRunConfigSnapshot(one).target_project ?? currentPath;

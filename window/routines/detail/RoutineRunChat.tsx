@@ -43,7 +43,7 @@ export function RoutineRunChat({ run, chatId, projectPath, onClose }: RoutineRun
   const currentPath = useCurrentProjectPath();
   const isLive = isRunning(run);
   const reading = useWatchedChat(projectPath, chatId, isLive);
-  // A worktree is removed together with its chats.
+  // The chat may be gone, because a worktree is removed together with its chats.
   const canOpen = !isLive && reading?.error === undefined && reading?.isEmpty === false;
   const { target_branch: branch, use_worktree } = readRunConfigSnapshot(run);
   const project = use_worktree ? t("routines:runChat.isolatedWorktree") : projectDisplayName(projectPath);

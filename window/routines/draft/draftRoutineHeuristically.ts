@@ -10,7 +10,6 @@ export interface Draft {
 
 export const LONGEST_NAME = 80;
 
-/** The first pattern that matches decides. */
 const CADENCES: [RegExp, TriggerRow][] = [
   [/\bevery hour|hourly\b/i, { kind: "hourly", params: { minute: 0 } }],
   [/\bweekday|mon(?:day)?[- ]fri/i, { kind: "weekdays", params: { time } }],

@@ -26,7 +26,10 @@ interface RoutineEditorProps {
   onSaved(routine: Routine): void;
 }
 
-/** Changed forms that aren't saved yet. They're kept outside the component, so that a look elsewhere loses nothing. */
+/**
+ * Changed forms that aren't saved yet. They aren't lost when the user opens another view, because they're
+ * kept outside the component.
+ */
 const unsaved = new Map<string, RoutineForm>();
 
 /** A project's branches: `listing` is undefined until they are loaded; `asked` is the promise to wait for. */
@@ -54,14 +57,15 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
   const id = useId();
   const currentPath = useCurrentProjectPath() ?? "";
   const [begun] = useState(() => initialForm(existing, prefill, currentPath));
-  // If the stored routine was changed elsewhere since, the kept form no longer fits.
+  // The key contains the stored routine. If that was changed elsewhere, the unsaved form isn't shown again.
   const [formKey] = useState(() => JSON.stringify([existing?.routine.id, inputOfForm(begun, true)]));
   const [form, setForm] = useState(() => unsaved.get(formKey) ?? begun);
   const [state, setState] = useState<"editing" | "nameMissing" | "saving" | "failed">("editing");
   const isSaving = useRef(false);
   const nameField = useRef<HTMLInputElement>(null);
   const { asked, listing } = useBranches(form.project || currentPath);
-  // The stored worktree stays possible in its project, because Git may only be unable to read it at the moment.
+  // A routine with a worktree keeps it even if no branches are found: git may only be unable to read them
+  // now.
   const keepsWorktree =
     existing?.routine.use_worktree === 1 && form.project === (existing.routine.target_project ?? "");
   function change(fields: Partial<RoutineForm>) {

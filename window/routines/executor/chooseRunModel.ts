@@ -5,8 +5,8 @@ import { showLocalServer } from "../../models";
 import { modelPresetLabel } from "../texts/labels";
 
 /**
- * Completes a choice of model for a call. Returns null if the model can't be used: nobody would notice if a run used
- * another one.
+ * Completes a choice of model for a call. Returns null if the model can't be used, and never a substitute,
+ * because nobody would notice it.
  */
 function usable(choice: Partial<ModelPreset> | null): ModelPreset | null {
   if (!choice) return getActiveMainPreset();
@@ -25,8 +25,9 @@ function usable(choice: Partial<ModelPreset> | null): ModelPreset | null {
 }
 
 /**
- * Returns the routine's own model, or the default one. The default is read from the host, because this page may still
- * use a substitute until it has looked for local model servers. Throws the note for the run if the model can't be used.
+ * Returns the routine's own model, or the default one. The default is read from the host, because this page
+ * may still use a substitute until it has looked for local model servers. If the model can't be used, it
+ * throws an error whose text becomes the run's note.
  */
 export async function chooseRunModel(json: string | null): Promise<ModelPreset> {
   const choice =

@@ -42,7 +42,7 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
       signal,
       heartbeat,
     });
-    // In a normal window, the user can stop the run's chat directly.
+    // In a normal window, the user can stop the run's chat directly. The run then counts as stopped too.
     if (!note && lastReplyOf(chatId)?.messageData.stopReason === "user_stop")
       await window.routinesAPI.stopRun(runId);
     if (note && !signal.aborted) await stampRunErrorOnChat(chatId, note);

@@ -83,7 +83,7 @@ async function watch(
   { chatId, heartbeat }: UnattendedTurn,
   isOver: () => boolean,
 ): Promise<"ended" | "stalled"> {
-  // Counts ticks instead of comparing times, because the time in which the computer slept isn't the model's silence.
+  // Counts ticks instead of comparing times. Otherwise the model would seem silent while the computer slept.
   let last = turnProgressFingerprint(lastReplyOf(chatId)).fingerprint;
   let quietMs = 0;
   let errorTicks = 0;

@@ -14,7 +14,9 @@ const EXAMPLES = [
   "routines:list.draftExample3",
 ] as const;
 
-/** The typed sentence. It's kept outside the component, so that a look at a routine loses nothing. */
+/**
+ * The typed sentence. It isn't lost when the user opens a routine, because it's kept outside the component.
+ */
 let typed = "";
 
 /** Drafts a routine from one sentence, for the user to check. */

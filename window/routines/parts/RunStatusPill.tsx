@@ -28,7 +28,7 @@ interface RunStatusPillProps {
   showLabel?: boolean;
   /** replaces the status's own text */
   label?: string;
-  /** shows a dot instead of the icon; the status of a routine always has one */
+  /** shows a dot instead of the icon; the status of a routine is always a dot */
   dot?: "still" | "pulse" | "ring";
   testId?: string;
 }

@@ -48,7 +48,7 @@ export function modelPresetLabel(
   const isReadable = (value: unknown): value is string =>
     typeof value === "string" && value !== "" && !UUID_PATTERN.test(value) && !isLocalModelId(value);
   const name = [preset.displayName, preset.name, preset.model, preset.model_id].find(isReadable);
-  // Only its server knows the name of a local model.
+  // If a local model's name is unknown, its provider's name is shown.
   return name ?? (isLocalModelId(preset.model_id) ? provider?.name : null) ?? null;
 }
 

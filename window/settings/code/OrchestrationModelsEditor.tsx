@@ -46,7 +46,7 @@ export function OrchestrationModelsEditor() {
       <SectionHeader>{t("settings:orchestration.title")}</SectionHeader>
       <SettingDescription>{t("settings:orchestration.description")}</SettingDescription>
       {ladder.map((entry, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a rung is its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows are known only by their position
         <div key={index} className={styles.row}>
           <span className={styles.number}>{index + 1}</span>
           <Rung

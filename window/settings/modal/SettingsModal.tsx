@@ -20,7 +20,6 @@ interface SettingsModalProps {
 export const SettingsModal = ({ isOpen, ...props }: SettingsModalProps) =>
   isOpen ? createPortal(<OpenSettings {...props} />, document.body) : null;
 
-/** Stores the providers' keys. The host itself finds out which providers can be used. */
 function saveKeys() {
   const { providers, providerApiKeys, setProviderApiKeys } = useGlobalStore.getState();
   const keys = providers.map(({ id, apiKey }) => [id, providerApiKeys[id] ?? apiKey] as const);

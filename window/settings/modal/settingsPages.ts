@@ -10,7 +10,7 @@ interface SettingsPageEntry {
 
 export type SettingsPages = Partial<Record<SettingsTab, SettingsPageEntry>>;
 
-/** The tabs that have a page, in the order of the rail. */
+/** The tabs that have a page, in the order in which they are shown. */
 export const offeredTabsOf = (pages: SettingsPages) =>
   SETTINGS_TAB_GROUPS.flatMap(({ tab, group }) => {
     const entry = pages[tab];

@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { SettingContainer, SwitchSetting } from "../../kit";
 import { useCloseTabConfirmStore } from "../../workspace";
 
-/** Revokes the "Always allow" that lets agents close tabs without asking. */
+/** Whether an agent that continues in a new chat may close the old chat's tab without asking. */
 export function CloseChainedTabsSetting() {
   const { t } = useTranslation();
   const { alwaysClose, setAlwaysClose } = useCloseTabConfirmStore();

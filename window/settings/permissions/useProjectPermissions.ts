@@ -12,10 +12,7 @@ const NOTHING_ALLOWED: ProjectPermissions = {
 type Kind = "bash" | "directory";
 type Lists = Partial<Pick<ProjectPermissions, "allowedCommands" | "allowedDirectories">>;
 
-/**
- * A project's permissions. A change shows at once, and is then replaced by the host's answer. They are reloaded for
- * another project or chat.
- */
+/** A project's permissions. A change shows at once, and the permissions are then read from the host again. */
 export function useProjectPermissions(projectPath: string, chatId: string | null | undefined) {
   const [permissions, setPermissions] = useState(NOTHING_ALLOWED);
   const [isLoading, setLoading] = useState(true);

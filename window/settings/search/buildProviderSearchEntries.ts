@@ -2,7 +2,6 @@ import type { ModelProvider } from "../../../contract";
 import { SettingsTab } from "../settingsTabs";
 import type { SettingsSearchEntry } from "./searchEntries";
 
-/** One entry for each model provider. */
 export const buildProviderSearchEntries = (providers: readonly ModelProvider[]): SettingsSearchEntry[] =>
   providers.map(({ id, name, isLocal, isVantreProvider }) => ({
     id: `setting-provider-${id}`,

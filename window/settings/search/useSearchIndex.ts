@@ -45,7 +45,6 @@ const translatedEntries = (t: Translate): SettingsSearchEntry[] => [
   },
 ];
 
-/** Everything that the settings search can find. */
 export function useSearchIndex(providers: readonly ModelProvider[]): readonly SettingsSearchEntry[] {
   const { t } = useTranslation();
   return useMemo(

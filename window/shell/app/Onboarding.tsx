@@ -6,7 +6,10 @@ import { useSettingsModalStore } from "../../settings";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import type { useOnboardingGate } from "./useOnboardingGate";
 
-/** The onboarding and its orb. Both are loaded only when they are shown. */
+/**
+ * The onboarding, and the orb that then flies to the companion's button. Both are loaded only when they are
+ * shown.
+ */
 export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<typeof useOnboardingGate>) {
   const { shown, isLeaving } = usePresence(mode, motionTokens.duration.slow);
   const stage = useOrbStageStore((state) => state.stage);

@@ -17,7 +17,7 @@ export function useFileAssociation(): void {
     if (projectPath) showFile(filePath);
     else useGlobalStore.getState().setPendingFileAssociationPath(filePath);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the host hears of it again with each project
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the host is told again for each project
   useEffect(() => window.hostAPI?.notifyFileAssociationReady(), [projectPath]);
   useEffect(() => {
     if (!projectPath || !pendingPath) return;

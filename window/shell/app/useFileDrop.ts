@@ -27,7 +27,7 @@ export function useFileDrop(): void {
   }, []);
 }
 
-/** The browser itself moves text into a field. */
+/** Text that is dropped on a field is left to the browser, which inserts it. */
 const isTextForField = ({ dataTransfer, target }: DragEvent): boolean =>
   target instanceof Element && isText(target) && !dataTransfer?.types.includes("Files");
 

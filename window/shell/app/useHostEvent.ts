@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { EventChannel, Events } from "../../../contract";
 
-/** Listens to an event of the host while the component is mounted. */
 export function useHostEvent<C extends EventChannel>(
   channel: C,
   handle: (...args: Parameters<Events[C]>) => void,

@@ -11,8 +11,8 @@ import { workTexts } from "./workTexts";
 type Asked = Parameters<Events["show-app-close-unsaved-modal"]>;
 
 /**
- * Asks before the program or a window ends and work would be lost. All windows show the question until it's answered in
- * one of them.
+ * Asks before the program or a window ends, if work would be lost. All windows show the question until it's
+ * answered in one of them.
  */
 export function EndQuestion() {
   const { t } = useTranslation();

@@ -5,7 +5,6 @@ import { SourceControlTab } from "../../panels";
 import { RoutinesPage } from "../../routines";
 import { ChatTab, FileTab, ReviewTab, type TabKinds } from "../../workspace";
 
-/** The view for each kind of tab. */
 export const TAB_KINDS: TabKinds = {
   file: { View: FileTab, stays: "always" },
   chat: { View: ChatTab },

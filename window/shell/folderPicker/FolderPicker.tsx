@@ -66,7 +66,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
   };
   const path = typed.trim();
   const isShown = listing !== undefined && [path, path.replace(/[/\\]$/, "")].includes(listing.path);
-  /** Enter first shows the typed folder; if it's already shown, it picks it. */
+  /** Enter first shows the typed folder. If that folder is already shown, Enter picks it. */
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (isShown || files) void open();

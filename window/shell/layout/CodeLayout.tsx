@@ -9,7 +9,7 @@ import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 import { TerminalSlot } from "./TerminalSlot";
 
-/** The layout for code: rail, side panel, panes and terminal. */
+/** The layout for code: a column of buttons, the side panel, the panes and the terminal. */
 export function CodeLayout({ projectPath }: { projectPath: string }) {
   const { leftWidth, setLeftWidth, setTopCollapsed, scmOpen, setScmOpen } = useLayoutStore();
   const isTopCollapsed = useIsTopCollapsed();

@@ -68,7 +68,8 @@ export function StudioLayout({ projectPath }: { projectPath: string | null }) {
         leftGround={collapsed ? undefined : "var(--vantre-unifiedUi-sidebarSurface)"}
       />
       <StudioPendingActionRunner />
-      {/* With a project, this dialog is mounted with its overlays. Feedback must also work without one. */}
+      {/* With a project, `PROJECT_OVERLAYS` contains this dialog. The user can send feedback without a
+          project too. */}
       {!projectPath && <BugReportModal projectPath="" />}
     </div>
   );

@@ -10,7 +10,7 @@ import {
   readStoredValue,
 } from "./storedLayout";
 
-/** The id of a rail entry with a panel. */
+/** The id of an entry with a panel in `features/rail.ts`. */
 type SidePanelId = string;
 
 export const MIN_LEFT_WIDTH = 250;
@@ -50,7 +50,7 @@ interface LayoutState {
 
 const viewMode = (): LayoutViewMode => (chatStore.getState().chatState.viewMode === "diff" ? "diff" : "chat");
 
-/** The sizes and open panels of the window, which are restored after a restart. */
+/** The sizes and open parts of the window. All but `activePanel` are restored after a restart. */
 export const useLayoutStore = create<LayoutState>()((set, get) => ({
   leftWidth: clampStoredSize(readStoredValue("workspaceSidebarWidth"), MIN_LEFT_WIDTH, MIN_LEFT_WIDTH),
   topCollapsed: parseCollapsedByViewMode(readStoredValue("sidebarCollapsed")),

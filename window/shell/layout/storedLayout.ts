@@ -1,6 +1,9 @@
 import { isRecord } from "../../../contract";
 
-/** Reads the layout from local storage, which may fail or contain invalid values. The keys have no prefix. */
+/**
+ * Reads the layout from local storage, which may fail or contain invalid values. `appStorage` can't read it,
+ * since it adds a prefix to its keys.
+ */
 
 export type LayoutViewMode = "chat" | "diff";
 export type ByViewMode = Readonly<Record<LayoutViewMode, boolean>>;

@@ -9,7 +9,7 @@ import { useStudioProjectsStore } from "../../studio";
 import { useHostEvent } from "../app/useHostEvent";
 import { useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 
-/** Switches the stores that belong to a project when the window shows another one. */
+/** Tells the stores with a project's data which project the window shows. */
 export function useOpenProject(projectPath: string | null): void {
   useLayoutEffect(() => {
     if (!projectPath) return;

@@ -26,7 +26,6 @@ export class NotificationDispatcher {
   private readonly inFlight = new Set<string>();
   private readonly wakeFailures = new Map<string, number>();
 
-  /** Starts dispatching and returns a function that stops it. */
   start(): () => void {
     const stop = () => this.stop();
     if (this.stops) return stop;
@@ -81,7 +80,10 @@ export class NotificationDispatcher {
         this.scheduleDispatch(chatId, () => !wasStopped(chatId));
   };
 
-  /** Stops waiting when no task is running any more. A task that the user has stopped reports no result. */
+  /**
+   * Stops waiting when no task is running any more. A task that the user has stopped reports no result that
+   * would end the waiting.
+   */
   private readonly releaseHeld = (): void => {
     for (const chatId of this.hardTimers.keys())
       if (!this.pendingTimers.has(chatId) && runningTasks(chatId).length === 0) this.scheduleDispatch(chatId);

@@ -7,7 +7,7 @@ const MOST_CHATS = 10;
 export function useRecentChats(projectPath: string): ChatRecord[] {
   const tabs = useTabs();
   const { chatsById, listActive, listInactive } = useChatRegistry((registry) => registry, projectPath);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the lists are read from the chats by id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both lists change with `chatsById`
   return useMemo(() => {
     const open = new Set(tabs.filter(({ type }) => type === "chat").map(({ id }) => id));
     return [...listActive(open), ...listInactive(open)]

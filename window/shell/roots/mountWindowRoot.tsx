@@ -38,7 +38,7 @@ export function mountWindowRoot(): void {
   }
 }
 
-/** Uses none of the window's own code, because that has just failed. */
+/** Uses neither React nor the translated texts, because they may be what has failed. */
 function showStartFailure(element: HTMLElement, error: unknown): void {
   const make = (tag: string, text: string) =>
     Object.assign(document.createElement(tag), { textContent: text });

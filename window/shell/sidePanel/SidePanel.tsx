@@ -4,7 +4,7 @@ import { useLayoutStore } from "../layout/layoutStore";
 import type { PanelEntry } from "./railEntry";
 import styles from "./SidePanel.module.css";
 
-/** The panels beside the rail. */
+/** The panels that the buttons at the window's left edge open. */
 export const SidePanel = () =>
   RAIL.map((entry) => "Panel" in entry && <PanelSlot key={entry.id} {...entry} />);
 

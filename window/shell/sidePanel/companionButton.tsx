@@ -36,7 +36,7 @@ export function useCompanionAction(): RailAction {
       const { nudge, acknowledge } = useCompanionNudgeStore.getState();
       const { showTopPanel, selectTopPanel } = useLayoutStore.getState();
       acknowledge();
-      // The panel explains the suggestion, so it must stay open.
+      // The panel explains the suggestion. If it's already open, `selectTopPanel` would close it.
       if (nudge) showTopPanel("companion");
       else selectTopPanel("companion");
     },
@@ -58,7 +58,8 @@ export function CompanionSlot() {
     if (!isShown) return;
     const { leftWidth } = useLayoutStore.getState();
     if (leftWidth >= PANEL_WIDTH) return;
-    // Restores the column's width for the other panels, unless the user has changed it.
+    // The column is wider while it shows the companion. Afterwards it gets its old width back, unless the
+    // user has changed it meanwhile.
     useLayoutStore.setState({ leftWidth: PANEL_WIDTH });
     return () => {
       if (useLayoutStore.getState().leftWidth === PANEL_WIDTH) useLayoutStore.setState({ leftWidth });

@@ -38,7 +38,8 @@ export function useRoutinesAction(): RailAction {
       useFeatureAnnouncementStore.getState().markSeen(ANNOUNCEMENT);
       useRoutineUnreadStore.getState().markViewed();
       useLayoutStore.getState().setTopCollapsed(true);
-      // The finished runs are listed beside the routines. An open editor stays, since it may hold unsaved changes.
+      // Shows the list of routines, because the finished runs stand beside it. An open editor stays, since it
+      // may hold unsaved changes.
       const { view, setView } = useRoutinesStore.getState();
       if (count && view.kind === "detail") setView({ kind: "list" });
       openSingletonTab("routines");

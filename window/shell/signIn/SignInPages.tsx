@@ -6,7 +6,6 @@ import { SignInView } from "./SignInView";
 import { SignUpView } from "./SignUpView";
 import { VerifyEmailView } from "./VerifyEmailView";
 
-/** The pages for signing in, signing up and resetting a password. */
 export function SignInPages() {
   const { authState, clearError } = useAuthStore();
   const [view, setView] = useState<"signup" | "forgot">();

@@ -3,8 +3,8 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 
 /**
- * Keeps the window informed which chats are generating. The host knows this, because other windows and phones start
- * turns too.
+ * Keeps the window informed which chats are generating. Only the host knows this, because other windows and
+ * phones start turns too.
  */
 export function followHostTurns(): void {
   const { hostAPI } = window;

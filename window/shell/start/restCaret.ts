@@ -2,7 +2,10 @@ import "./restCaret.css";
 
 const REST_AFTER_MS = 10_000;
 const MARK = "data-caret-rests";
-/** The terminal and the code editor draw their own cursors. The terminal's redraws the window 60 times a second. */
+/**
+ * The terminal and the code editor draw cursors of their own. In the terminal, a blinking cursor redraws the
+ * window 60 times a second.
+ */
 const OWN_CURSOR = ".xterm, .monaco-editor";
 
 /** Stops the caret from blinking while the user pauses, because each blink redraws the window. */

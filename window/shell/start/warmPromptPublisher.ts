@@ -38,7 +38,10 @@ const BURST_MS = [1500, 4000, 10_000];
 const hasLocalModel = ({ providers }: GlobalState) =>
   Boolean(findLocalEngineProvider(providers)?.models.length);
 
-/** Sends the local engine the beginning of a new chat's first request, so that it can process it in advance. */
+/**
+ * Sends the local engine the part with which every new chat's first request begins. The engine processes this
+ * part in advance.
+ */
 export function startWarmPromptPublisher(): void {
   let lastKey: string | undefined;
   let isPublishing = false;

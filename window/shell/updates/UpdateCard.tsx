@@ -17,7 +17,7 @@ import styles from "./updates.module.css";
 interface UpdateCardProps extends UpdateState {
   onDownload(): void;
   onRestart(): void;
-  /** shrinks the card to a pill, or expands it again */
+  /** shrinks the card to a small button, or expands it again */
   onCollapse(): void;
   onClose(): void;
 }

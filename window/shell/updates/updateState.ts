@@ -8,7 +8,7 @@ export interface UpdateState {
   releaseNotes?: string;
   progress?: UpdateProgress;
   error?: string;
-  /** the card is shown as a pill */
+  /** the card is shrunk to a small button */
   collapsed: boolean;
 }
 

@@ -18,7 +18,7 @@ interface PhoneAccessStore {
 
 let refreshing: Promise<void> | undefined;
 /**
- * Increases when a change starts and when it ends, so that a status requested before it can be recognised as out of
+ * Increases when a change starts and when it ends. A status that was requested at an earlier count is out of
  * date.
  */
 let changeCounter = 0;

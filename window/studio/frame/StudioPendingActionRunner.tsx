@@ -27,8 +27,8 @@ export function StudioPendingActionRunner() {
   useEffect(() => {
     if (!action || action !== useStudioProjectsStore.getState().pendingAction) return;
     if (currentPath !== action.projectPath || !(tabsRestored || overdue === action)) return;
-    // Removed from the queue before it runs. It can run as long as a reply, and mustn't remove the next action when it
-    // ends.
+    // Removed before it runs, because it can take as long as a reply. Removing it afterwards could remove the
+    // next action.
     useStudioProjectsStore.setState({ pendingAction: null });
     runProjectAction(tabs, action, mainModelPreset ?? undefined).catch((error) =>
       logger.error(LogCategory.CHAT, "[Studio] Pending action {} failed: {}", action.kind, error),

@@ -16,7 +16,7 @@ import styles from "./ProjectLanding.module.css";
 interface ProjectLandingProps {
   /** some model can be used */
   hasValidKeys: boolean;
-  /** creates a workspace from a description; without it the row isn't shown */
+  /** creates a workspace from a description; if missing, the page doesn't offer this */
   onCreateNew?: () => void;
   /** opens the last project again instead of asking */
   autoResume?: boolean;

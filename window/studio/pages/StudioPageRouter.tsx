@@ -4,7 +4,10 @@ import styles from "./pages.module.css";
 import { StudioProjectPage } from "./project/StudioProjectPage";
 import { StudioProjectsPage } from "./projects/StudioProjectsPage";
 
-/** The page that covers the panes. Without an open project, it's the list of projects. */
+/**
+ * The page that covers the panes. Without an open project, a project's page is replaced by the list of
+ * projects.
+ */
 export function StudioPageRouter({ currentPath }: { currentPath: string | null }) {
   const page = useStudioPage();
   return (

@@ -17,7 +17,7 @@ interface StudioMenuProps {
   label: string;
   header?: string | null;
   items: (StudioMenuItem | false | undefined)[];
-  /** draws the button that opens it */
+  /** draws the button that opens the menu */
   children(trigger: Trigger): ReactNode;
 }
 

@@ -54,7 +54,7 @@ export const ChatRow = memo(function ChatRow({
   if (doing === "rename")
     return (
       <input
-        // biome-ignore lint/a11y/noAutofocus: it takes the row's place to be typed in
+        // biome-ignore lint/a11y/noAutofocus: the user has just chosen to rename the chat
         autoFocus
         className={styles.rename}
         aria-label={t("common:studio.chatMenu.rename")}

@@ -12,7 +12,7 @@ import { ChatRow } from "./ChatRow";
 import styles from "./sidebar.module.css";
 
 const ROWS_AT_ONCE = 10;
-/** A second click within this time collapses the block instead of opening the page. */
+/** A second click within this time expands or collapses the block instead of opening the project's page. */
 const DOUBLE_CLICK_MS = 260;
 const WORST_FIRST = ["error", "attention", "generating", "done"] as const;
 

@@ -42,8 +42,8 @@ export function StudioSidebar({
     if (!currentPath) return;
     const { setExpanded, loadChats } = useStudioProjectsStore.getState();
     setExpanded(currentPath, true);
-    // Reloads the chats of the project that is left: a chat in its first turn is only in that project's registry, and
-    // would disappear from the list.
+    // Reloads the chats of the project that is left. A chat in its first turn was listed only because the
+    // project was open, and would otherwise disappear.
     return () => void loadChats(currentPath);
   }, [currentPath]);
 

@@ -75,7 +75,8 @@ export async function moveChatToProject(
   const wasActive = hadTab && tabs.getState().activeTabId === chatId;
   if (hadTab) {
     await tabs.getState().handleCloseTab(chatId, { skipStackCapture: true });
-    // The tab's own cleanup closes the chat a moment later. Closing it again here shows when that has finished.
+    // Closing the tab also closes the chat a moment later. Closing the chat once more waits until that has
+    // finished.
     await new Promise((resolve) => setTimeout(resolve));
     await succeeds(getChatStorage(from).closeChat(chatId));
   }

@@ -10,7 +10,7 @@ export interface NewChatOptions {
   studioMode?: StudioMode;
   /** the chat's first message, which is sent at once */
   prompt?: string;
-  /** called after the prompt was sent; `isTaken` is false if there is no new chat with it */
+  /** tells whether a new chat has taken the prompt */
   onTextTaken?(isTaken: boolean): void;
 }
 
@@ -63,7 +63,10 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
     if (window?.currentProjectPath !== path) window?.setCurrentPath(path);
   };
 
-  /** Reads run one after another, because an older result that arrives late would miss new projects. */
+  /**
+   * The last read. The next one waits for it, because an older result that arrives late would miss new
+   * projects.
+   */
   let reading = Promise.resolve();
   async function readProjects(): Promise<void> {
     try {

@@ -10,8 +10,8 @@ export interface StudioChatRow {
 }
 
 /**
- * The chats of a project, newest first. For the open project, titles and later times come from its registry, which is
- * more up to date than the host.
+ * The chats of a project, newest first. For the open project, the window's chat registry is used too, because
+ * it's more up to date than the host's list.
  */
 export function useProjectChatRows(path: string): StudioChatRow[] {
   const listed = useStudioProjectsStore(({ chatsByProject }) => chatsByProject[path]);

@@ -78,8 +78,8 @@ export function parkForLostTests(run: Run, entry: DagTaskEntry, result: DagTestR
 }
 
 /**
- * Starts in a new chat with the first model of the ladder. The prompt describes the attempts that are still listed, and
- * the list then starts again.
+ * Starts the first attempt in a new chat, with the first model of the ladder (the list of models for the
+ * attempts). The prompt describes the earlier attempts, which are then dropped.
  */
 export async function spawnImplementationChild(
   run: Run,

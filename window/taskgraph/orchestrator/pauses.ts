@@ -7,8 +7,8 @@ import type { Run } from "./run";
 const USUAL_WAIT_S = 30;
 const MARGIN_S = 2;
 /**
- * How often to try again after a lost connection. There is no limit, because an outage can last for hours in which
- * nobody is there to press a button.
+ * The pause between attempts after a lost connection. The number of attempts has no limit, because an outage
+ * can last for hours in which nobody is there to press a button.
  */
 const CONNECTION_WAIT_MS = 5 * 60_000;
 

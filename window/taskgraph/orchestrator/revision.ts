@@ -7,7 +7,7 @@ import { handleAddPrerequisite, handleSplitTask } from "./mutations";
 import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
 import type { Run } from "./run";
 
-/** Has the agent that wrote the tests check them, because every model has failed. */
+/** Asks the agent that wrote the tests to check them, because every model has failed. */
 export async function startDiscoverySelfReview(run: Run, entry: DagTaskEntry): Promise<void> {
   if (!run.hasConversation(entry.discoveryTabId)) return spawnRevisionAgent(run, entry);
   entry.phase = "discovery_self_review";
@@ -44,7 +44,10 @@ export async function onTaskBlocked(run: Run, entry: DagTaskEntry, report: Block
   return spawnRevisionAgent(run, entry);
 }
 
-/** Starts an agent with the ladder's best model to judge the task. After too many rounds the user decides instead. */
+/**
+ * Starts an agent that judges the task, with the best of the models for the attempts. After too many rounds,
+ * the user decides instead.
+ */
 export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise<void> {
   if (entry.refinementRounds >= MOST_REFINEMENTS)
     return run.park(

@@ -251,7 +251,8 @@ export class Run {
     entry.phase = phase;
     entry.failureReason = reason;
     entry.pauseInfo = pause;
-    // A retry opens new chats, and the host allows a task to be skipped only if no chat is registered for it.
+    // The user may want to skip the task, which the host allows only if no chat is registered for it. A retry
+    // opens new chats anyway.
     if (phase === "failed") this.unlinkChildrenOf(entry);
   }
 

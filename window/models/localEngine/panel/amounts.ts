@@ -40,5 +40,4 @@ export function shortfallOf(
   return isNumber(freeBytes) && missing > 0 ? Math.max(0, spaceNeededFor(missing) - freeBytes) : 0;
 }
 
-/** Joins the non-empty parts into one line. */
 export const inLine = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(" · ");

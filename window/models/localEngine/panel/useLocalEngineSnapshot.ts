@@ -67,7 +67,7 @@ function openPanel(api: Api) {
       const stops = [
         api.onProgress((install) => {
           lay({ install });
-          // Another window may have started the install, or it began before this panel was shown.
+          // Needed for installs that this panel didn't start.
           if (["idle", "ready", "failed"].includes(install.phase)) void refresh();
         }),
         api.onEngineState((engine) => lay({ engine })),
@@ -78,7 +78,9 @@ function openPanel(api: Api) {
       };
     },
     commands: {
-      /** starts an installed model; without an id, the host takes the one that it recommends */
+      /**
+       * starts a model, after a download if needed; without an id, the host takes the one that it recommends
+       */
       async install(modelId?: string) {
         const install = async () => lay({ install: await api.install(modelId, true) });
         if (await runAfresh("install", () => takeEngine(install))) await refresh();

@@ -22,7 +22,7 @@ import { TitleWithHint } from "./TitleWithHint";
 
 export function SubagentModelSelect() {
   const { t } = useTranslation();
-  // Hundreds of models make thousands of options, which would slow down the typing of a key.
+  // Rendered later, because thousands of options would slow down typing in the settings.
   const providers = useDeferredValue(useProviders(), []);
   const offered = findSubagentModels(providers, useApiKeyValidationStatus());
   const mode = useSubagentModelMode();

@@ -9,7 +9,7 @@ import {
 } from "../../../catalogue";
 import type { OfferedByProvider } from "../ModelGroups";
 
-/** A pinned model of the sub-agents is written "custom:<provider>::<model>::<effort>" in its select. */
+/** A model's value in the select is "custom:<provider>::<model>::<effort>". */
 
 export const findSubagentModels = (
   providers: readonly ModelProvider[],
@@ -59,6 +59,5 @@ export function readSubagentValue(value: string, offered: readonly OfferedByProv
   const model = models.find(({ id }) => id === modelId);
   if (!provider || !model || !effort || more.length > 0) return null;
   const { reasoning_effort: _, ...preset } = buildPreset(provider, model);
-  // Without `reasoning_effort`, the model would use its default effort.
   return supportsReasoning(model) ? { ...preset, reasoning_effort: effort as ReasoningEffort } : preset;
 }

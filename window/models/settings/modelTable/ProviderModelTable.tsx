@@ -107,7 +107,7 @@ const SORT_NAMES = { asc: "ascending", desc: "descending", default: "none" } as 
 function useAddedModel({ id, models }: ModelProvider, show: () => void): string | undefined {
   const isAdding = useGlobalStore((state) => state.isAddingModel[id] === true);
   const [addedId, setAddedId] = useState<string>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each that is added
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each added model
   useEffect(() => {
     const newest = models.at(-1);
     if (!isAdding || !newest || !wasAddedHere(newest.id)) return;

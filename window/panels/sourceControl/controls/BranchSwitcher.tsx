@@ -73,7 +73,7 @@ function BranchMenu({ anchorRect, onClose }: { anchorRect: DOMRect; onClose: () 
         onChange={({ target }) => setSearch(target.value)}
         onKeyDown={(event) => {
           if (!isCommitEnterKey(event) || matches.length !== 1) return;
-          // Prevents the default, because the focus moves back to the button, which this key would press again.
+          // Otherwise the same key would press the switcher's button, to which the focus returns.
           event.preventDefault();
           choose(matches[0]);
         }}

@@ -33,7 +33,6 @@ const BUSY_LABELS = {
 /** Most git commands finish sooner, so the stop button would only flicker. */
 const STOPPABLE_AFTER_MS = 500;
 
-/** Whether a git command has been running long enough to offer a stop button. */
 function useIsLongWrite(writing: WriteKind | null): boolean {
   const [isLong, setLong] = useState(false);
   useEffect(() => {

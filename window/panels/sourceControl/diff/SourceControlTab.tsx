@@ -82,7 +82,7 @@ function Files({ patch, ...props }: PatchProps & { patch: string }) {
   const mostLines = useDeferredValue(Number.POSITIVE_INFINITY, LINES_AT_FIRST);
   const files = useMemo(() => readFileDiffs(patch, mostLines), [patch, mostLines]);
   if (files.length === 0) return <Muted>{t("common:sourceControl.noTextualChange")}</Muted>;
-  // biome-ignore lint/suspicious/noArrayIndexKey: a file that became a link comes twice
+  // biome-ignore lint/suspicious/noArrayIndexKey: git lists a file twice if it was replaced by a link
   return files.map((file, place) => <FileSection key={`${place}:${file.path}`} file={file} {...props} />);
 }
 

@@ -34,7 +34,7 @@ const showCreateDialog = (createRequested: boolean) => useStudioProjectsStore.se
 
 export function StudioProjectsPage() {
   const { t } = useTranslation();
-  // Only these, since the store also changes with the chats of each card.
+  // Selects only these fields, because the store also changes whenever a project's chats do.
   const { projects, status, createRequested, refresh, openProjectPage } = useStudioProjectsStore(
     useShallow(({ projects, status, createRequested, refresh, openProjectPage }) => ({
       projects,

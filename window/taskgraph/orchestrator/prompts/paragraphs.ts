@@ -2,7 +2,6 @@ type Text = string | false | null | undefined | 0;
 
 export const lines = (...texts: (Text | Text[])[]): string => texts.flat().filter(Boolean).join("\n");
 
-/** Joins the non-empty texts with a blank line between them. */
 export const paragraphs = (...texts: (Text | Text[])[]): string => texts.flat().filter(Boolean).join("\n\n");
 
 export const bullets = (items: readonly string[]): string => items.map((item) => `- ${item}`).join("\n");
