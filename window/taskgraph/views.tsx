@@ -14,8 +14,8 @@ const Dashboard = lazyView<OfChat>(async () => (await import("./views/MissionCon
 const Pill = lazyView<OfChat>(async () => (await import("./views/ParentTaskPill")).ParentTaskPill);
 
 /**
- * Loads the plans of hidden chats, so that an interrupted plan marks its chat's tab. A chat with a plan that has run is
- * always in a tab group.
+ * Loads the plans of chats that aren't open, so that the tab of an interrupted plan can be marked. Running a
+ * plan puts its chat into a tab group, so only chats in groups are looked at.
  */
 function useUnseenPlans(): void {
   const ids = useTabStore(({ tabs }) =>

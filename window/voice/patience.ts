@@ -1,8 +1,8 @@
 const PATIENCE_MS = 30_000;
 
 /**
- * The common time limit for speech services and models: after this much silence, `giveUp` is called, which gives the
- * user the turn. Later results are still used.
+ * The common time limit for speech services and models: `giveUp` is called if nothing has come from them for
+ * `PATIENCE_MS`. Later results are still used.
  */
 export function createPatience(giveUp: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -10,7 +10,10 @@ export interface WebView {
   getURL(): string;
   getTitle(): string;
   isLoading(): boolean;
-  /** Call this before closing the tab. False if the page asked the user, who stays. `onAsk` must show the page. */
+  /**
+   * Call this before closing the tab. Returns false if the page has asked the user to stay, and they do.
+   * `onAsk` must show the page.
+   */
   leave(onAsk: () => void): Promise<boolean>;
   getWebContentsId(): number | undefined;
   executeJavaScript(script: string): Promise<unknown>;

@@ -34,7 +34,7 @@ export function createChildChats(sessionId: string, tabStore: TabStore): Surroun
         tabStore.getState().updateTab(chatId, { parentSessionId: sessionId });
       const { ensureSessionHydrated, ensureChatPermissionsHydrated, setSessionProject } =
         chatStore.getState();
-      // A chat without a tab has no project in this window, so it's set again.
+      // The window doesn't know the project of a chat that has no tab.
       if (!tab) setSessionProject(chatId, sessionOf(sessionId)?.projectPath ?? "");
       await ensureSessionHydrated(chatId);
       await ensureChatPermissionsHydrated(chatId);

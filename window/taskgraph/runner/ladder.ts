@@ -2,7 +2,7 @@ import type { ModelLadderEntry, ModelPreset } from "../../../contract";
 import { buildPreset, isProviderValid } from "../../catalogue";
 import { DEFAULT_ORCHESTRATION_MODELS, useGlobalStore } from "../../core";
 
-/** The model for each attempt; null if the model no longer exists or its provider can't be called. */
+/** The model for each attempt at a task; null if it no longer exists or its provider can't be called. */
 export function readLadder(): (ModelPreset | null)[] {
   const { orchestrationModels } = useGlobalStore.getState();
   return (orchestrationModels.length ? orchestrationModels : DEFAULT_ORCHESTRATION_MODELS).map(resolveEntry);

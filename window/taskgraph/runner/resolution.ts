@@ -6,8 +6,8 @@ import { dagActions, sessionOf } from "../store/dagStore";
 import { listHumanReviewTaskIds, resolutionPosition } from "../store/taskTree";
 
 /**
- * Gives the planning chat one stuck task after another once the user has requested it. The returned function must be
- * called regularly.
+ * After a click on "Resolve in chat", sends the tasks that wait for a decision to the plan's chat, one after
+ * another. The returned function must be called regularly.
  */
 export function createResolutionDriver(sessionId: string, orchestrator: DAGOrchestrator): () => void {
   let servedNonce = 0;

@@ -50,7 +50,7 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
     on("dag:retry-failed", ({ taskId }) => orchestrator.retryFailedTask(taskId)),
   ];
 
-  // Children have every permission. If the user lowers the chat's mode, the plan stops until the user resumes it.
+  // Child chats have every permission, so the plan stops when the user takes permissions from its own chat.
   const modeNow = () => chatStore.getState().getChatStateBySession(sessionId)?.permissionMode;
   let mode = modeNow();
   const stopWatchingMode = chatStore.subscribe(() => {

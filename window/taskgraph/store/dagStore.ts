@@ -26,7 +26,7 @@ export const useDAGForSession = (sessionId: string): DagSession | undefined =>
 export const useHasTaskGraph = (sessionId: string): boolean =>
   useDAGStore(({ sessions }) => sessions.has(sessionId));
 
-/** The waiting tasks of all plans, each with its plan's chat. */
+/** The tasks that wait for the user, in all plans. Each is listed with its plan's chat. */
 const waitingTasks = () =>
   new Map(
     [...useDAGStore.getState().sessions].flatMap(([id, session]) =>
@@ -48,7 +48,7 @@ export function onPlanNeedsInput(listener: (sessionId: string) => void): () => v
   });
 }
 
-/** The running plans, by the ids of their chats. */
+/** The ids of the chats whose plans are running. */
 export const runningPlans = (): string[] =>
   [...useDAGStore.getState().sessions].flatMap(([id, { isExecuting }]) => (isExecuting ? id : []));
 

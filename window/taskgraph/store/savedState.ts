@@ -58,7 +58,7 @@ export function saveChangedPlans(): void {
   });
 }
 
-/** Loads a chat's saved plan. It's never running after that. */
+/** Loads a chat's saved plan, but doesn't start it. */
 export const restoreTaskGraph = (sessionId: string): Promise<void> =>
   inOrder(sessionId, async () => {
     if (!sessionOf(sessionId)) await read(sessionId);

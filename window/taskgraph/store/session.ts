@@ -72,7 +72,7 @@ const COUNTED_AS: Record<DagPhase | DagStatus, (keyof DagCounts)[]> = {
 
 export const displayKey = (task: DagTask): DagPhase | DagStatus => task.phase ?? task.status;
 
-/** A task in an active phase uses one of the plan's slots. */
+/** A plan limits how many of its tasks are in an active phase at once. */
 export const isActivePhase = (phase: DagPhase | DagStatus): boolean => COUNTED_AS[phase].includes("running");
 
 export function computeCounts(tasks: DagTasks): DagCounts {
@@ -89,7 +89,6 @@ export const MOST_AUTO_RETRIES = 1;
 export const isRateLimitPaused = ({ phase, pauseInfo }: DagTask): boolean =>
   phase === "paused" && pauseInfo?.kind === "rate_limit";
 
-/** Whether the pause will end by itself. */
 export const isSelfHealingPause = (task: DagTask): boolean =>
   isRateLimitPaused(task) && (task.rateLimitAutoRetryCount ?? 0) < MOST_AUTO_RETRIES;
 

@@ -10,7 +10,10 @@ export interface TaskTreeRow {
   guides: boolean[];
 }
 
-/** Lists every task once, below the dependency with the longest chain before it. */
+/**
+ * Lists every task once. A task with several dependencies stands below the one that has the longest chain of
+ * dependencies itself.
+ */
 export function orderTaskTree(tasks: DagTasks): TaskTreeRow[] {
   const all = [...tasks.values()];
   const dependenciesOf = ({ dependencies }: DagTask) => all.filter(({ id }) => dependencies.includes(id));

@@ -140,8 +140,8 @@ const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
 function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks: DagTask[] }) {
   const { t } = useTranslation();
   const openChild = useOpenChild(sessionId);
-  // Only a task that waits for a review in a running plan can be resolved in the chat. Other tasks are shown in their
-  // row.
+  // A permission is given in the agent's own chat. A review takes place in the plan's chat, but only while
+  // the plan runs. Everything else is decided in mission control.
   const resolve = (task: DagTask) => {
     const { id, phase, title, asksInChat: chatId } = task;
     if (chatId && isAsking(session, task)) openChild({ chatId, title });

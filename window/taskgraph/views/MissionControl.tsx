@@ -19,7 +19,7 @@ interface PlanProps {
   session: DagSession;
 }
 
-/** An overview of the whole plan, shown over the column of its chat. */
+/** An overview of the whole plan, which covers the plan's chat. */
 export function MissionControl({ sessionId }: { sessionId: string }) {
   const session = useDAGForSession(sessionId);
   const overlay = useRef<HTMLDivElement>(null);
@@ -118,7 +118,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
   );
 }
 
-/** Moves the focus into the panel while it covers the column below, and back when it closes. */
+/** Moves the focus into the panel, and keeps it out of the chat behind. Closing the panel undoes both. */
 function useCoveringFocus() {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => {

@@ -48,7 +48,7 @@ export function TaskListView({ sessionId, session }: { sessionId: string; sessio
       {orderTaskTree(tasks).map(({ task, depth, isLast, guides }) => (
         <li key={task.id} className={styles.row} data-testid={`task-row-${task.id}`}>
           {guides.slice(-MOST_GUIDES).map((goesOn, level) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a row never change places
             <span key={level} className={styles.guide} data-line={goesOn || undefined} />
           ))}
           {depth > 0 && <span className={styles.guide} data-elbow data-line={isLast ? "last" : true} />}

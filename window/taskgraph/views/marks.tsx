@@ -132,9 +132,8 @@ export const Notice = ({ tone, ...props }: { tone: Tone } & ComponentProps<"div"
   <div className={toned(tone, styles.notice)} {...props} />
 );
 
-/** Focusable, so that the keyboard can scroll it. */
 export const Output = ({ children }: { children: string }) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard can only scroll it while it has the focus
   <pre tabIndex={0} className={styles.output}>
     {children}
   </pre>

@@ -42,12 +42,10 @@ function handOn(): void {
 }
 
 /**
- * Lets the user answer the agent's question with one key. The answer that `selector` finds gets the focus,
- * but only while the whole question is in view and the user is idle. If a part of the question must be
- * scrolled, that part gets the focus first, so that it's read. Typing a letter returns the focus to the
- * composer. A question that is out of view is announced above the messages. If a question ends while the user
- * types in it, nothing gets the focus until the user clicks elsewhere. The frame needs the attribute
- * `data-asks`: it keeps keys from answering before the whole question was seen.
+ * Lets the user answer the agent's question with one key: when the whole question is in view and the user is
+ * idle, the answer that `selector` finds gets the focus. A part of the question that must be scrolled gets it
+ * first, so that the user reads that part. Typing a letter returns the focus to the composer. The frame needs
+ * the attribute `data-asks`, which keeps keys from answering before the whole question was seen.
  */
 export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: string, label: string) {
   const composer = useRef<HTMLElement>(null);
@@ -99,7 +97,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   leave.current = () => {
     const field = document.activeElement;
     if (!frame.current?.contains(field)) return;
-    // Enter in a text field submits an answer. That key event is still being handled here.
+    // If the user submitted the answer with Enter, that key event is still being handled now.
     const isAnswer = window.event instanceof window.KeyboardEvent;
     if (field instanceof HTMLInputElement && !isAnswer) return cutOff(field);
     giveBack();
@@ -111,7 +109,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
       focusWithCaret(composer.current);
   };
-  // The field keeps the focus out of view while the user types: the next letter scrolls it back.
+  // A text field keeps the focus when it's scrolled out of view, and the next letter scrolls it back.
   const isWriting = () =>
     document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
   const announcement = (

@@ -41,7 +41,7 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
   );
   const isActivePane = usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
 
-  // A chat with messages or a draft stays in view without a model; its composer says what is missing.
+  // Without a model, a chat that has messages or a draft is shown anyway. Its composer says what is missing.
   if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard />;
   if (viewMode === "diff" && openedMessage)
     return (

@@ -59,7 +59,7 @@ export function ChatUI() {
   );
 }
 
-/** The viewer lies over all chats of the window; only the chat whose images it shows handles its keys. */
+/** Every visible chat draws the image viewer, but only the one in the chat of the images handles keys. */
 function Carousel({ chatId }: { chatId: string }) {
   const carousel = useChatStore(({ imageCarouselState }) => imageCarouselState);
   const close = useChatStore(({ setImageCarouselState }) => setImageCarouselState);

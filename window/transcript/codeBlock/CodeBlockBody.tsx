@@ -17,7 +17,7 @@ export interface CodeBlockBodyProps {
   language: string;
   /** the code is complete */
   finalized: boolean;
-  /** the commands of the reply that the code belongs to; missing outside a reply */
+  /** tells which code blocks of the reply were run; missing outside a reply */
   commands?: ReplyCommands;
   /** replaces the code of a diagram with the repaired code */
   onReplaceCode?(oldCode: string, newCode: string): void;

@@ -18,8 +18,8 @@ function hasOpenQuotes(lines: readonly string[]): boolean {
 }
 
 /**
- * Splits a terminal block into commands at blank lines and comments. A block with a text over several lines
- * stays one command, since the text would lose its own blank lines and indents.
+ * Splits a terminal block into commands at blank lines and comments. A block with a quoted text over several
+ * lines stays one command, since splitting would take blank lines and indents out of that text.
  */
 export function splitTerminalCommands(code: string, platform: string): string[] {
   const lines = code.split(/\r?\n/);

@@ -17,7 +17,7 @@ const MIN_ZOOM = 0.25;
 const MAX_ZOOM = 10;
 const clampZoom = (zoom: number) => Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom));
 
-/** The position of a drawing in the middle of the stage, shrunk if it wouldn't fit otherwise. */
+/** Puts the drawing in the middle of the stage, with a smaller zoom if it wouldn't fit otherwise. */
 function placeWhole(stage: Element | null): typeof START {
   const drawing = stage?.querySelector("svg");
   if (!stage || !drawing) return START;

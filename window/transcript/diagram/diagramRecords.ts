@@ -5,7 +5,7 @@ export type DiagramTheme = "light" | "dark";
 export type DiagramView = "diagram" | "code";
 export type Drawing = { svg: string; error?: undefined } | { error: string; svg?: undefined };
 
-/** The drawings made since the window opened. Local storage may be full, and no diagram should be drawn twice. */
+/** The drawings made since the window opened. They are kept here too, because local storage may be full. */
 const drawings = new Map<string, Drawing>();
 const views = new Map<string, DiagramView>();
 

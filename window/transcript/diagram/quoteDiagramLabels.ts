@@ -17,7 +17,7 @@ const SHAPES = [
 const CLOSING: Record<string, string> = { "(": ")", "[": "]", "{": "}" };
 /** Lines whose brackets contain no labels. */
 const NO_NODES = /^\s*(?:%%|(?:style|classDef|linkStyle|click|accTitle|accDescr)\b)/;
-/** The line that begins a flowchart, after its settings. */
+/** The line that begins a flowchart. Settings may stand above it. */
 const HEADER = /^[ \t]*(?:flowchart|graph)(?:[ \t]+(?:TB|TD|BT|RL|LR)\b|[ \t]*;?$)/m;
 
 /**
@@ -76,7 +76,7 @@ function quoteNode(node: string): string {
   return node;
 }
 
-/** Whether no bracket in the label belongs to the shape around it: "(a) or (b)", not "a) or (b". */
+/** Whether all brackets of the label close within it: true for "(a) or (b)", false for "a) or (b". */
 function isBalanced(label: string): boolean {
   const open: string[] = [];
   for (const sign of label) {

@@ -19,7 +19,7 @@ export function formatDuration(
   return minutes > 0 ? `${minutes}m ${seconds % 60}s` : `${seconds}s`;
 }
 
-/** A duration rounded to seconds, or nothing if the number isn't valid. */
+/** A duration such as "350ms", "42s" or "90m 0s", or nothing if the number isn't valid. */
 export const formatElapsed = (milliseconds: number | null | undefined): string | undefined =>
   typeof milliseconds === "number" && Number.isFinite(milliseconds) && milliseconds >= 0
     ? formatDuration(milliseconds, { rounding: "round", largestUnit: "minutes", showMilliseconds: true })

@@ -11,7 +11,7 @@ const useMadeFiles = create<{ folder: string; names: ReadonlySet<string> }>(() =
   names: new Set(),
 }));
 
-/** Waits this long before reading the folder, so that many names that appear together need only one read. */
+/** The folder is read only after this pause, so that one read serves all names that are drawn together. */
 const GATHER_MS = 50;
 let timer: ReturnType<typeof setTimeout> | undefined;
 

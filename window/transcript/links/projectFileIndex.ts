@@ -13,7 +13,7 @@ interface ProjectFileIndex {
   unread: ReadonlySet<string>;
 }
 
-/** Finds a name with accents in either form, since macOS often stores the one that nobody writes. */
+/** macOS often stores an accented letter as two characters, so a name is tried in both forms. */
 const find = <Found>(files: ReadonlyMap<string, Found>, name: string): Found | undefined =>
   files.get(name) ?? files.get(name.normalize("NFD"));
 
@@ -48,8 +48,7 @@ const NONE: readonly string[] = [];
 
 /**
  * The possible paths of a project file that a text names, the likeliest first; empty if no such file is
- * known. Inline code often names a file without its folder, which only counts if no other file has that name.
- * For a link, the path is tried first.
+ * known. A name without a folder means the only file of that name, but in a link it's first read as a path.
  */
 export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();

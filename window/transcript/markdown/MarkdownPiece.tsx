@@ -15,7 +15,7 @@ import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
 import { TextContext } from "./textContext";
 
-/** A part of a text that can be parsed alone. HTML is drawn only in a shown file. */
+/** A part of a text that can be parsed alone. HTML in it is drawn only if the text comes from a file. */
 export const MarkdownPiece = memo(({ text }: { text: string }) => {
   const definitions = useContext(DefinitionsContext);
   const { isLoose, isCut } = useContext(TextContext);

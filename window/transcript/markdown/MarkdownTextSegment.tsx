@@ -22,7 +22,7 @@ export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isCut"> {
   /** the reply continues after this text */
   hasSegmentAfter?: boolean;
   revealRateMultiplier?: number;
-  /** when the text is complete, the reveal continues word by word instead of showing the rest at once */
+  /** when the text is complete, the rest still appears word by word instead of at once */
   revealPlaysOut?: boolean;
 }
 

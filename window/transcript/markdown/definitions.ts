@@ -16,7 +16,7 @@ export const DefinitionsContext = createContext(NO_DEFINITIONS);
 const DEFINITION = /^ {0,3}\[((?:\\.|[^\][\\])+)\]:(.*)$/;
 const nameOf = (label: string): string => label.trim().replace(/\s+/g, " ").toLowerCase();
 
-/** Finds the lines that define links and notes. In a growing text, it only reads on after the last one. */
+/** Finds the lines that define links and notes. In a growing text, it continues after the last such line. */
 export class DefinitionFinder {
   private lines: string[] = [];
   /** where the last found line ends */

@@ -36,7 +36,7 @@ function attributesOf(name: string, text: string): Record<string, string> {
   return Object.fromEntries(found.filter(([key]) => DRAWN.get(name)?.includes(key)));
 }
 
-/** An element can start in one node and end in a later one, with markdown between them. */
+/** Makes elements of the HTML among the nodes. An element can start in one node and end in a later one. */
 function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
   const root: TreeNode = { type: "root", children: [] };
   let open = [root];

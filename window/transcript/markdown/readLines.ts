@@ -8,13 +8,13 @@ export interface MarkdownLine {
   isCode: boolean;
   /** the line starts a further entry of a list that isn't nested */
   isNextEntry: boolean;
-  /** how many columns the line is indented beyond the limit from which it would count as code */
+  /** how many columns the line is indented too far; with them, it would count as code */
   excess: number;
 }
 
 const FENCE = /^(`{3,}|~{3,})(.*)$/;
 const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?=\S)| *$)/;
-/** The first line of a footnote. Further lines of the note are indented by at least the depth below. */
+/** The first line of a footnote. Further lines of the note are indented by at least `NOTE_DEPTH`. */
 const NOTE = /^\[\^[^\]\s]+\]:/;
 const NOTE_DEPTH = 4;
 const TAB_WIDTH = 4;

@@ -14,7 +14,7 @@ const CONTENT =
 
 const tokensOf = (text: string): MentionToken[] => tokenizeMentions(text).map(({ token }) => token);
 
-/** The added sections of an edited message, without the content of mentions that the user has removed. */
+/** What a message carries for the model besides its text, without the contents of removed mentions. */
 export function keptContext(stored: string, edited: string): string {
   const before = tokensOf(stripAppendedContextSections(stored));
   const after = tokensOf(edited);
@@ -37,8 +37,8 @@ export function keptContext(stored: string, edited: string): string {
 }
 
 /**
- * Keeps the contents of the remaining mentions. Contents and mentions are matched by their order. If their
- * numbers differ they can't be matched, so the section stays only if no mention was removed.
+ * Keeps the contents of the remaining mentions. Contents and mentions are matched by their order. If there
+ * isn't one content for each mention, the section stays whole if no mention was removed, and goes otherwise.
  */
 function keepContents(section: string, before: readonly string[], after: readonly string[]): string {
   const contents = section.match(CONTENT) ?? [];

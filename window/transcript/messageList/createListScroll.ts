@@ -1,9 +1,9 @@
 import { chatScrollMemory } from "./chatScrollMemory";
 import { runScrollRestoreLoop } from "./runScrollRestoreLoop";
 
-/** Controls how the list of a chat scrolls, without drawing anything. */
+/** Controls how the list of a chat scrolls. */
 export interface ListScroll {
-  /** Scrolls to where the user left the chat. */
+  /** Scrolls to where the user left the chat, or to the end. */
   open(chatId: string, options: { atBottom: boolean }): void;
   /** Stops restoring the scroll position, since the chat is no longer shown. */
   leave(): void;
@@ -45,7 +45,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
   let heldBackUntil = 0;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
-  /** Far from the end, the list shows a button that leads back, and marks whether there's something new. */
+  /** Far from the end, the list shows a button that leads there, and marks it if there's something new. */
   function markPlace(hasNews: boolean): void {
     if (distance() <= list.clientHeight / 2) delete list.dataset.away;
     else if (hasNews || !list.dataset.away) list.dataset.away = hasNews ? "news" : "yes";
@@ -121,7 +121,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       chatScrollMemory.set(chatId, { isAtBottom, scrollTop: top });
     if (isOwn) return;
     const isUp = top < before - 0.5;
-    // Rows that shrink take the list up too, and can have grown again before this event.
+    // Shrinking rows move the list up too. If their height is unchanged, the user has scrolled.
     if (isUp && areRowsSame && distance() > 2) isFollowing = false;
     else if (!isUp && isNearEnd) isFollowing = true;
   }
@@ -163,7 +163,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     },
     handleContentChange: () => {
       rowsHeight = list.scrollHeight;
-      // While a position above the end is being restored, growing pictures are handled by the restore loop.
+      // While a position above the end is being restored, the restore loop takes care of growing rows.
       if (isRestoring && !isFollowing) return;
       if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
       markPlace(isGrowing());

@@ -61,7 +61,10 @@ interface ProgramWordsProps {
   setLengths(lengths: number[]): void;
 }
 
-/** A second click on the last chosen word limits "Always Allow" to exactly this command. */
+/**
+ * The words of each program. "Always Allow" covers all commands that begin with the chosen words. A second
+ * click on the last chosen word limits it to exactly this command.
+ */
 function ProgramWords({ programs, lengths, setLengths }: ProgramWordsProps) {
   const { t } = useTranslation();
   const choose = (chosen: number, length: number) =>

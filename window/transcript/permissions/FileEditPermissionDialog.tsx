@@ -17,12 +17,12 @@ interface FileEditPermissionDialogProps {
   onAlwaysAllow(): void;
 }
 
-/** Asks for consent to an edit whose changes are shown in a row of their own. */
+/** Asks for consent to an edit, below the row that shows its changes. */
 export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const { t } = useTranslation();
   const { info } = props;
   const warns = isOutsideProject(info) || isDangerous(info);
-  // If the code is folded, the question shows only the file's name, not its path.
+  // If the edit's code is folded (see `purposeOf`), the question names the file without its folder.
   const isFolded = purposeOf(info, {}, useIsStudioMode()) !== undefined;
   return (
     <PermissionShell

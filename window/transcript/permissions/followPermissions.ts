@@ -56,7 +56,7 @@ function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boole
     return;
   }
   if (ownTurns.delete(chatId)) return endRequests(chatId, "clearPendingPermission failed: ");
-  // Another page started the turn, and may have closed and left a question. An open chat shows it here.
+  // Another page started the turn. If it was closed while a question was open, the question is asked here.
   const projectPath = getOwnedSessionProject(chatId);
   if (!projectPath) return;
   void restorePermission(projectPath, chatId);

@@ -5,9 +5,9 @@ import { isDangerous, isOutsideProject } from "./PermissionWarnings";
 const IS_PLAIN_TEXT = /\.(md|txt|csv)$/i;
 
 /**
- * The purpose that the agent gave for a script that makes a document, or in the studio for editing any file that
- * isn't plain text. It's shown in place of the code, which is folded. It's empty for an edit without a purpose,
- * and undefined if the code must be shown.
+ * The purpose that the agent gave for an edit or a command, if it's shown in place of the code, which is then
+ * folded. That is so for scripts that make a document, and in the studio for all files but plain text. It's
+ * empty for an edit without a purpose, and undefined if the code must be shown.
  */
 export function purposeOf(info: PermissionInfo, args: unknown, isStudio: boolean): string | undefined {
   if (isDangerous(info) || isOutsideProject(info)) return undefined;

@@ -7,7 +7,7 @@ import styles from "./FileEditView.module.css";
 import { PreparingEditRow } from "./PreparingEditRow";
 import { useReply, useReplyEdits } from "./replyContext";
 
-/** Says that a later reply has edited the file again. Only the latest proposed edit of a file is kept. */
+/** Stands for an edit that is no longer kept, because a later reply has edited the same file. */
 function ReplacedEdit({ filepath, toolCallId }: Pick<FileEditContent, "filepath" | "toolCallId">) {
   const { t } = useTranslation();
   const { chatId, messageId, projectPath } = useReply();
@@ -31,7 +31,7 @@ export function FileEditView({ content }: { content: FileEditContent }) {
   const { filepath, toolCallId, editContent } = content;
   const diff = findDiffOfFileEdit(state, content);
   if (toolClaimedDiffKeys.has(diff ? diffKeyOf(diff) : fileDiffKey(filepath, toolCallId))) return null;
-  // In a chat that can only be read, changes aren't loaded here and the call has a row of its own.
+  // Without a diff, the edit has just begun, unless it belongs to a tool call, which has a row of its own.
   const isBegun = !toolCallId && Boolean(editContent?.trim());
   const isWorking = diff ? ["streaming", "merging"].includes(diff.status) : isBegun;
   if (isLive && isWorking) return <PreparingEditRow filepath={filepath} />;

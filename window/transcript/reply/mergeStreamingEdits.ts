@@ -1,7 +1,7 @@
 import { chatStore } from "../../chat";
 import { fileStateStore, type MessageDiffState } from "../../edits";
 
-/** Applies a reply's edits to their files' contents, one by one, while they are still being written. */
+/** Computes what the edits in a reply's text would change, while the text still arrives. Writes no file. */
 export async function mergeStreamingEdits(state: MessageDiffState | undefined): Promise<void> {
   for (const diff of [...(state?.fileDiffs ?? [])]) {
     const { diffId, status, rawSearchReplaceText: textToMerge, fileEditDescription, diffMergeResults } = diff;

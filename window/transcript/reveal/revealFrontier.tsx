@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useRef, useState, useSyncExternalStore } from "react";
 
-/** Tracks which parts of a reply are still being revealed. Parts after the first of them wait. */
+/** Tracks which parts of a reply still appear word by word. The parts after the first of them wait. */
 export interface RevealFrontier {
   claim(index: number): void;
   release(index: number): void;

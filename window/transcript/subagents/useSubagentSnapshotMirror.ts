@@ -37,7 +37,7 @@ function show(snapshot: SubagentSnapshot): void {
   if (isRunning || !isStored) setMessages(chatId, toMessages(snapshot));
 }
 
-/** If the agent ended while another tab was shown, the chat still shows its state at that time. */
+/** Loads the stored chat, since the agent may have ended while another tab was shown. */
 async function showStored(chatId: string, isAtWork: () => boolean): Promise<void> {
   const { _messagesBySession, getSessionProject, acceptConversationSnapshot } = chatStore.getState();
   const project = getSessionProject(chatId);

@@ -91,7 +91,7 @@ function readAct({ state, output = "", permissionInfo: asked }: ToolViewModel): 
   return done ?? (asked?.type === "browser_script" ? localizeHostText(asked.scriptPreview) : undefined);
 }
 
-/** The paths in a call's summary. On one file, the whole summary is the path. A browser tab may show a file too. */
+/** The paths in a call's summary. If the call is about a single file, the whole summary is its path. */
 function readSummaryPaths(
   toolName: string,
   given: Record<string, unknown> | undefined,

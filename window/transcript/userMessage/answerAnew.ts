@@ -7,7 +7,7 @@ import { pathSep, rebasePathSeparators } from "../../files";
 import { i18n } from "../../i18n";
 import { parseSelectedFilesContext } from "../mentions/fileMentionContext";
 
-/** Has a message that was sent before answered again. */
+/** Starts a new reply to a message that was sent before. */
 
 export interface EditedMessage {
   text: string;
@@ -17,7 +17,7 @@ export interface EditedMessage {
   fileAttachments: FileAttachment[];
 }
 
-/** Asks what to do with the changes of the replaced reply. Returns nothing if the user cancels. */
+/** Asks what to do with the files that the replaced reply changed. Returns nothing if the user cancels. */
 export type MayReplace = () => Promise<{ filesLeft?: string[] } | undefined>;
 
 function hasModel(chatId: string): boolean {

@@ -2,7 +2,7 @@ import type { AssistantMessageData, ChatMessage } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { toTimeMs } from "../thinking/thinkingRuns";
 
-/** The data of a reply that its user's message shows. */
+/** What a message of the user shows about a reply to it. */
 export interface KnownReply {
   id: string;
   isUser: boolean;
@@ -10,7 +10,7 @@ export interface KnownReply {
   modelLabel?: string;
 }
 
-/** Changes only with the data that the message shows, not with every word of a running reply. */
+/** Redraws the message only when this data changes, not with every word of a running reply. */
 export function useKnownReplies(chatId: string, message: ChatMessage | null): readonly KnownReply[] {
   const signature = useChatStore((state) =>
     JSON.stringify(

@@ -2,7 +2,7 @@ import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import voiceCaptureWorkletUrl from "./voiceCaptureProcessor?worker&url";
 
 export interface Microphone {
-  /** 128 bins from 0 to 255 */
+  /** how loud each of 128 frequencies is, from 0 to 255 */
   frequencies(): Uint8Array;
   /** false once the device was unplugged or the permission revoked */
   isLive(): boolean;

@@ -9,7 +9,7 @@ import { GLOBAL_DICTATION_OWNER_ID, IDLE, useDictationStore } from "./dictationS
 import { clearFeedback, microphoneFeedback, sessionFeedback, showFeedback } from "./feedback";
 import { LiveSession } from "./LiveSession";
 
-/** A microphone needs some time after opening until it records. */
+/** A hold of the key lasts at least this long, since a microphone needs some time until it records. */
 const MINIMUM_HOLD_MS = 1000;
 const WARM_MS = 45_000;
 const FINAL_WAIT_MS = { chat: 500, global: 3000 };

@@ -59,7 +59,7 @@ export class LiveSession {
     if (!this.isOpen) return;
     this.guard(async () => {
       const { pending } = await window.hostAPI.realtimeCommitAudio(this.id);
-      // Recognition that starts only after the recording needs several seconds.
+      // Recognition that starts only after the recording takes several seconds, so the limit is dropped.
       this.isPending = pending;
       if (pending) this.waitMs = undefined;
       this.keepWaiting();

@@ -112,7 +112,7 @@ function PlanAction({ path }: { path: string }) {
   return tab ? planTabHeaderAction({ tab }) : null;
 }
 
-/** Every picture first fits into the view. */
+/** A newly opened picture is always fitted into the view first. */
 function useImageMode(path: string | null): [ImageMode, (mode: ImageMode) => void] {
   const [mode, setMode] = useState<ImageMode>("fit");
   const [shownPath, setShownPath] = useState(path);

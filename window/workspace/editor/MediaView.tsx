@@ -17,7 +17,7 @@ export function MediaView({ path, mode }: MediaViewProps) {
   const { t } = useTranslation();
   const kind = mediaKindOf(path);
   const [data, setData] = useMediaData(kind === "pdf" ? null : path);
-  // The browser can't show the file as a picture or video.
+  // Called if the browser can't show the file as a picture or video.
   const giveUp = () => setData(null);
   if (kind === "pdf")
     return (

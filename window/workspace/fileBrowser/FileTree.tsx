@@ -94,7 +94,7 @@ export function FileTree({ root, isManual }: FileTreeProps) {
       data-manual={isManual || undefined}
       onKeyDown={press}
       onFocus={(event) => {
-        // After a rename, the focus is back before the renamed row exists. That row then stays active.
+        // A rename returns the focus before the renamed row exists. No other row may become active then.
         const arrives = event.relatedTarget !== null || activePath === null;
         // A click activates its own row. Scrolling would move that row away from the pointer.
         const isPressed = event.currentTarget.matches(":active");

@@ -33,7 +33,7 @@ export function InlineRename({ node }: { node: FileTreeNode }) {
         : await fileSystemService.validateNodeName(newName, node.is_directory, parentOf(node.path));
     if (!problem) await useFileBrowserStore.getState().renameNodeInTree(node.path, newName);
     isSaving.current = false;
-    // After a successful rename this field is gone, so there is an error to show.
+    // Only seen after a failure, since a successful rename removes this field.
     setError(problem || t("fileBrowser:rename.failed"));
   };
 

@@ -4,7 +4,7 @@ import { useTranslation } from "../../i18n";
 import { Button, EmptyState } from "../../kit";
 
 interface Props {
-  /** the view is drawn again when this changes */
+  /** after an error, the view is tried again when this changes */
   tabId: string | undefined;
   children: ReactNode;
 }

@@ -17,7 +17,10 @@ export type TabKind =
   | { View: ComponentType<TabViewProps>; stays?: undefined; takesOver?: undefined }
   | {
       View: ComponentType<StayingTabViewProps> & { load?(): Promise<unknown> };
-      /** When another kind of tab is shown, the view is only hidden: as long as such tabs are open, or always. */
+      /**
+       * The view is only hidden when the pane shows another kind of tab. "whileOpen" removes it when the pane
+       * has no tab of this kind left.
+       */
       stays: "whileOpen" | "always";
       /** Whether the view also shows this tab of another kind, in place of the tab's own view. */
       takesOver?(tab: Tab, tabs: TabStoreState): boolean;

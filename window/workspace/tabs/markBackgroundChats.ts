@@ -5,7 +5,7 @@ import { setTabStatus, type TabStatus } from "./tabStatusStore";
 
 const isInFront = (chatId: string): boolean => chatId === getCurrentTabStoreActions()?.getActiveTabId();
 
-/** Marks the chat's tab, unless the user is looking at it. Of a plan, only its own chat is marked. */
+/** Marks the chat's tab, unless the user is looking at it. The child chats of a plan are never marked. */
 function mark(chatId: string | undefined, status: TabStatus): void {
   if (chatId && !isInFront(chatId) && !isDagChildChat(chatId)) setTabStatus(chatId, status);
 }

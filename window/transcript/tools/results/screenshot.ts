@@ -7,8 +7,9 @@ export interface ScreenshotImage {
   source: string;
   mimeType: string;
   fileName: string;
-  /** in bytes, as captured and as sent to the model; 0 if unknown */
+  /** in bytes, as captured; 0 if unknown */
   fileSize: number;
+  /** in bytes, as sent to the model; 0 if unknown */
   optimizedSize: number;
 }
 

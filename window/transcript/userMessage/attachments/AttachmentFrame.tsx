@@ -4,7 +4,6 @@ import { CloseIcon } from "../../../kit";
 import styles from "./ImageAttachmentDisplay.module.css";
 
 interface AttachmentFrameProps {
-  /** set while the message is being edited */
   onRemove?: () => void;
   title?: string;
   children: ReactNode;

@@ -52,9 +52,9 @@ export interface OpenFileState {
 }
 
 const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
-/** After a change was loaded, the next one waits for this many times as long. A large log grows all the time. */
+/** The next change waits this many times as long as loading the last one took: a log can grow constantly. */
 const REST_FACTOR = 4;
-/** A load that the computer's sleep has interrupted seems to take hours. */
+/** Limits that pause, since a load that the computer's sleep has interrupted seems to take hours. */
 const LONGEST_REST_MS = 10_000;
 
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
