@@ -5,8 +5,8 @@ import { eventsOf } from "./tools/replySegments";
 const MOST_NAMED = 10;
 
 /**
- * In the studio, lists the documents that changed since the last answer, but not by the model. Otherwise the model
- * could rebuild a document from its own script and overwrite the user's work.
+ * In the studio, tells the model which documents were changed after its last answer. Otherwise it could
+ * rebuild a document from its own script and overwrite the user's work.
  */
 export async function describeChangedDocuments(
   chatId: string,

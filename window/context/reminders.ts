@@ -8,8 +8,9 @@ import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/he
 import { callsOfReply } from "./prompt/history/toolEvents";
 
 /**
- * Adds reminders before a message's text: the project's memory and what the permission mode forbids, unless `earlier`
- * messages already contain them, whether the last turn ended early, and which changes the user reverted.
+ * Adds reminders before a message's text. They say what the model can't see, such as changes that the user
+ * reverted. The project's memory and the permission mode's rules are only added if `earlier` messages don't
+ * contain them.
  */
 export async function withReminders(
   { chatId, turnToken }: { chatId: string; turnToken: string },
@@ -72,7 +73,6 @@ const rulesOf = (mode: PermissionMode): string =>
  */
 async function describeBeginning(projectPath: string): Promise<string> {
   const project = getProjectStoreState();
-  // No project is open yet.
   if (!project) return "";
   const now = new Date();
   const zone = now.toString().replace(/.* (?=GMT)/, "");
@@ -90,7 +90,7 @@ async function describeBeginning(projectPath: string): Promise<string> {
   ].join("\n");
 }
 
-/** the tokens of turns whose message tells the model about reverted changes */
+/** the `turnToken` of each turn whose message tells the model about reverted changes */
 const tellingTurns = new Set<string>();
 
 /** Call this once the message with the reminders is in the chat. The host then knows that the model has been told. */

@@ -6,7 +6,7 @@ interface Connect<Services> {
 }
 
 /**
- * Lets a folder call functions of folders that import it, which it can't import in turn. It lists the
+ * Lets a folder call functions of folders that it can't import, because they import it. The folder lists the
  * functions in a type and calls them through `needs`. The shell connects them while the window starts.
  */
 export function createNeeds<Services extends object>(room: string) {

@@ -23,7 +23,7 @@ const SECTION_ICONS = { files: FolderIcon, resources: PlugIcon };
 
 function MentionList({ sections, onSelect, ...selection }: Omit<UnifiedMentionDropdownProps, "isOpen">) {
   const { t } = useTranslation();
-  // The badges show where each server is configured.
+  // Loads where each server is configured: the colours of the badges depend on it.
   useEffect(() => void fetchServers(), []);
   const items = sections.flatMap((section) => section.items);
   const select = (index: number) => onSelect(items[index]);

@@ -20,7 +20,7 @@ export function useDropdownKeys(dropdown: DropdownKeys): void {
       const { rowCount, selectedIndex, onSelectionChange, onSelect, onClose } = current.current;
       const isChosen = selectedIndex >= 0 && selectedIndex < rowCount;
       if (event.key === "Escape") onClose();
-      // Without rows, the keys work as if there were no dropdown.
+      // Without rows, all other keys work as if there were no dropdown.
       else if (rowCount === 0) return;
       else if (event.key === "ArrowDown") onSelectionChange((selectedIndex + 1) % rowCount);
       else if (event.key === "ArrowUp") onSelectionChange((selectedIndex > 0 ? selectedIndex : rowCount) - 1);

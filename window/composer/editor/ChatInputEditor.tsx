@@ -18,16 +18,14 @@ export interface ChatInputEditorProps extends ContentPluginProps, PastePluginPro
   ref?: Ref<ChatInputEditorHandle>;
   id?: string;
   className?: string;
-  /** the accessible name */
   label: string;
-  /** shown while the editor is empty */
   placeholder?: string | null;
   disabled?: boolean;
   readOnly?: boolean;
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   onFocus?(): void;
   onBlur?(): void;
-  /** gets the data of text that is copied, cut or dragged */
+  /** can add to the data of text that is copied, cut or dragged */
   onCopy(data: DataTransfer): void;
 }
 
@@ -35,14 +33,14 @@ const CONFIG = {
   namespace: "vantre-chat-input",
   nodes: PILL_NODES,
   theme: { paragraph: "vantre-chat-input__paragraph" },
-  // after an error, the editor returns to its last working state
+  // nothing to do: after an error, Lexical itself goes back to the last working state
   onError: () => {},
   editorState: null,
 };
 
 /**
- * A text field that shows mentions as pills. Its parent works with plain text, in which each pill is a token;
- * caret offsets refer to that text.
+ * A text field that shows mentions as pills, which are small labels. Its parent works with plain text, in
+ * which each pill is a token such as "@{file:notes.md}". Caret offsets refer to that text.
  */
 export function ChatInputEditor({
   ref,

@@ -9,7 +9,10 @@ import {
 } from "lexical";
 import { plainTextNodes, tokensToEditorNodes } from "./tokensToEditorNodes";
 
-/** Functions to be called inside an editor's read or update. Offsets refer to the text that the editor reports. */
+/**
+ * These functions must run inside `editor.read` or `editor.update`. Offsets are positions in the plain text
+ * that the editor reports to its parent.
+ */
 
 /** The number of line breaks between two blocks in the reported text. */
 const BETWEEN_BLOCKS = 2;

@@ -28,7 +28,6 @@ function toNodes(part: MentionPart): LexicalNode | LexicalNode[] {
   }
 }
 
-/** Converts a text to editor nodes without pills. */
 export const plainTextNodes = (text: string): LexicalNode[] =>
   text
     .split(/\r?\n/)

@@ -16,7 +16,7 @@ import type { McpResource } from "../mentions/mcpResources";
 import type { MentionItem } from "../mentions/useUnifiedMentions";
 import { holdPillContents, knownFiles } from "./pillContents";
 
-/** Adds the chosen file, folder or resource to the message. `write` replaces the typed text with its token. */
+/** Adds the chosen file, folder or resource to the message. `write` replaces the typed "@…" with a token. */
 export async function handleMentionSelect(
   chatId: string,
   item: MentionItem,

@@ -14,7 +14,7 @@ import { nameAmong } from "../mentions/fileMentions";
 const LISTS = ["fileMentionContexts", "mcpResourceMentions", "terminalCaptures"] as const;
 type Item = FileMentionContext | McpResourceMention | TerminalCapture;
 
-/** The content of a mention, and the list of the message that stores it. */
+/** The content of a mention, and in which of the message's lists it's stored. */
 interface PillContent {
   list: (typeof LISTS)[number];
   item: Item;
@@ -57,7 +57,7 @@ export const knownFiles = (chatId: string): FileMentionContext[] =>
     list === "fileMentionContexts" ? (item as FileMentionContext) : [],
   );
 
-/** Stores with the message the contents of the mentions in its text, and no others. */
+/** Stores the contents of the mentions that are in the message's text now, and of no others. */
 export function holdPillContents(chatId: string, ...added: PillContent[]): void {
   const contents = knownIn(chatId);
   for (const content of added) contents.set(keyOf(content.item), content);
@@ -88,7 +88,10 @@ export function copyPillContents(chatId: string, data: DataTransfer): void {
   if (contents.length > 0) data.setData(CLIPBOARD_TYPE, JSON.stringify(contents));
 }
 
-/** Reads the contents of pasted mentions. Returns the text, with a new name for files whose name is taken here. */
+/**
+ * Reads the contents of pasted mentions, and returns the pasted text. A file gets a new name in it if the
+ * message already mentions another file of that name.
+ */
 export function pastePillContents(chatId: string, projectPath: string, data: DataTransfer): string {
   let text = data.getData("text/plain");
   const contents = knownIn(chatId);

@@ -24,14 +24,14 @@ const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext 
   description: node.is_directory ? "Folder" : "File",
 });
 
-/** The name that stands for a file in the text. It must be unique there, so a second file of that name gets its path. */
+/** The name that stands for a file in the text. If another mentioned file has that name, it's the path. */
 export function nameAmong(file: FileMentionContext, mentioned: readonly FileMentionContext[]): string {
   if (!mentioned.some(({ path }) => pathBaseName(path) === file.displayName)) return file.displayName;
   const path = file.relativePath.replaceAll(pathSep, "/");
   return path.includes("/") ? path : `./${path}`;
 }
 
-/** Adds the files in a chosen folder. */
+/** Adds the paths of all files in it to a mentioned folder. */
 export const toMentionedFile = (
   context: FileMentionContext,
   tree: readonly FileTreeNode[],
@@ -49,7 +49,7 @@ export async function findFileMentions(
   query: string,
 ): Promise<FileMentionContext[]> {
   const wanted = query.toLowerCase();
-  // A name with accents can be stored in either form, and macOS often uses the one that nobody types.
+  // Unicode has two forms for letters with accents. File names on macOS often use the one that nobody types.
   const spellings = [...new Set([wanted.normalize("NFC"), wanted.normalize("NFD")])];
   const pause = createPacer();
   const ranking = createRanking<FileTreeNode>();
@@ -58,7 +58,7 @@ export async function findFileMentions(
     const rest = pause();
     if (rest) await rest;
     ranking.add(node, wanted ? scoreNode(spellings, node, projectPath) : 1);
-    // Without a query, the first entries are the best.
+    // Without a query, all entries match equally well, and the first are shown.
     if (!wanted && ++found === MAX_MATCHES) break;
   }
   return ranking.entries().map((node) => toContext(node, projectPath));

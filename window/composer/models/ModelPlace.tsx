@@ -6,14 +6,13 @@ import { ModelSelector, selectMainModel } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
 import styles from "./ModelPlace.module.css";
 
-/** The picker for the chat's model. */
 export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const { chatId, isCondensed, models } = useComposer();
   const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = models;
   const isActiveChat = usePromptInputStore(({ _activeSessionId }) => _activeSessionId === chatId);
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
-  // While a local server isn't running, its models are unknown.
+  // A local server that isn't running lists no models, so the chosen one may still exist.
   const isUnknown =
     unavailabilityReason === "model_not_found" && chosenProvider?.isLocal && !chosenProvider.models.length;
   return (

@@ -31,7 +31,8 @@ export function readChatModels(chatId: string): ChatModels {
     useGlobalStore.getState();
   const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const { unlimitedTier } = useAuthStore.getState();
-  // A chat without a model of its own uses the default. If that isn't available, the user gets a notice.
+  // A chat without a model of its own uses the default, or else the best one available. If there is none, the
+  // default stays, and the user gets a notice.
   const { engine: localEngine, installed } = useLocalEngineStore.getState();
   const main = resolveEffectiveMainPreset(
     withInstalledModel(

@@ -19,7 +19,7 @@ export function ChatLocalEngineNotice() {
         modelId={modelId}
         modelName={modelName}
         bytes={catalog[modelId]?.totalBytes}
-        // The notice itself shows a failed install.
+        // The result is dropped, since this notice shows a failed install itself.
         onInstall={() => startModel((api) => api.install(modelId, true).then(() => undefined))}
       />
     );

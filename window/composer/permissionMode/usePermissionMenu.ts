@@ -22,7 +22,7 @@ const stepFrom = (mode: PermissionMode, by: number): PermissionMode =>
     (PERMISSION_MODE_ORDER.indexOf(mode) + by + PERMISSION_MODE_ORDER.length) % PERMISSION_MODE_ORDER.length
   ];
 
-/** The state of the menu. It's kept above the menu, since the editor keeps the focus and handles the keys. */
+/** The state of the menu. It's shared with the editor, which keeps the focus and handles the menu's keys. */
 export function usePermissionMenu(
   current: PermissionMode,
   setMode: (mode: PermissionMode) => void,

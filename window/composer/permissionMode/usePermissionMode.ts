@@ -14,7 +14,7 @@ const storeMode = (chatId: string, permissionMode: PermissionMode, isLoaded = tr
     .getState()
     .updateChatState({ permissionMode, ...(isLoaded && { _permissionsLoaded: true }) }, chatId);
 
-/** How much the chat's agent may do without asking. The mode is loaded from the host, and the user can change it. */
+/** How much the chat's agent may do without asking. */
 export function usePermissionMode(chatId: string, projectPath: string | null) {
   const permissionMode = useChatStore(
     (state) => state._stateBySession.get(chatId)?.permissionMode ?? PermissionMode.AskBeforeEdits,

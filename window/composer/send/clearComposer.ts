@@ -28,7 +28,7 @@ export function clearComposerForSend({ chatId, projectPath, projectDescription, 
   forgetPillContents(chatId);
   const { discard, requestFocus } = promptInputStore.getState();
   discard(chatId);
-  // A message can wait for an upload, and the user may be typing elsewhere by then.
+  // The message may have waited for an upload. If the user types elsewhere by now, the focus stays there.
   if (getComposerState(chatId).isEditorFocused || !isText(document.activeElement)) requestFocus();
   if (input.workflowMode === "manual") selectMentionedFiles(chatId, input.fileMentionContexts);
   else unselectFiles(chatId);

@@ -7,7 +7,7 @@ import { buildFileMentionContext, buildSelectedFilesContext } from "../../transc
 import { KEPT_TERMINAL_LINES } from "../intake/handleTerminalCapture";
 import type { Submission } from "./submission";
 
-/** Builds the sections behind the user's text, which give the model the mentioned content. */
+/** Builds the sections after the user's text, which give the model the mentioned content. */
 
 const escapeText = (text: string): string => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 const escapeAttribute = (text: string): string => escapeMarkupAttribute(text).replaceAll("'", "&apos;");

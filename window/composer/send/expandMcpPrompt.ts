@@ -7,14 +7,14 @@ const refuse = (key: TextKey, values?: Record<string, unknown>): never => {
   throw new SendRefusal(i18n.t(key, values));
 };
 
-/** Gets the text of an MCP server's prompt. Typed arguments are assigned in order, and the last takes the rest. */
+/** Gets the text of an MCP server's prompt. Its last argument takes all words that are left. */
 export async function expandMcpPrompt(commandName: string, args: readonly string[]): Promise<string> {
   if (!useGlobalStore.getState().enableMcpPromptSlashCommands) refuse("chat:input.error.mcpPromptDisabled");
   const [, serverName, promptName] = /^([^/]+)\/(.+)$/s.exec(commandName) ?? [];
   if (!serverName) return refuse("chat:input.error.mcpInvalidFormat");
   try {
     const prompts = await window.mcpAPI.getAllPrompts();
-    // A server's name may contain a slash.
+    // The full names are compared, since a server's name may contain a slash too.
     const prompt = prompts.find((known) => `${known.serverName}/${known.name}` === commandName);
     if (!prompt) return refuse("chat:input.error.mcpPromptNotFound", { promptName, serverName });
 

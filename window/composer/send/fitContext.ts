@@ -7,7 +7,7 @@ import { buildContextBlocks } from "./contextBlocks";
 import type { Submission } from "./submission";
 
 /**
- * Builds the sections behind the user's text. If the message is too long, its longest outputs and resources
+ * Builds the sections after the user's text. If the message is too long, its longest outputs and resources
  * are moved into files. The user's own text always stays.
  */
 export async function fitContext(

@@ -16,7 +16,7 @@ import type { Submission } from "./submission";
 export interface PreparedPrompt {
   /** the text for the model */
   text: string;
-  /** the text for the conversation */
+  /** the text that the chat stores as the user's message */
   userText: string;
   fileAttachments: FileAttachment[];
   /** the skills that the message calls */

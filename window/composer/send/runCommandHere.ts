@@ -57,7 +57,7 @@ export async function runCommandHere(submission: Submission): Promise<boolean> {
   return true;
 }
 
-/** The composer is emptied at once, so that newer text isn't taken for a part of the command. */
+/** Empties the composer before the command runs, so that text typed meanwhile stays. */
 async function executeBuiltin(
   chatId: string,
   projectPath: string,

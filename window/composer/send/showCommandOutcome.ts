@@ -23,7 +23,7 @@ export async function showCommandOutcome(
     args: args ? { title: args } : {},
     ...(success ? { result: { output: message } } : { error: message }),
   };
-  // Events marked as `synthetic` stay in a reply that is still being written.
+  // Without `synthetic`, a reply that is still being written would lose the event.
   const event: ToolEvent = { type: "result", synthetic: true, payload };
 
   const reply = getVisibleMessageIds(chatId)

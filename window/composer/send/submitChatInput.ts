@@ -51,7 +51,7 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
     removeComposerError(chatId, promise);
     if (!canSend) return;
   }
-  // Without a connection to the host, the text stays in the composer. The window reports the lost connection.
+  // Without a connection, the message waits in the composer. The window reports the lost connection.
   if (!isHostConnected() && !(await isStillMeant(chatId, hostConnected()))) return;
 
   const submission = readSubmission(chatId, editor);

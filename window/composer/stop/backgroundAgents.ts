@@ -1,6 +1,5 @@
 import { useTaskRegistryStore } from "../../edits";
 
-/** The number of agents that work for the chat in the background. */
 export const useBackgroundAgentCount = (chatId: string): number =>
   useTaskRegistryStore(
     ({ _tasksById }) =>

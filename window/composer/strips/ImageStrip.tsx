@@ -54,7 +54,6 @@ function useShownImages(): ShownImage[] {
   ];
 }
 
-/** The message's images as thumbnails. A click enlarges them. */
 export function ImageStrip() {
   const { chatId } = useComposer();
   const images = useShownImages();

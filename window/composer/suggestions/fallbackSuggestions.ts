@@ -10,7 +10,7 @@ interface FallbackSuggestion {
   prompt: string;
 }
 
-/** One suggestion of each kind, in the order of the kinds. */
+/** Shown where the host has no suggestion: one for each of `PROMPT_SUGGESTION_KINDS`, in their order. */
 export const FALLBACK_PROMPT_SUGGESTIONS: readonly FallbackSuggestion[] = [
   {
     displayKey: "chat:empty.suggestions.suggestFeatures",

@@ -13,7 +13,6 @@ interface PromptSuggestionStore {
   ): void;
 }
 
-/** The host's suggestions for each project. */
 export const usePromptSuggestionStore = create<PromptSuggestionStore>()((set) => {
   const setResult = (projectPath: string, { suggestions, isGenerating }: ProjectSuggestions): void =>
     set(({ byProject }) => {

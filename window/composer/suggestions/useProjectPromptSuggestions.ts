@@ -14,7 +14,6 @@ export interface ProjectPromptSuggestions {
   refresh(): void;
 }
 
-/** The data that every request for suggestions contains. */
 const suggestionRequestOptions = (): SuggestionContext => ({
   projectDescription: getProjectStoreState()?.projectDescription ?? "",
   locale: i18n.language,

@@ -46,7 +46,6 @@ async function tokensOf(attachment: FileAttachment, preset: ModelPreset): Promis
   return { textTokens: 0, imageTokens: image ? await estimateImageTokens(image, preset) : 0 };
 }
 
-/** The tokens of the message's attachments and pictures. */
 export async function countAttachmentTokens(
   attachments: readonly FileAttachment[],
   images: readonly string[],

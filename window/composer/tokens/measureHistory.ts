@@ -29,7 +29,7 @@ interface MeasuredChat {
   providerName: string | undefined;
 }
 
-/** The tokens of the conversation in the next prompt. A long one is measured in short steps. */
+/** The tokens of the conversation in the next prompt, counted in short steps so that typing stays smooth. */
 export async function measureHistory(chat: MeasuredChat): Promise<HistoryMeasure> {
   const { chatId, messages, branchSelections, isGenerating, providerName } = chat;
   const history = PromptBuilder.getEffectiveChatHistoryForTokenCounting(messages, branchSelections);

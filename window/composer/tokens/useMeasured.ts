@@ -4,7 +4,7 @@ export const MEASURE_DELAY_MS = 300;
 
 /**
  * A value that takes time to measure. It's measured again shortly after its dependencies have changed, and
- * keeps the old result until then. If that fails, the value is `atFirst`.
+ * keeps the old result until then. If measuring fails, the value is `atFirst`.
  */
 export function useMeasured<Value>(
   measure: () => Value | Promise<Value>,

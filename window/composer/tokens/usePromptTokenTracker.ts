@@ -27,7 +27,6 @@ import { MEASURE_DELAY_MS, useMeasured } from "./useMeasured";
 export interface PromptTokens {
   mainPromptTokenDetails: MainPromptTokens;
   mainPromptTokenCount: number;
-  /** the tokens of the files that are selected for the next message */
   selectedFileTokens: number;
   /** the tokens of the instructions that every request contains */
   instructions: { fixed: number; hasTools: boolean };
@@ -66,7 +65,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
       images: attached.imageTokens,
       template: instructions.fixed,
     };
-    // The provider counts the whole prompt. Without the other parts, what remains is the conversation.
+    // The provider only reports the whole prompt's size. What the other parts don't take is the conversation.
     const chatHistory =
       reported === null ? history.estimatedTokens : Math.max(0, reported - sumTokenBreakdown(parts));
     return { ...parts, fileContents: parts.fileContents + selected, chatHistory };
@@ -134,8 +133,8 @@ function useAttachedTokens(chatId: string) {
 }
 
 /**
- * The tokens of the files that are selected for the next message. In manual mode this is 0: there the
- * selection belongs to every message, and the host counts the whole project.
+ * The tokens of the files that are selected for the next message. In manual mode this is 0: selected files
+ * then belong to every message, and `useAttachedTokens` counts them.
  */
 function useSelectedFileTokens(chatId: string): number {
   const isManual = usePromptField(chatId, "workflowMode") === "manual";

@@ -1,5 +1,3 @@
-/** Draws one frame of a sound level. Without data, it draws a calm wave. */
-
 export type WaveformStyle = "bars" | "line" | "circular";
 
 export interface WaveformFrame {
@@ -18,6 +16,7 @@ const wave = (angle: number): number => Math.sin(angle % (2 * Math.PI));
 const levelAt = (data: Uint8Array, share: number): number =>
   (data[Math.min(Math.floor(share * data.length), data.length - 1)] ?? 0) / 255;
 
+/** Draws one frame of a sound level. Without data, it draws a calm wave. */
 export function drawWaveform(canvas: HTMLCanvasElement, style: WaveformStyle, frame: WaveformFrame): void {
   const context = canvas.getContext("2d");
   if (!context) return;

@@ -12,7 +12,7 @@ import type { ContextUnit, ContextUnitDetails } from "./types";
 
 /**
  * Splits a reply into units, which are texts and tool results. Stored summaries refer to units by their position, so
- * the rules for splitting can't change.
+ * the rules for splitting must never change.
  */
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -120,7 +120,7 @@ export const toolUsesById = ({ rawContentBlocks }: AssistantMessageData): Map<st
 
 const recordedEvents = new WeakMap<object, ToolEventContent>();
 
-/** Reads tool results that were stored in the provider's own format, as events. */
+/** Turns tool results that were stored in the provider's own format into events. */
 function* recordedResults(data: AssistantMessageData): Generator<ToolEventContent> {
   if (!data.toolResults?.length) return;
   const calls = toolUsesById(data);
@@ -174,7 +174,7 @@ export const toolCallIdsBeforeUnit = (data: AssistantMessageData, index: number)
 const isNonReasoningSegment = ({ type }: Pick<ResponseContentItem, "type">): boolean =>
   type !== "reasoning_block";
 
-/** The ids of the tool calls since the assistant's last text. Thoughts between the calls don't count as text. */
+/** The ids of the newest tool calls, back to the last text before them. Thoughts don't count as text. */
 export function latestToolRunIds(data: AssistantMessageData): string[] {
   let current: string[] = [];
   let previous: string[] = [];

@@ -6,7 +6,7 @@ const HASHED_CHARS = 1000;
 /** Token counts from the host, the longest unused first. */
 const counts = new Map<string, number>();
 
-/** Creates the key of a text in `counts`. It takes no longer for a long text than for a short one. */
+/** The key of a text in `counts`. Only the beginning is hashed, so that long texts cost no more time. */
 function keyOf(text: string, family: string): string {
   let hash = 0;
   for (let index = 0; index < Math.min(text.length, HASHED_CHARS); index++)

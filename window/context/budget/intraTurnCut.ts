@@ -57,7 +57,7 @@ interface Candidate {
   score: number;
 }
 
-/** Chooses a cut that covers about this share of the content that has no summary yet. */
+/** Chooses where to cut, so that the summary covers about `coverFraction` of what has none yet. */
 export function selectIntraTurnContentSplit(
   data: AssistantMessageData,
   coverFraction = DEFAULT_COVER_FRACTION,

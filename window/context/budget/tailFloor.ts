@@ -11,7 +11,7 @@ const LATEST_CALLS = 4;
 export const tailFloorBudget = (usableWindow: number | null | undefined): TailFloor | undefined =>
   usableWindow && usableWindow > 0 ? { budgetTokens: Math.floor(SHARE_OF_WINDOW * usableWindow) } : undefined;
 
-/** Selects the newest tool results up to this size. They aren't summarised, since the model still uses them. */
+/** Selects the newest tool results that fit `floor`. The model still uses them, so they aren't summarised. */
 export function selectTailFloorToolCallIds(
   data: AssistantMessageData,
   floor?: TailFloor | null,

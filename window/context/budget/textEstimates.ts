@@ -1,4 +1,4 @@
-/** Estimates a text's tokens from its length alone. The estimates aren't rounded. */
+/** Estimates a text's tokens from its length alone. */
 
 const CHARS_PER_TOKEN = 3.5;
 const OTHER_PROVIDERS = 4.3;

@@ -6,7 +6,7 @@ import { compactIntraTurn } from "./intraTurn/compactIntraTurn";
 import { buildMechanicalIntraTurnSummary } from "./intraTurn/mechanicalIntraTurnSummary";
 import { resolveCompactTarget } from "./intraTurn/resolveCompactTarget";
 
-/** Creates summaries. The callers store them, since only they know what the chat looked like before. */
+/** Creates summaries. The callers store them. */
 export const CompactionService = {
   getCompactableRangeDetailed,
   formatMessagesForSummary,

@@ -14,7 +14,10 @@ export interface HistoryOptions {
   requestIds?: ReadonlySet<string>;
 }
 
-/** The values from which a manual turn's prompt is built. Most manual turns have no tools. */
+/**
+ * What the prompt of a manual turn is built from. In such a turn, the user selects the files and the model
+ * proposes edits as text, usually without tools.
+ */
 export interface ManualTurn {
   currentPath: string | null | undefined;
   appDescription?: string;

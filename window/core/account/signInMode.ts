@@ -10,7 +10,7 @@ const isRestartWork = (value: unknown): value is RestartWork =>
   isRecord(value) && WORK_COUNTS.every((count) => typeof value[count] === "number");
 
 /**
- * Has the host work with or without an account. That may need a restart, and the user is asked first if it
+ * Makes the host work with or without an account. That may need a restart, and the user is asked first if it
  * would stop running work. Returns whether the new mode is active already.
  */
 async function setSignInSkippedWithRestart(

@@ -59,7 +59,7 @@ export interface PaneLayout {
   activePaneId: string;
 }
 
-/** Removes a pane, unless it's the last. Its neighbour takes the room, and is active if the pane was. */
+/** Removes a pane, unless it's the last. Its neighbour grows, and becomes active if the removed pane was. */
 export function withoutPane({ rootPane, activePaneId }: PaneLayout, paneId: string): PaneLayout {
   const found = findPaneParent(rootPane, paneId);
   if (!found) return { rootPane, activePaneId };

@@ -11,8 +11,8 @@ export interface ProjectProviderProps {
 }
 
 /**
- * Provides the store of one project to its children. When the user opens another project, the same store
- * changes. Only a new `projectPath` creates a new store.
+ * Provides the store of the open project to its children. If the user opens another project, the store stays
+ * and its content changes. Only a new `projectPath` creates a new store.
  */
 export function ProjectProvider({ projectPath, children }: ProjectProviderProps) {
   const store = useMemo(() => {

@@ -37,7 +37,6 @@ export function parseProjectStorageKey(rest: string): { projectPath: string; key
   }
 }
 
-/** The stored value, or null. */
 export const getProjectStorageItem = <Value = unknown>(projectPath: string, key: string): Value | null =>
   readJson(projectStorageKey(projectPath, key)) as Value | null;
 

@@ -6,7 +6,7 @@ export const themeVarName = (group: string, token: string): string => `--vantre-
 /** The colours that identify some kinds of tabs. They are the same in both themes. */
 const PLAIN_TOKENS = ["subagentTabAccent", "routinesTabAccent"];
 
-/** The palette for styles written in code. Its values are references, so they follow the theme. */
+/** The palette for styles written in code. Its values refer to CSS variables, so they follow the theme. */
 export const themeColors: Palette = Object.fromEntries(
   Object.entries(darkPalette).map(([group, tokens]) => [
     group,

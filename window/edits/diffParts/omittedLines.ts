@@ -39,8 +39,8 @@ export const partsOfChange = ({ line, before, after }: ChangedLines): DiffPart[]
 ];
 
 /**
- * Adds the omitted lines to the edit's parts, read from the file. Undefined if the file doesn't match these decisions.
- * Others' changes in the omitted lines are allowed if they don't move the edit's own lines.
+ * Adds the omitted lines, read from the file, to the edit's parts. Returns undefined if the edit's own lines
+ * aren't as the decisions left them. The omitted lines may have changed, unless that moved the edit's lines.
  */
 export function completeParts(
   parts: readonly DiffPart[],

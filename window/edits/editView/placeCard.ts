@@ -11,7 +11,10 @@ export interface CardPlace {
 const sum = (count: number, valueAt: (index: number) => number) =>
   Array.from({ length: Math.max(0, count) }, (_, index) => valueAt(index)).reduce((all, one) => all + one, 0);
 
-/** The other cards show an edge beside the selected one. The edge gets narrower with the distance. */
+/**
+ * Places one card of a deck. The cards beside the selected one only show an edge, which gets narrower with
+ * the distance.
+ */
 export function placeCard(card: number, count: number, selected: number): CardPlace {
   const step = (index: number) => Math.ceil(35 * 0.75 ** Math.abs(index - selected));
   const distance = Math.abs(selected - card);

@@ -6,7 +6,10 @@ export interface PillViewProps<Data> {
   nodeKey: NodeKey;
 }
 
-/** A mention in a message. To the caret it's one character, and in the reported text it's a token. */
+/**
+ * A mention, drawn as a small label. The caret moves across it as if it were one letter. In the plain text
+ * that the editor reports, it's a token.
+ */
 export abstract class PillNode<Data extends object = object> extends DecoratorNode<ReactElement> {
   readonly __data: Data;
 

@@ -13,7 +13,6 @@ import { isText } from "../../../keyboard";
 import { caretOffsetInText, placeCaret, replaceBeforeCaret, setEditorPlainText } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 
-/** What the composer can do with its editor, apart from setting the text. */
 export interface ChatInputEditorHandle {
   focus(): void;
   focusEnd(): void;
@@ -24,7 +23,6 @@ export interface ChatInputEditorHandle {
   insertText(text: string): void;
   /** replaces the last `length` characters before the caret; mentions are turned into pills */
   replaceBeforeCaret(length: number, text: string): void;
-  /** the references in the text, in their order */
   getCodeReferences(): CodeReference[];
   /** mentions in the text aren't turned into pills */
   setValue(text: string, caret?: number): void;
@@ -47,12 +45,12 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
   /** An editor behind a dialog mustn't get the caret, or it would also get the letters typed in the dialog. */
   const isCovered = () => Boolean(editor.getRootElement()?.closest("[inert]"));
   return {
-    // The editor's own `focus` only sets the caret. That doesn't take the focus from an app's page.
+    // Lexical's `focus` only sets the caret. A page in a frame, such as an app, would keep the focus.
     focus: () => {
       const focused = document.activeElement;
       setTimeout(() => {
         const now = document.activeElement;
-        // By now, the user may have gone to another text with a shortcut.
+        // By now, the user may have gone to another text field with a shortcut.
         const hasMovedOn = now !== focused && isText(now);
         if (!isCovered() && !hasMovedOn)
           editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));

@@ -7,7 +7,7 @@ interface FocusPluginProps {
   onBlur?(): void;
 }
 
-/** Uses native events, since React's miss the focus that a closing dialog returns. */
+/** Uses native events, since React doesn't report the focus that a closing dialog gives back. */
 export function FocusPlugin(props: FocusPluginProps): null {
   const [editor] = useLexicalComposerContext();
   const listeners = useRef(props);

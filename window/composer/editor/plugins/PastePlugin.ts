@@ -73,7 +73,7 @@ export function PastePlugin(props: PastePluginProps): null {
     const stopDrag = editor.registerCommand(
       DRAGSTART_COMMAND,
       ({ dataTransfer }) => {
-        // Without this, the browser would drag the labels of pills.
+        // Without this, the browser would drag the labels of pills instead of their tokens.
         dataTransfer?.setData("text/plain", $getSelection()?.getTextContent() ?? "");
         return false;
       },

@@ -10,7 +10,7 @@ export class DesktopSubmissionError extends Error {
   }
 }
 
-/** Whether the user took the message back, or it reached the model in another way. */
+/** Whether the message no longer needs a turn: it was taken back, or sent into the running turn. */
 export const isDesktopSubmissionCancelled = (error: unknown): boolean =>
   error instanceof DesktopSubmissionError &&
   ["DESKTOP_SUBMISSION_CANCELLED", "DESKTOP_SUBMISSION_WITHDRAWN"].includes(error.code);

@@ -1,6 +1,6 @@
 import type { ConversationSnapshot, TurnReservation } from "../../../../contract";
 
-/** The host functions that admit turns. */
+/** The host's functions that let a turn begin, or give up its place in the queue. */
 export interface AdmissionBridge {
   prepareChatTurn(reservation: TurnReservation): Promise<ConversationSnapshot>;
   releaseChatTurn(chatId: string, token: string): Promise<void>;

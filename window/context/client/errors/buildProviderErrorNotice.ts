@@ -218,7 +218,7 @@ function noticeOfStatus(
   if (TIMEOUT.has(status)) return i18n.t("chat:errors.notice.timeout", { status });
   switch (status) {
     case "401":
-      // The settings have no field for a key of the local provider.
+      // The usual notice names a field for the key, which the local provider doesn't have.
       if (provider === LOCAL_PROVIDER.name) return i18n.t("chat:errors.notice.localNeedsKey");
       return provider
         ? i18n.t("chat:errors.notice.unauthenticatedWithProvider", { provider })

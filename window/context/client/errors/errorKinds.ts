@@ -108,7 +108,7 @@ export const isOwnErrorText = (text: string): boolean =>
 export const isVerbatimErrorText = (text: string): boolean =>
   isOwnErrorText(text) || /model preset/i.test(text);
 
-/** Recognises what the hosted service reports about the account. */
+/** Recognises what Vantre's own model service reports about the user's account. */
 export function classifySubscriptionError(
   text: string | null | undefined,
 ): "no_subscription" | "signed_out" | null {

@@ -13,7 +13,7 @@ export const statusCodeInText = (text: string): string | null => /\b[45]\d\d\b/.
 
 export const startsWithStatus = (text: string): boolean => /^Error\s+\d{3}\b/i.test(text);
 
-/** Removes the status code and technical details around the provider's own message, and shortens a long one. */
+/** Removes the status code and technical details around the provider's own message. */
 export const withoutStatus = (text: string): string =>
   text
     .replace(/^Error\s+\d{3}\s*/i, "")

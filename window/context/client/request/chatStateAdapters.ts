@@ -24,7 +24,7 @@ export const promptSizeToChatState =
       store.updateChatState({ liveLastRoundPromptTokens: tokens, lastApiPromptTokens: tokens }, chatId);
   };
 
-/** Shows while the host shortens the running conversation. The returned function stops that for good. */
+/** Lets the chat show when the host is shortening the conversation. The returned function ends this. */
 export function trackContextCompacting(
   handle: Partial<Pick<LLMStreamHandle, "onContextCompacting">>,
   chatId: string,

@@ -18,8 +18,8 @@ export function standInFor({
   const chats = chatStore.getState();
   const ownerId = chatId ?? chats._activeSessionId;
   const own = (ownerId && chats.getChatStateBySession(ownerId)?.mainModelPreset) || getActiveMainPreset();
-  // A task without a chat comes from a click, perhaps in another pane than the active one. Such a task isn't passed
-  // on from a model on this machine to one elsewhere.
+  // If a task doesn't name its chat, the active chat is only a guess. So its text isn't passed on from a
+  // model on this machine to one elsewhere.
   const leavesMachine = !chatId && isLocalPreset(modelPreset, providers) && !isLocalPreset(own, providers);
   return leavesMachine || isSamePresetIdentity(modelPreset, own) ? null : own;
 }

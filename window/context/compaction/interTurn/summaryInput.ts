@@ -14,7 +14,7 @@ import {
 } from "../summaryText/segmentSummaryText";
 
 interface SegmentRange {
-  /** the part's first and last position, counted in context units */
+  /** the part's range, counted in context units; the end isn't included */
   segmentStart?: number;
   segmentEnd?: number;
   coveredToolCallIds?: ReadonlySet<string>;

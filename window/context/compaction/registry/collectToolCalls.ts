@@ -73,7 +73,7 @@ const namesFile = (args: Record<string, unknown>): boolean =>
   toolInputFilePath(args) !== undefined ||
   [args.files, args.operations].some((list) => Array.isArray(list) && list.length > 0);
 
-/** An event may contain only some of the arguments. */
+/** The event may have only some of the arguments. If it names no file, the model's own call is used too. */
 function chooseArgs(ofEvent: unknown, ofUse: unknown): Record<string, unknown> {
   const own = isRecord(ofEvent) ? ofEvent : {};
   const raw = isRecord(ofUse) ? ofUse : {};

@@ -14,7 +14,7 @@ export function toRegistryPath(path: string, projectRoot?: string | null): strin
   return plain.startsWith(`${root}/`) ? plain.slice(root.length + 1) : plain;
 }
 
-/** Paths that differ only in letter case mean the same file here. */
+/** Paths that differ only in letter case count as the same file. */
 const registryPathKey = (path: string, projectRoot?: string | null): string =>
   toRegistryPath(path, projectRoot).toLowerCase();
 

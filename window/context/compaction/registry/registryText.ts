@@ -1,6 +1,9 @@
 import { createRegistry, type RegistryEntry } from "./registryEntries";
 
-/** Writes the list of files as a section of a summary's text. It's read back from there, so its format can't change. */
+/**
+ * Writes the list of the files that a chat wrote into the text of a summary. It's read back from stored
+ * summaries, so its format must never change.
+ */
 
 const HEADER = "## ARTIFACT REGISTRY";
 const MOST_LINES = 200;

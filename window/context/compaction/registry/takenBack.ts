@@ -7,7 +7,10 @@ import {
 } from "../../../../contract";
 import { remindersBefore } from "../../prompt/history/heldReminder";
 
-/** Reads from a message's reminders which changes the user has reverted. */
+/**
+ * Reminders are notes that the program puts before a message's text, for the model. These functions read from
+ * them which changes the user has reverted.
+ */
 
 const splitReminders = (words: string, modelText: string | undefined): string[] =>
   remindersBefore(words, modelText).split(/(?<=<\/system-reminder>)\n\n/);

@@ -6,8 +6,8 @@ import { messagesOfChat } from "./estimatePrompt";
 import { whileCompacting, withReasonPrefix } from "./whileCompacting";
 
 /**
- * Replaces older turns with a summary. Rejects if the host refuses the summary because the chat has changed
- * meanwhile. The next turn can be sent anyway.
+ * Replaces older turns with a summary. Rejects if the chat has changed meanwhile, since the host then refuses
+ * the summary. The chat can go on without one.
  */
 export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTurnOutcome> {
   const { sessionId, projectPath = "", label, branchSelections = {}, compactionPreset, reasonPrefix } = run;

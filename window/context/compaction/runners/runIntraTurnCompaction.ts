@@ -21,7 +21,7 @@ import { whileCompacting, withReasonPrefix } from "./whileCompacting";
 
 type Log = (text: string) => void;
 
-/** A copy isn't affected when the reply's own summary is replaced. */
+/** The copy stays the same while the reply's own summary is replaced. */
 const cloneIntraTurnSummary = (summary: IntraTurnSummary): IntraTurnSummary => structuredClone(summary);
 
 /** Summarises the older part of one long reply, and removes the summary again if it saves nothing. */

@@ -5,7 +5,7 @@ export const COMPACTION_TOTAL_BUDGET_MS = 300_000;
 const FIRST_OUTPUT_MS = 120_000;
 const IDLE_MS = 60_000;
 
-/** Thrown when a summary takes too long. */
+/** Thrown when a summary takes too long or was stopped. */
 export class CompactionStallError extends Error {
   override name = "CompactionStallError";
   constructor(

@@ -7,7 +7,7 @@ interface MarkdownSection {
 
 function splitMarkdownSections(text: string): { preamble: string; sections: MarkdownSection[] } {
   const [preamble, ...rest] = text.split(/^(?=## .)/m);
-  // If the text begins with a section, there is no text before the first one.
+  // If the text begins with a section, `preamble` is that section.
   const parts = /^## ./.test(preamble) ? [preamble, ...rest] : rest;
   return {
     preamble: parts.length > rest.length ? "" : preamble.trim(),

@@ -1,4 +1,6 @@
-/** Instructions for the summarising model. Code reads the sections of its answers, so their names can't change. */
+/**
+ * Instructions for the summarising model. Code reads the sections of its answers, so their names must stay.
+ */
 
 function buildSummarizerSystemPrompt(rulesSection: string, extraRules: readonly string[] = []): string {
   return [

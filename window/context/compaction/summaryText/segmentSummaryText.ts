@@ -11,7 +11,7 @@ import { getChatTextContent, renderPlainSegment } from "../../prompt/text/messag
 import type { BranchSelections } from "../../prompt/types";
 import type { ToolCallClassification } from "../../tools/ToolCallClassifier";
 
-/** Formats a chat for the summarising model. Calls include their results, or the model would guess what was done. */
+/** Formats a chat for the summarising model. */
 
 const LONGEST_PROSE = 4000;
 
@@ -24,7 +24,10 @@ export function segmentToSummaryText(segment: ResponseContentItem): string {
   return truncateMiddle(text, LONGEST_PROSE);
 }
 
-/** Describes a call with its short result. A result that is only a note is left out, since it adds nothing. */
+/**
+ * Describes a call with its short result. Without results, the summarising model would guess what was done. A
+ * result that is only a note is left out.
+ */
 export function describeCallWithResult(event: ToolEventContent): string {
   const call = describeCall(event.toolName, event.payload?.args);
   const { short, whole, isError } = readCall(event);

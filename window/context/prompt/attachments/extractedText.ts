@@ -8,7 +8,7 @@ import type { AttachmentInput } from "./types";
 
 /** Describes documents whose text the host has extracted. */
 
-/** These skills aren't included with Vantre, so a note mentions only those that the user has. */
+/** The skill for each kind of document. Notes only mention those that the user has. */
 export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
   pdf: "pdf-extraction",
   docx: "docx-manipulation",

@@ -4,7 +4,6 @@ import type { PromptBranch } from "./readBranch";
 
 const PREVIEW = 200;
 
-/** Logs the size of a chat's history. */
 export function logHistory(
   built: readonly ProviderMessage[],
   { all, earlier, kept, anchor }: PromptBranch,

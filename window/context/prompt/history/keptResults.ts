@@ -19,7 +19,6 @@ function turnsOf(replies: readonly AssistantMessage[]): AssistantMessage[][] {
   return turns;
 }
 
-/** The results and thoughts that are sent in full. */
 export interface FullParts {
   /** the ids of calls whose results are sent in full */
   results: ReadonlySet<string>;
@@ -46,7 +45,7 @@ export function selectFullParts(
   const isTold = (turn: readonly AssistantMessage[]) =>
     callsOf(turn).length > 0 || turn.some((reply) => getChatTextContent(reply).trim());
   const before = turns.findLast((turn) => !isRunning(turn) && isTold(turn)) ?? [];
-  // Only a page's newest outline is sent in full, since an older one would mislead the model.
+  // Only the newest outline of a web page is sent in full, since an older one would mislead the model.
   const outline = callsOf(before).findLast(({ toolName }) => isOutlineTool(toolName));
   const isLong = (event: ToolEventContent) =>
     !event.evicted &&

@@ -1,4 +1,7 @@
-/** How many results are stored for each object. A message's form only changes while few newer ones follow. */
+/**
+ * How many results are stored for each object. Only a chat's last messages are written differently from one
+ * request to the next, so a few are enough.
+ */
 const KEPT_FORMS = 4;
 
 /**

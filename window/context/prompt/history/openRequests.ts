@@ -3,9 +3,9 @@ import { isAssistantMessage, isCompactMessage, isUserMessage, type UserMessage }
 import { wordsThatStay } from "./readBranch";
 
 /**
- * The user's messages that no summary may replace while a reply is running. These are the messages that the reply
- * works on: the one before it, those sent into its turn, and those whose own reply was never finished. In addition,
- * they are the earlier messages that are always sent with a summary.
+ * The user's messages that no summary may replace while a reply is running. These are the messages that the
+ * reply works on: the one before it, those sent into its turn, and those whose own reply was never finished.
+ * The earlier messages that are always sent along with a summary are included too.
  */
 export function openRequestIds(messages: readonly ChatMessage[], replyId: string): ReadonlySet<string> {
   const byId = new Map(messages.map((message) => [message.id, message]));
@@ -31,7 +31,10 @@ const hasEnded = ({ stopReason, isContinuation }: { stopReason?: string; isConti
 
 const marked = new WeakMap<ContentBlock, ContentBlock>();
 
-/** Returns the same copy for the same block, so that results stored for the copy can be used again. */
+/**
+ * Marks a block as part of the user's request. The same block always gives the same copy, so that results
+ * stored for the copy can be used again.
+ */
 export function asRequest(block: ContentBlock): ContentBlock {
   const known = marked.get(block);
   if (known) return known;

@@ -14,7 +14,10 @@ import { cleanAssistantText } from "./cleanText";
 
 /** Converts stored messages into text for prompts and estimates. */
 
-/** The version of a user's message that the shown reply answers. Stored chats rely on another rule for its images. */
+/**
+ * The version of a user's message that the shown reply answers. For images and files,
+ * `resolveUserMessageVariant` has a slightly different rule, on which stored chats rely.
+ */
 export function selectUserVariant(
   message: ChatMessage,
   selections?: BranchSelections | null,

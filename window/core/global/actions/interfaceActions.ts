@@ -4,7 +4,6 @@ import { usePaneLayoutStore } from "../../panes/paneLayoutStore";
 import { savePreference, savePreferences } from "../../settings/savePreferences";
 import type { StoreAccess } from "../state";
 
-/** The window's appearance and behaviour. */
 export interface InterfaceActions {
   toggleTheme(): void;
   setTheme(theme: Theme): void;

@@ -128,7 +128,7 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
   };
 }
 
-/** The helper model with the changed data of its model. */
+/** The helper model's preset with the model's new data. */
 function withChangedModel(
   merge: ModelPreset,
   providers: ModelProvider[],

@@ -21,12 +21,11 @@ const PLAIN_SWITCHES = [
 ] as const satisfies SwitchName[];
 type PlainSwitch = (typeof PLAIN_SWITCHES)[number];
 
-/** Settings that are on or off. */
 export type SwitchActions = Record<
   `set${Capitalize<PlainSwitch>}` | "setAutoCommitEnabled" | "setAutoPushEnabled" | "setBetaUpdatesEnabled",
   (on: boolean) => void
 > & {
-  /** the result is the host's, since the operating system may refuse the change */
+  /** changes the setting back if the operating system refuses */
   setStartOnBoot(on: boolean): Promise<void>;
   setMinimizeToTray(on: boolean): void;
 };

@@ -13,7 +13,7 @@ import { needs } from "../roomsAbove";
 import type { GlobalState } from "../state";
 import { useGlobalStore } from "../store";
 
-/** Each function takes over one stored setting, at the start and whenever it has changed. */
+/** Each function copies one stored setting into the window, at the start and whenever it has changed. */
 
 const set = (change: Partial<GlobalState>): void => useGlobalStore.setState(change);
 

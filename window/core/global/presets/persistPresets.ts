@@ -8,8 +8,8 @@ import { isSameValue } from "../isSameValue";
 import type { ReconciledPresets } from "./reconcilePresets";
 
 /**
- * Stores presets after a reconciliation, but only if the model or its effort has changed. Otherwise the
- * helper model would overwrite that of the open project, which may not be loaded yet.
+ * Stores the presets whose model or effort has changed. Storing an unchanged helper model could overwrite
+ * that of the open project, which may not be loaded yet.
  */
 export function persistReconciledPresets(before: ReconciledPresets, changed: ReconciledPresets): void {
   const { selectedMergeModelPreset: merge, defaultMainModelPreset: main } = changed;

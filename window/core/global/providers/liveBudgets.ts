@@ -21,7 +21,7 @@ export function scheduleBudgetPush(providerId: string, modelId: string, budget: 
   push(budget);
 }
 
-/** Running requests use the new budget from their next round on. */
+/** Running requests use the new budget from their next call of the model on. */
 function pushModelBudgetToLiveRequests(providerId: string, modelId: string, budget: TokenBudget): void {
   const update = globalThis.window?.hostAPI?.updateModelBudget;
   const max_tokens = sanitizeTokenCount(budget.max_tokens);
