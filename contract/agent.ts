@@ -3,7 +3,7 @@ import type { ApiCompatibility, ModelPreset } from "./models";
 import type { PermissionMode } from "./permissionModes";
 import type { ContentBlock, ProviderMessage } from "./providerMessages";
 
-/** Model requests: the host calls the model, runs its tools and streams every round back. */
+/** Requests to models: the host calls the model, runs the tools that it asks for, and streams its answer back. */
 
 export interface LLMRequestPayload {
   id: string;
@@ -13,7 +13,7 @@ export interface LLMRequestPayload {
   toolContext?: { sessionId: string; workflowPhase: string };
   chatId?: string;
   assistantMsgId?: string;
-  /** the token of the admitted turn; absent outside a turn */
+  /** the `token` of the `TurnReservation` to which the request belongs, if any */
   preparationToken?: string;
   benchmarkMode?: boolean;
   disableTools?: boolean;
@@ -63,14 +63,11 @@ export interface RequestUsage {
  * follow after a colon.
  */
 export const PROVIDER_DECLINED = "The provider declined to answer";
-/** The errors of requests that ended normally, but with no answer or half of one. The window translates these texts. */
+/** Errors of requests that ended normally, but without a complete answer. The window translates these texts. */
 export const ANSWER_EMPTY = "Provider round produced no output";
 export const ANSWER_CUT = "Output cut off by max_tokens";
-/** The error when a model thought or used tools, but then wrote no answer. */
 export const ANSWER_MISSING = "The model stopped without an answer";
-/** The error when a model kept calling tools without success. */
 export const GETS_NOWHERE = "The model was stopped: its last tool calls all failed or repeated themselves";
-/** The error when a chat went on without its user for too long. */
 export const WENT_ON_ALONE = "The chat was stopped: it went on by itself for too long";
 /** Whether the model itself caused the failure, and not the connection or the server. */
 export const isModelsFailure = (error = ""): boolean =>
@@ -78,7 +75,6 @@ export const isModelsFailure = (error = ""): boolean =>
   error.startsWith(PROVIDER_DECLINED);
 /** The error when something else than a provider answered, such as a network's sign-in page. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
-/** The error when a server accepted the request, but sent nothing or no stream. */
 export const ANSWER_UNREADABLE = "The server sent nothing that can be read as an answer";
 /** Start of the error text when a server redirects requests. The new address follows. */
 export const SERVER_MOVED = "The server sends its requests on to ";
@@ -92,14 +88,14 @@ export const TOOL_REFUSED = "The server can't take the tool ";
 /** Start of the error text when a prompt is too long and can't be shortened. A `WindowNeeds` follows as JSON. */
 export const WINDOW_TOO_SMALL = "The model's window is too small: ";
 
-/** Sizes in tokens, including the room for the answer. */
+/** Compares a prompt with the model's context window. Sizes are in tokens, with the room for the answer. */
 export interface WindowNeeds {
   window: number;
   needed: number;
   /** the part that the instructions and tools need */
   fixed: number;
   hasTools: boolean;
-  /** the server refused the prompt without naming its window, which must be smaller than `needed` */
+  /** the server only said that the prompt doesn't fit; the context window is smaller than `needed` */
   isGuessed?: boolean;
 }
 
@@ -114,7 +110,7 @@ export interface TransientRetry {
 /** Whether a server's error says that it's still loading its model. */
 export const tellsOfLoading = (text: string): boolean => /\bloading\b/i.test(text);
 
-/** The summary that replaced the oldest messages of a run, up to `messageId`. */
+/** A summary that the model reads in place of the oldest messages, up to `messageId`. */
 export interface RunSummary {
   text: string;
   messageId?: string;
@@ -126,9 +122,9 @@ export interface RunSummary {
 export interface LLMResponseEvent {
   id: string;
   delta?: { type: "content" | "reasoning"; text: string };
-  /** whether the next text continues the last one, which was cut off, or is another */
+  /** true: the next text continues the last one, which was cut off; false: it's a new text */
   textGoesOn?: boolean;
-  /** the end of the last text; the window removes it, since it's a tool call that the model garbled */
+  /** a garbled tool call at the end of the last text, from which the window removes it */
   textTakenBack?: string;
   toolCallStart?: ToolPayload;
   toolCallArgUpdate?: { toolCallId: string; argName: string; argValue: unknown };

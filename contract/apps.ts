@@ -92,8 +92,8 @@ export interface AppNotification extends AppOpenRequest {
 }
 
 /**
- * A page on an app's own origin, so the browser runs it in the same process as the app's pages. It answers each message
- * unless they hang.
+ * A page that shows whether an app hangs. It's on the app's own origin, so the browser runs it in the same process as
+ * the app's pages. While they hang, it can't answer messages.
  */
 export const APP_PING_PATH = "/.vantre/ping";
 

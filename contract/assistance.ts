@@ -22,10 +22,8 @@ export interface PromptSuggestion {
   prompt: string;
 }
 
-/** What a window says about itself when it asks for suggestions. */
 export interface SuggestionContext {
   projectDescription?: string;
-  /** the interface language */
   locale?: string;
   activeProviderIsLocal?: boolean;
 }

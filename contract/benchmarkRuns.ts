@@ -1,4 +1,4 @@
-/** Runs of the polyglot exercises, their cases, and the host's requests to the window that holds the cases' chats. */
+/** Benchmark runs with the polyglot exercises. Each exercise of a run is a case: a model solves it in its own chat. */
 
 export const POLYGLOT_LANGUAGES = ["python", "cpp", "go", "java", "javascript", "rust"];
 /** the image in which the exercises' tests run */
@@ -136,7 +136,7 @@ export interface FollowupPromptRequest extends CaseChat {
   caseId: number;
 }
 
-/** The results view finds a case's chat by this title alone. */
+/** The title of a case's chat. The results view finds the chat by it, so another title would hide older chats. */
 export const caseChatTitle = (run: BenchmarkRun, { language, problem_slug }: BenchmarkCase): string =>
   `Benchmark Polyglot - ${language || "unknown"} - ${problem_slug || "unknown"} - ${run.run_name || "Run"}`;
 

@@ -12,7 +12,7 @@ export interface OpenInEditorEvent {
 export interface PlanSeed {
   kind: "plan";
   planUrl: string;
-  /** null for a plan that belongs to no issue */
+  /** null for a plan without an issue */
   planIssueNumber: number | null;
 }
 

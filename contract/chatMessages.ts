@@ -1,4 +1,4 @@
-/** The nodes of a chat's message tree, as stored by the host and drawn by the window. */
+/** A chat's messages, as the host stores them. They form a tree, since a message can have several answers. */
 
 export interface ChatMessage {
   id: string;
@@ -14,7 +14,7 @@ export interface ChatMessage {
 }
 
 export interface UserMessageData {
-  /** "original" holds the typed text; every other key is the id of a reply made from that text */
+  /** "original" holds the user's text as it is now, and each reply's id holds the text that the reply answers */
   variants: Record<string, UserMessageVariant>;
   images: string[];
   fileAttachments?: FileAttachment[];
@@ -24,7 +24,7 @@ export interface UserMessageData {
   fileMentionContext?: FileMentionContext[];
   modelLabel?: string;
   messageSummary?: MessageSummary;
-  /** the ids of the messages as the user sent them; those that joined a turn together are merged into this one */
+  /** the ids that this had when it was sent; messages that waited for the same turn are merged into one */
   sentAs?: string[];
 }
 
@@ -47,7 +47,7 @@ export interface FileAttachment {
   fileSize: number;
   /** the content as a data URL or bare base64; only if the host has no copy */
   dataUrl?: string;
-  /** the copy's name among the chat's media */
+  /** the name of the host's copy, which is among the chat's media */
   mediaRef?: string;
   projectRelPath?: string;
   textContent?: string;
@@ -83,7 +83,7 @@ export interface McpResourceMention {
   serverName: string;
   uri: string;
   name: string;
-  /** the contents when the user named the resource */
+  /** the contents at the time of the message */
   contents: string;
 }
 
@@ -189,7 +189,6 @@ export interface FileEditContent {
   toolCallId?: string;
 }
 
-/** One stored tool of a "tool_group" segment. */
 interface ToolGroupEntry {
   type: "tool";
   data: ToolEventContent & { modelType?: string };
@@ -311,7 +310,6 @@ interface WorkflowSnapshot {
   workflowType: string;
   status: string;
   currentPhase: string;
-  /** by phase */
   phaseData: Record<string, unknown>;
   completedPhases: string[];
   createdAt: number;

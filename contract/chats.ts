@@ -13,7 +13,7 @@ import type { WorkspaceMode } from "./workspaceMode";
 /** The host's copy of one chat's history; the revision grows with every accepted change and never falls. */
 export interface ConversationSnapshot {
   messages: ChatMessage[];
-  /** message ids from a root to the shown leaf */
+  /** the ids of the shown messages, from the first to the last */
   activeBranchPath: string[];
   revision: number;
 }
@@ -24,7 +24,7 @@ export interface AppendConversationNodeRequest {
   token?: string;
   message: ChatMessage;
   parentId?: string;
-  /** the text a reply was made from; kept on the parent under the reply's id */
+  /** the text that a reply answers; it's stored with the parent message, under the reply's id */
   parentVariant?: UserMessageVariant;
   continuesTurn?: boolean;
   /** only if the message is a summary: the history's revision when it was summarised */
@@ -37,7 +37,7 @@ export interface AppendConversationNodeRequest {
  */
 export type HistoryUpdate =
   | { revision: number; changes: import("./valueChange").ValueChange[] }
-  /** the messages as lines of JSON, to be read in steps */
+  /** the messages as lines of JSON, which a window can read in steps */
   | { revision: number; activeBranchPath: string[]; lines: Uint8Array };
 
 /**
@@ -46,7 +46,7 @@ export type HistoryUpdate =
  */
 export interface HistoryTransferRequests {
   "history:read"(project: string, chatId: string, known?: number): HistoryUpdate;
-  /** applies the change to `revision`, and returns the new revision */
+  /** `revision` is the one that the change starts from; returns the new revision */
   "history:commit"(
     project: string,
     chatId: string,
@@ -89,7 +89,7 @@ export interface ChatModelConfig {
   reasoningEffort?: string | null;
   /** shown while the model's server is away, since a local model's id says nothing to the user */
   mainModelName?: string;
-  /** the file of a model in the local engine; it identifies the model even after that is uninstalled */
+  /** the file of a model in the local engine; it identifies the model even after the model is uninstalled */
   mainModelFile?: string;
   /** the model runs on this machine, so the host sends the chat's text to no helper model elsewhere */
   isLocal?: boolean;
@@ -172,7 +172,7 @@ export interface ChatRequests {
   "chat:save-selected-paths"(project: string, chatId: string, paths: string[]): boolean;
   "chat:get-selected-paths"(project: string, chatId: string): string[];
   "chat:save-chat-file-diffs"(project: string, chatId: string, changes: FileDiffChanges): boolean;
-  /** not validated, and the file may have come with the project */
+  /** callers must check the answer, since the file may have come with the project */
   "chat:get-chat-file-diffs"(project: string, chatId: string): Record<string, unknown>;
   "chat:clear-chat-file-diffs"(project: string, chatId: string): boolean;
   /** the key is the chat id, or the chat id followed by "__test_plan" */
@@ -181,7 +181,7 @@ export interface ChatRequests {
     key: string,
     plan: ApprovedPlanRecord | ApprovedTestPlanRecord | null,
   ): boolean;
-  /** not validated, since older plans have another form */
+  /** callers must check the answer, since older plans have another form */
   "chat:get-approved-plan"(project: string, key: string): unknown;
   "chat:save-workflow-state"(
     project: string,

@@ -40,7 +40,7 @@ export interface UnusableHelper {
 export interface CodeMapStatus {
   health: "empty" | "building" | "ready" | "degraded";
   healthReasonCode?: "rebuild_failed";
-  /** changes whenever a change of the map is saved, and only then */
+  /** when the map last changed */
   builtAtIso: string | null;
   /** the map's areas have names; without them it isn't drawn */
   curated: boolean;

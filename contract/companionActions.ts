@@ -3,7 +3,7 @@ import { z } from "zod";
 import { inPlainSight } from "./profile";
 import type { ActionTier } from "./voice";
 
-// The page's security policy forbids the code that zod would generate.
+// Otherwise zod generates code, which the page's security policy forbids.
 z.config({ jitless: true });
 
 interface CompanionActionRule<Schema extends z.ZodType = z.ZodType> {

@@ -1,6 +1,6 @@
 /**
- * Numbers by path, as one text to send. The socket's usual packing remembers every record's field names, and a project
- * has too many paths for that.
+ * The token counts of files, as one text to send. The socket's usual format remembers the field names of every record,
+ * and a project has too many paths for that.
  */
 const SEPARATOR = "\0";
 

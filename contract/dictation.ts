@@ -75,7 +75,7 @@ export interface DictationRequests {
     options?: { apiKey?: string },
   ): { success: boolean } & SessionFailure;
   "realtime-stream-audio"(sessionId: string, chunk: string): void;
-  /** One final text or one error follows. `pending`: there was speech, so that takes a while. */
+  /** One final text or one error follows. `pending`: there was speech, which takes a while to write down. */
   "realtime-commit-audio"(sessionId: string): { pending: boolean };
   "realtime-clear-audio"(sessionId: string): void;
   "realtime-end-session"(sessionId: string): void;
@@ -93,7 +93,7 @@ export interface DictationRequests {
 
   "dictation:history-list"(): DictationHistoryEntry[];
   "dictation:history-retranscribe"(entryId: string): { success: boolean };
-  /** without a list, every finished entry */
+  /** deletes every finished entry if there is no list */
   "dictation:history-delete"(entryIds?: string[]): DictationDeleteResult;
 }
 
@@ -134,5 +134,8 @@ export interface DictationEvents {
 const SPACELESS = String.raw`[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3001-\u303f\uff01-\uff65]`;
 const GAP = new RegExp(`(?<=${SPACELESS})\\s+(?=${SPACELESS})`, "gu");
 
-/** Chinese and Japanese have no spaces, but the parts of a transcript are joined with them or with line breaks. */
+/**
+ * Removes spaces and line breaks between Chinese or Japanese characters. These languages have none, but the parts of a
+ * transcript are joined with them.
+ */
 export const closeGaps = (transcript: string): string => transcript.replace(GAP, "");

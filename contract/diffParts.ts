@@ -2,7 +2,6 @@ import type { AcceptedMap, DiffPart } from "./fileDiffs";
 
 export type { AcceptedMap, DiffPart } from "./fileDiffs";
 
-/** The steps of a comparison, in order. */
 export type DiffStep =
   | { kind: "unchanged"; part: DiffPart }
   | { kind: "change"; index: number; removed?: DiffPart; added?: DiffPart };
@@ -58,6 +57,5 @@ const joinLines = (pieces: readonly string[]): string =>
     return text + (isOpen ? (text.includes("\r\n") ? "\r\n" : "\n") : "") + piece;
   }, "");
 
-/** One decision for every change. */
 export const decideAll = (parts: readonly DiffPart[], accepted: boolean): AcceptedMap =>
   Object.fromEntries(Array.from({ length: countChanges(parts) }, (_, index) => [index, accepted]));

@@ -1,7 +1,7 @@
 import { diffLines } from "diff";
 import type { DiffPart } from "./diffParts";
 
-/** Texts with more changed lines are compared as wholes, since a comparison by lines would block the window. */
+/** If more lines differ, the whole text counts as changed. Finding the changed lines would block the window. */
 const MOST_CHANGED_LINES = 4000;
 
 export const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];

@@ -1,6 +1,6 @@
 /**
- * JSON that restores dates and bytes exactly. Such a value is written as a record whose only field is "$is". If the
- * data itself has a record with this field, that is wrapped, so that it isn't mistaken for one.
+ * JSON that restores dates, bytes and numbers like Infinity exactly. Each is written as a record whose only field is
+ * "$is". Other records that have this field are wrapped in such a record too, so that they are read back unchanged.
  */
 const TAG = "$is";
 

@@ -12,13 +12,13 @@ export interface ReviewSnapshotEntry {
   snapshotId: string;
   baselineContent: string;
   baselineExisted: boolean;
-  /** the file's text when the review first saw it; null if the file was gone */
+  /** the file's text before the user's first decision, or its present text if there is none; null without a file */
   currentContent: string | null;
   /** decisions on the changes between the two texts; the file already follows them */
   decisions: AcceptedMap;
   /** identifies the two texts that are compared; decisions hold only for these */
   version: string;
-  /** numbers of the changed lines that aren't decided yet */
+  /** how many changed lines the user hasn't accepted yet */
   added: number;
   removed: number;
   completed: boolean;
@@ -89,11 +89,11 @@ export interface RevertedFile {
   calls: string[];
 }
 
-/** A file whose changes by the chat the user has reverted or restored since the model was last told. */
+/** Tells the model that the user has reverted the chat's changes to a file, or put them back. */
 export interface ReviewNews {
   filePath: string;
   isPutBack: boolean;
-  /** this is about only some of the chat's changes to the file */
+  /** the user has reverted only some of the changes */
   isPartial?: true;
   /** the file doesn't exist now */
   isGone?: true;
@@ -118,10 +118,7 @@ export interface FileChangeRequests {
    */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];
-  /**
-   * returns what the model hasn't been told yet; it's returned again until "fcs:noteTold" confirms that the turn told
-   * it
-   */
+  /** returns what the model must still be told, each time until "fcs:noteTold" confirms that it was */
   "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];
   "fcs:noteTold"(request: ChatFiles & { turnToken: string }): void;
   /** writes a reply's edits as the user decided; returns for each file null, or why it wasn't written */

@@ -92,7 +92,7 @@ export type DiffAction =
   | { level: "fileAction"; action: FileAction; toolCallId?: string }
   | { level: "messageAction"; action: MessageAction };
 
-/** The decisions on the files of a reply. */
+/** The decisions on a reply's edits, by path. The key for a tool's edit also contains the id of its call. */
 export type DecisionMaps = Record<string, AcceptedMap>;
 
 export interface ActionStackEntry {

@@ -15,7 +15,7 @@ export interface FileChange {
   path: string;
 }
 
-/** The most hits of each kind that a search returns. One more than this means that there are others. */
+/** The most hits of each kind that are shown. A search returns one more if there are others. */
 export const MOST_SEARCH_HITS = { names: 2000, lines: 5000 };
 /** If the last hit has this line, it's no real hit: the search ran out of time, so hits may be missing. */
 export const OUT_OF_TIME_LINE = -1;
@@ -61,9 +61,9 @@ export interface SavedMedia {
   name: string;
   fileType: string;
   fileSize: number;
-  /** a flat name inside the chat's media folder */
+  /** the file's name in the chat's media folder */
   mediaRef: string;
-  /** the other pieces of a picture that was too high for one */
+  /** a very tall picture is cut into pieces, and these are the others */
   further?: SavedMedia[];
 }
 

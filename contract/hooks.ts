@@ -65,9 +65,7 @@ type Conditioned = Pick<Hook, "event" | "match" | "matches">;
 const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>
   match ? [match, ...matches] : matches;
 
-/**
- * The condition that ties a hook to one tool. Any other pattern for `toolName` is a part of a name, such as `mcp__`.
- */
+/** Returns the condition that names one of the tools below, if the hook has one. */
 const hookTrigger = (hook: Conditioned): HookMatch | undefined =>
   hook.event === "tool_after"
     ? hookConditions(hook).find(

@@ -1,8 +1,8 @@
 import { KEYS_UNREADABLE } from "./settings";
 
 /**
- * The host's texts for the user. The host sends them in English, and the window recognises and translates them. If two
- * texts match, the first one counts.
+ * The host's texts for the user. The host sends them in English, and the window recognises and translates them. If a
+ * text fits two of these, the first one counts.
  */
 export const HOST_TEXTS = {
   filesNotSaved: "These files couldn't be saved: {{files}}. Vantre goes on running, so that nothing is lost.",

@@ -116,7 +116,7 @@ export interface WarmPrompt {
   prompt: string;
   projectPath: string | null;
   reason: string;
-  /** the fields that determine the tools and their descriptions, without keys */
+  /** the fields that determine the tools and their descriptions, without API keys */
   toolInputs?: Omit<LLMRequestPayload, "id" | "messages">;
 }
 

@@ -3,7 +3,7 @@ import { type McpServerConfig, SECRET_MASK } from "./mcp";
 const SOUNDS_SECRET = /key|token|secret|pass|auth|credential|cookie|dsn|(^|_)pat$/i;
 /** Hiding shorter values would also hide parts of ordinary words. */
 const SHORTEST_SECRET = 6;
-/** Matches the user's name too, since such a password alone is often an ordinary word. */
+/** Matches name and password in an address. Both are hidden, since a password alone is often an ordinary word. */
 const LOGIN_IN_ADDRESS = /:\/\/([^/@\s:]*:[^/@\s]+)@/g;
 /** Matches `?key=…`, `--token=…`, `API_KEY=…` and `Authorization: Bearer …`. */
 const NAMED_VALUE = /(?<![\w-])([\w-]+)(?:=|: +)((?:(?:Bearer|Basic) +)?[^\s&#?;"']+)/g;

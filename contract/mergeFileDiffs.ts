@@ -29,7 +29,7 @@ export interface DecidedFile {
     /** null removes the file */
     content: string | null;
   };
-  /** tools made the edits, so the edits that are kept count as changes by the chat */
+  /** tools made the edits, so writing the file counts as a change by the chat, and not by the user */
   isOfTool: boolean;
   edits: FileDiff[];
   /** for each edit, the decisions that the window knew before */

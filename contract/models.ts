@@ -115,7 +115,7 @@ export interface ModelPreset extends ModelSelection {
   helpsChatId?: string;
 }
 
-/** One step of the model ladder that the task-graph orchestrator climbs when an attempt fails. */
+/** One model of a list that the user makes for plans. Each new attempt at a task uses the next one. */
 export interface ModelLadderEntry {
   providerId: string;
   modelId: string;
@@ -184,7 +184,7 @@ export interface ModelRequests {
   "provider:discover-models"(request: {
     endpoint: string;
     apiKey?: string;
-    /** the user connects this server, so it's trusted even if another account runs it than before */
+    /** the user is connecting this server, so it's accepted whichever account of this machine runs it */
     isUsers?: boolean;
   }): DiscoveryResult;
   /** a gateway's list of prices and context windows, which the page can't read itself; null if there is none */

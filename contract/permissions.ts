@@ -28,13 +28,13 @@ export type PermissionInfo =
       changed?: { line: number; before: string; after: string };
       editWhat?: string;
       editWhy?: string;
-      /** If the user agrees, this page may also be opened, or this script run. */
+      /** if the user agrees, the agent may also open or run this file */
       starts?: true;
     }
   | {
       type: "bash";
       fullCommand: string;
-      /** if there are none, "always" allows only exactly this command */
+      /** if there are none, the answer "always" allows only exactly this command */
       programs?: AllowableProgram[];
       command?: string;
       dangerous?: boolean;
@@ -104,7 +104,7 @@ export interface QuestionAnswer {
 export interface PermissionResponse {
   requestId: string;
   approved: boolean;
-  /** keep the grant with the chat */
+  /** the permission holds for the rest of the chat */
   saveToChat?: boolean;
   denialReason?: string;
   /** the scope of a saved permission: the `length` that the user chose for each program of a command */
@@ -117,7 +117,6 @@ export interface PermissionResponse {
 
 /** What the user allowed for the rest of a chat. */
 export interface GrantedInChat {
-  /** the chat's title */
   title: string;
   grants: { kind: string; value: string }[];
 }

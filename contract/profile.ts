@@ -33,8 +33,8 @@ export type WorkStyle = {
 };
 
 /**
- * The setting with the time at which the user's profile was last deleted. A window that was closed then still has to
- * delete its copies.
+ * The setting with the time at which the user's profile was last deleted. A window that was closed at that time still
+ * has to delete its copies.
  */
 export const FORGOTTEN_AT = "profileForgottenAt";
 
@@ -126,8 +126,8 @@ export const firstValidCompanionName = (values: unknown[]): string | null =>
   values.map(normalizeCompanionName).find(Boolean) ?? null;
 
 /**
- * Cleans a text that a model wrote for the user to send, so that the user sees all of it. Removes long gaps, characters
- * that only a model reads, and marks that reverse the writing direction.
+ * Cleans a text that a model wrote for the user to send, so that the user sees all of it. Removes long gaps, invisible
+ * characters that a model could read, and marks that reverse the writing direction.
  */
 export const inPlainSight = (text: string): string =>
   text

@@ -5,7 +5,7 @@ export const DEFAULT_RAIL_WIDTH = 200;
 export const MIN_RAIL_WIDTH = 140;
 export const MAX_RAIL_WIDTH = 480;
 
-/** The pane that a window starts with; its layout splits from there. */
+/** A window starts with this one pane, which can be split into more. */
 export const ROOT_PANE_ID = "root";
 
 const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);

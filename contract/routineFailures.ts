@@ -35,7 +35,7 @@ export type RunFailureReason = keyof typeof ROUTINE_FAILURE_MESSAGES;
 
 const ROUTINE_FAILURE_REASONS = Object.keys(ROUTINE_FAILURE_MESSAGES) as RunFailureReason[];
 
-/** Other wordings of a reason; "." stands for either apostrophe. */
+/** Other notes that mean the same as one above. "." stands for either apostrophe. */
 const FAILURE_NOTE_PATTERNS: [RegExp, RunFailureReason][] = [
   [/background window stopped responding|was reclaimed|stopped responding and was ended/i, "gotStuck"],
   [

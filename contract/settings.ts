@@ -25,7 +25,7 @@ export interface SettingsSnapshot {
 }
 
 export interface SettingsRequests {
-  /** returns undefined for a key that was never written; a failed read rejects */
+  /** returns undefined for a setting that was never written; a failed read rejects */
   "store:get"(key: string): unknown;
   "store:set"(key: string, value: unknown): void;
   /** changes only these fields of the stored record, so that windows don't undo each other's changes */

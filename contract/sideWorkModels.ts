@@ -1,7 +1,7 @@
 import { isChatModel } from "./chatModels";
 import type { ModelProvider, ProviderModel } from "./models";
 
-/** Families of models that are too old for any side work. */
+/** Parts of the names of models that are too old even for small tasks. */
 const LEGACY_MODEL_NAME_PARTS = [
   "codex",
   "davinci",

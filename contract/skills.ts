@@ -1,6 +1,6 @@
 /** Skills: folders with a SKILL.md whose instructions the agent loads when a task calls for them. */
 
-/** Other tools whose skill folders are read too. */
+/** Other programs whose skill folders are read too. */
 export const EXTERNAL_SKILL_SOURCES = ["claude", "cursor", "agents"] as const;
 export type ExternalSkillSource = (typeof EXTERNAL_SKILL_SOURCES)[number];
 type SkillFamily = "vantre" | ExternalSkillSource;
@@ -21,7 +21,7 @@ export interface Skill {
   enabled: boolean;
   /** only the user can call the skill, not the model */
   disableModelInvocation?: boolean;
-  /** the SKILL.md of the same name that is used instead */
+  /** the SKILL.md of another skill with this name, which is used instead */
   shadowedBy?: string;
   baseDir: string;
   filePath: string;
@@ -33,7 +33,6 @@ export interface Skill {
   metadata?: Record<string, string>;
 }
 
-/** Whether a skill is switched on, and not hidden by another of the same name. */
 export const isCallableSkill = ({ enabled, shadowedBy }: Skill): boolean => enabled && !shadowedBy;
 export const isModelInvocableSkill = (skill: Skill): boolean =>
   isCallableSkill(skill) && !skill.disableModelInvocation;

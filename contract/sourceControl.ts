@@ -83,7 +83,7 @@ export interface GitCommit {
   body: string;
   author: string;
   date: string;
-  /** git's decorations, with full names */
+  /** the branches and tags at this commit, such as "HEAD -> refs/heads/main" */
   refs: string[];
 }
 
@@ -116,7 +116,7 @@ export interface GitWriteAnswer {
 export interface GitDiscardAnswer {
   /** how many files were restored or deleted */
   discarded: number;
-  /** a line for each file that was left alone, or is still there as a new one */
+  /** a line for each file that was left alone, or that stays as a new file */
   remarks: string[];
 }
 

@@ -1,4 +1,4 @@
-/** Matches tagged thoughts, and also code, since a tag inside code is only an example. */
+/** Matches tagged thoughts. It also matches code, which is then passed over: a tag in code is only an example. */
 const CODE_OR_THOUGHT =
   /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[\s\S]*?(?:\n[ \t]*\1|(?![\s\S]))|`[^`\n]*(?:`|$)|<think>(?:[\s\S]*?<\/think>|[\s\S]*)|<\/think>/gim;
 

@@ -10,7 +10,7 @@ export interface Tab {
   /** milliseconds */
   createdAt: number;
   updatedAt: number;
-  /** false only on the copies of closed tabs */
+  /** false only for closed tabs */
   isActive: boolean;
   chatId?: string;
   /** an unknown id counts as no group */
@@ -72,7 +72,7 @@ export interface PaneSplit {
   second: PaneNode;
 }
 
-/** How a window's area is divided. Trees are never changed in place: what stays the same keeps its identity. */
+/** How a window's area is divided. Never change a tree in place: make new nodes for the parts that change. */
 export type PaneNode = PaneLeaf | PaneSplit;
 
 /** The tabs of one project and workspace mode, as the host keeps them. */

@@ -94,15 +94,15 @@ export interface DagTask extends PlannedTask {
   discoveryTabId?: string;
   currentImplementationTabId?: string;
   revisionTabId?: string;
-  /** the test files of the run in which all tests failed, as new tests must; only these files can complete the task */
+  /** the test files with which all tests failed before the work; only the same files can complete the task */
   failedTests?: TestFiles;
   findings?: readonly DagFinding[];
-  /** The attempts since the task last began anew. Each uses the next, stronger model of the user's "ladder". */
+  /** The attempts since the task last began anew. Each uses the next, stronger model of the user's list. */
   implAttemptDetails?: ImplementationAttempt[];
   orchestratorTestResult?: DagTestResult;
   /** the cost of discovery, self-review and revision */
   discoveryCost?: number;
-  /** the cost of the attempts before that */
+  /** the cost of earlier attempts, which aren't in `implAttemptDetails` any more */
   earlierAttemptsCost?: number;
   refinementRounds?: number;
   revisionVerdict?: RevisionVerdict;
@@ -121,7 +121,6 @@ export interface TestOutcome {
 /** For each file of a test folder, a text that changes when the file does. */
 export type TestFiles = Readonly<Record<string, string>>;
 
-/** A task's tests. */
 export interface GivenTests {
   testDir: string;
   /** the test files as they must still be */
@@ -148,7 +147,7 @@ export interface ImplementationAttempt {
   attempt: number;
   /** the id of the model that ran */
   modelTier: string;
-  /** Names only: an attempt is saved in the project's folder, where no key may go. */
+  /** Names only: an attempt is saved in the project's folder, where no API key may go. */
   modelPreset: { model: string; name: string; displayName?: string };
   status: "running" | "completed" | "failed";
   testResult: DagTestResult | null;

@@ -1,7 +1,7 @@
 import type { CacheMetrics, FileAttachment, MessageCost, MessageUsage } from "./chatMessages";
 import type { ConversationSnapshot } from "./chats";
 
-/** One turn at a time for each chat: admission, release, the waiting queue, and turns seen from other windows. */
+/** Turns: in each turn, the model answers a message. A chat has one turn at a time; further messages wait. */
 
 export interface TurnReservation {
   chatId: string;
@@ -13,12 +13,12 @@ export interface TurnReservation {
   files?: string[];
   /** the chat's project folder */
   cwd: string;
-  /** the user sent the prompt, so the hooks for prompts run; hidden turns of the program have prompts too */
+  /** the user sent the prompt, and not the program, so the user's hooks for prompts run */
   sentByUser?: boolean;
 }
 
 export interface QueuedMessage {
-  /** the token of the waiting reservation */
+  /** the `token` of the `TurnReservation` that waits */
   queueId: string;
   /** the message's text, or the names of its files if it has no text */
   prompt: string;
@@ -66,7 +66,7 @@ export type SessionEvent =
 
 export interface SessionEventRecord {
   chatId: string;
-  /** rises with every event of a chat, even after the host restarts; windows ignore lower numbers */
+  /** rises with every event of a chat, even after the host restarts; windows ignore events older than the last */
   seq: number;
   /** windows apply this event whatever its number, and don't remember that number */
   resync?: boolean;
@@ -88,7 +88,7 @@ export interface UnsentMessage {
   modifiedAt: number;
   /** ids of other messages, which returned to the composer and are part of this one now */
   includes?: string[];
-  /** the draft of another window that this one shows, and hasn't changed */
+  /** set while this is an unchanged copy of a draft in another window */
   copyOf?: { id: string; modifiedAt: number };
 }
 
@@ -105,7 +105,7 @@ interface FoundDrafts {
 }
 
 export interface TurnRequests {
-  /** stays pending until the turn is admitted; a withdrawn reservation rejects with "AbortError" in the message */
+  /** resolves when the turn may begin; if it's withdrawn, this rejects with "AbortError" in the message */
   "chat:prepare-turn"(reservation: TurnReservation): ConversationSnapshot;
   "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
   /** Stores the message that is in this page's composer. */
@@ -155,7 +155,6 @@ export interface TurnEvents {
   "chat:stopped"(stop: { chatId: string; keepBackgroundTasks: boolean }): void;
   /** These messages were sent, so they are no drafts any more in any window. */
   "unsent:sent"(change: { chatId: string; ids: string[] }): void;
-  /** the chat was removed from this project */
   "chat:removed"(change: { projectPath: string; chatId: string; why: "deleted" | "moved" | "unsent" }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;

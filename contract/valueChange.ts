@@ -1,4 +1,4 @@
-/** The difference between two values. It keeps a small change to a long conversation small when it's sent or stored. */
+/** The difference between two values. After a small change to a long chat, only the difference is sent or stored. */
 export type ValueChange =
   | { set: unknown }
   | { append: string }

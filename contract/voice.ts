@@ -230,7 +230,7 @@ export interface VoiceRequests {
   "profile:clearOnboardingFacts"(): Answer;
   "profile:getFactsByKey"(key: string): ProfileFact[];
   "profile:runProbe"(): Answer;
-  /** what a probe would do, for the notice that asks the user about it */
+  /** whether a probe (a search for facts about the user) would use the web */
   "profile:describeProbe"(): { searchesWeb: boolean };
   "profile:setupWorkspace"(request: { modelPreset: ModelPreset | null; q1Answer: string }): WorkspaceSetup;
   "profile:getWorkStyle"(query?: { projectRoot?: string; scopedOnly?: boolean }): WorkStyle;

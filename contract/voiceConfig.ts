@@ -14,7 +14,7 @@ export interface VoiceConfig {
 export function normalizeVoiceConfig(value: unknown, isMac: boolean): VoiceConfig {
   const stored = isRecord(value) && isRecord(value.globalDictation) ? value.globalDictation : {};
   const { enabled, shortcut, devInstanceUserEnabled } = stored;
-  // Keyboard hooks can't detect the Fn key.
+  // The host can't detect the Fn key, so the default replaces it.
   const isHeard = typeof shortcut === "string" && shortcut !== "" && shortcut !== "Fn";
   return {
     globalDictation: {

@@ -1,6 +1,6 @@
 import { diffArrays } from "diff";
 
-/** Replaces lines `from` to `to` of the common text with `lines`. */
+/** A change to the text that both sides started from. `lines` replace its lines from `from` up to `to`. */
 interface Change {
   from: number;
   to: number;

@@ -33,7 +33,7 @@ export function isEvictableToolResult(
   profile?: string,
 ): boolean {
   if (!toolName || isNeverEvictedTool(toolName)) return false;
-  // The result of a background command is only its task's id, and not its output.
+  // A background command's result is its task's id, which the model needs to read the output.
   if (isBashTool(toolName) && isRecord(args) && args.background === true) return false;
   if (isReadTool(toolName) || ALWAYS_EVICTABLE_TOOLS.has(normalizedToolName(toolName))) return true;
   const file = fileOf(outputFile, resultPayload);

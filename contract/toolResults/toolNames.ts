@@ -28,7 +28,7 @@ const EDIT_OR_WRITE_TOOLS = new Set(["edit", "write"]);
 const BASH_TOOLS = new Set(["bash", "safe_bash"]);
 const TASK_OUTPUT_TOOLS = new Set(["checktaskoutput", "waitfortask", "spawnagent"]);
 export const ALWAYS_EVICTABLE_TOOLS = new Set(["grep", "glob", "browsersnapshot"]);
-/** Results of these tools can't be fetched again, or must stay in view. */
+/** The results of these tools stay in every request: the model can't get them again, or always needs them. */
 const NEVER_EVICTED_TOOLS = new Set(
   `invoke_skill write edit notebookedit askuserquestion reportfinding reportblocked submitrevisionverdict websearch tool_search
   openbrowsertab browsersetviewport browserclearmemory listtasks stoptask messageagent startnewchat mcp_server_add

@@ -17,7 +17,7 @@ const OTHER = "Other";
 
 /** The apps tab, which shows the gallery or one open app. It stays mounted while another tab is active. */
 export function AppsView({ paneId, tab }: StayingTabViewProps) {
-  /** a new object for each request, even for the same app */
+  /** a new object for each request, so that the same app can be opened anew */
   const [opened, setOpened] = useState<AppOpenRequest | null>(null);
   const flows = useAppFlows();
   const areTabsCovered = useAreTabsCovered();

@@ -42,7 +42,7 @@ interface ChoiceListProps<Option extends string> {
   describe?(option: Option): ReactNode;
 }
 
-/** Shows all options, with the chosen ones ticked. Its owner decides whether one or several can be chosen. */
+/** Shows all options, with the chosen ones ticked. The caller decides whether one or several can be chosen. */
 export function ChoiceList<Option extends string>({
   label,
   options,

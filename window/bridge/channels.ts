@@ -18,7 +18,7 @@ export type Unsubscribe = () => void;
 
 export type Channels = ReturnType<typeof createChannels>;
 
-/** The building blocks for the members of a bridge object. Each is typed by its channel. */
+/** Makes the members of objects such as `window.hostAPI`. Each member gets its type from its channel. */
 export function createChannels(transport: Transport) {
   const onRaw = <C extends EventChannel>(channel: C, listener: RawEventListener<C>): Unsubscribe => {
     transport.on(channel, listener);

@@ -25,7 +25,7 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     clearTimeout(timer);
     remove();
     remove = () => {};
-    // Anything that the user typed here now would be lost.
+    // Blocks the page, since anything that the user typed here now would be lost.
     const root = document.getElementById("root");
     if (root) root.inert = state === "replaced" || state === "taken-over";
     if (state === "connected") return;

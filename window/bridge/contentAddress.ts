@@ -1,6 +1,6 @@
 let contentServer = "";
 
-/** Sets the host's address, which the host has written into the page. */
+/** Sets the host's address for files and media, which the host has written into the page. */
 export function setContentServer(address: string): void {
   contentServer = address;
 }

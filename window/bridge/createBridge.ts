@@ -24,10 +24,7 @@ import type { Transport } from "./transport";
 import { createUnsavedFiles } from "./unsavedFiles";
 import { raiseTerminalKill, raiseWindowEvents } from "./windowEvents";
 
-/**
- * Creates all objects through which the window reaches the host. The order matters, since the host relies on
- * the order in which listeners are registered.
- */
+/** Creates all objects through which the window reaches the host. */
 export function createBridge(transport: Transport, facts: WindowFacts) {
   const channels = createChannels(transport);
   const startValues = readStartValues(transport);

@@ -18,7 +18,7 @@ type Content = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
 /**
  * Makes requests for histories transfer only the changes since the window's last copy. Callers still pass and
  * get whole histories. Unchanged messages are the same objects in each history, so they must never be
- * modified. In return, no work grows with the length of the chat.
+ * modified.
  */
 export function withHistoryCopies(transport: Transport): Transport {
   const copies = new Map<string, ConversationSnapshot>();
@@ -105,7 +105,9 @@ const contentOf = (history: ConversationSnapshot | undefined): Content => ({
   messages: history?.messages ?? [],
 });
 
-/** Copies everything except texts, which make up nearly all of a history and are shared with the original. */
+/**
+ * Copies a change, since the caller may still modify its messages. Texts can't change, so they are shared.
+ */
 function copyOf<Value>(value: Value): Value {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) return value.map(copyOf) as Value;

@@ -1,9 +1,8 @@
 /** Whether the program itself closes or reloads the page. Unsaved text is stored then, so the browser needn't ask. */
 let isMeant = false;
-/** Whether the page seems to be closing. */
 let isLeaving = false;
 
-/** Messages sent over a socket may be lost then. */
+/** Whether the page seems to be closing. Messages that it sends over its socket may then be lost. */
 export const isPageLeaving = (): boolean => isLeaving;
 
 /** Must be called before other code listens for the end of the page. */

@@ -18,7 +18,7 @@ declare global {
   }
 }
 
-/** Creates the bridge before any other code runs, so the window's entry has to import this file first. */
+/** Creates the bridge. All other code uses it, so the window's entry has to import this file first. */
 const start = readStart();
 if (start) {
   watchPageLeave();

@@ -43,9 +43,9 @@ export interface WindowEvents {
   CHAT_RESPONSE_RECEIVED: { chatId: string };
   "vantre:session-aborted": { sessionId: string };
   "vantre-reveal-skip": undefined;
-  /** a file can be dropped on a chat that isn't the active one */
+  /** the file goes to the active chat, unless `chatId` names another */
   "vantre-attach-file": { file: File; chatId?: string } | { filePath: string };
-  /** for views that lie over the chats */
+  /** a view that lies over the chats can take these files; otherwise they are attached to a chat */
   "vantre-files-dropped": { files: File[] };
   "cycle-workflow-mode": undefined;
   "open-model-picker": undefined;
@@ -64,7 +64,7 @@ export interface WindowEvents {
   };
 
   // the program
-  /** the detail may name a page */
+  /** the detail may name the page to show */
   "open-settings": { tab: string } | undefined;
   "close-settings": undefined;
   "open-docs": undefined;

@@ -3,7 +3,7 @@ import { guarded } from "./blankGuard";
 import { type Channels, payloadOnly } from "./channels";
 import type { Transport } from "./transport";
 
-/** The smaller bridge objects beside `hostAPI`. */
+/** The objects beside `window.hostAPI`, such as `window.terminalAPI`. */
 
 export function createTerminalAPI({ request, message, byListener }: Channels) {
   const data = byListener("terminal:data", payloadOnly<"terminal:data">());

@@ -63,7 +63,6 @@ export function openSocketTransport(
     onState(next);
   }
 
-  /** identifies the page to the host */
   const identity = new URLSearchParams({
     window: windowId(),
     page: pageId,

@@ -2,7 +2,7 @@ import type { AppDetail } from "../../../contract";
 import type { useAppsTranslation } from "../../routines";
 
 export interface CapabilityLine {
-  /** with all names */
+  /** with every name, for example of each folder that the app may read */
   text: string;
   /** a shorter text, so that all kinds of access fit on the screen */
   short: string;
@@ -11,13 +11,13 @@ export interface CapabilityLine {
 }
 
 const NAMES_IN_SHORT = 3;
-/** no further name is added after this length, because the question must fit into a small window */
+/** names are added only up to this length, because the question before an install must fit into a small window */
 const SHORT_CHARS = 60;
 const START_CHARS = 24;
 /** longer than the start, because a routine's name ends with what the routine may do without asking */
 const END_CHARS = 54;
 
-/** Keeps both ends of a long name. The end shows a folder's location or a host's owner. */
+/** Keeps both ends of a long name. Paths and host names often differ only at the end. */
 const shorten = (name: string) =>
   name.length > START_CHARS + END_CHARS ? `${name.slice(0, START_CHARS)}…${name.slice(-END_CHARS)}` : name;
 

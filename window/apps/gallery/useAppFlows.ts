@@ -11,7 +11,7 @@ type Question =
 
 interface Toast {
   text: string;
-  /** for the app whose removal can be undone */
+  /** identifies the uninstalled app, which the user can still restore */
   trashId?: string;
 }
 

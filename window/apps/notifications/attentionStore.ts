@@ -48,7 +48,7 @@ function hearNotice(notice: AppNotification): void {
 export function openApp({ appId, path }: AppOpenRequest): void {
   const tabs = getCurrentTabStoreActions()?.getState();
   if (!tabs) return;
-  // In the studio, a page may cover the tabs, or no project may be open.
+  // In the studio, a page may cover the tabs, or no project may be open. `openStudioTab` shows the tab all the same.
   if (useGlobalStore.getState().workspaceMode === "studio") void openStudioTab("apps");
   else tabs.openSingletonTab("apps");
   setState({ request: { appId, path } });

@@ -26,9 +26,9 @@ function endActivation(): void {
 }
 
 /**
- * Keeps apps from taking the focus. An app may focus itself for some seconds after it was used, so this permission ends
- * when the user leaves the app. If the browser doesn't support `NO_FOCUS_UNASKED`, the focus is moved back, and an app
- * that keeps taking it is reported through `onThief`.
+ * Keeps apps from taking the focus. Browsers let an app focus itself for some seconds after it was used, so that time
+ * is ended when the user leaves the app. If the browser doesn't support `NO_FOCUS_UNASKED`, the focus is moved back,
+ * and an app that keeps taking it is reported through `onThief`.
  */
 export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => void {
   const listening = new AbortController();
@@ -40,7 +40,8 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   let isLeaving = false;
   let movedAt = 0;
 
-  // Done when the pointer leaves the app, before any click, because the click's own action may need the permission.
+  // Done while the pointer moves, and not at the next click: what that click starts, such as copying, may need the
+  // browser's permission itself.
   listen("pointermove", () => {
     if (!isInApp()) return;
     movedAt = performance.now();
@@ -59,8 +60,8 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   function fetchBack(): void {
     let owner = document.activeElement;
     let thefts: number[] = [];
-    // After a click, an app that takes the focus looks like one that was clicked. But if the click was in a text field,
-    // the user can't reach the app without moving the pointer.
+    // After a click elsewhere, an app that takes the focus looks like one that was clicked. But after a click in a text
+    // field, the user must move the pointer to click the app. If it gets the focus before that, it has taken it.
     let hasClickedText = false;
     listen("pointerdown", (event) => {
       hasClickedText = event.pointerType === "mouse" && isKeyForText(event);
@@ -69,8 +70,8 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       if (frames.contains(target as Node)) hasClickedText = false;
     });
     listen("focus", ({ target }) => target === window && endActivation());
-    // A user who is typing doesn't need these permissions. Without them, a click in the app can be distinguished from a
-    // stolen focus.
+    // Once the user types in a field, the browser mustn't count the last click any more. An app that then gets the
+    // focus without a new click has taken it.
     listen("focusin", (event) => {
       if (!isInApp()) owner = event.target as Element;
       if (isKeyForText(event)) endActivation();
@@ -84,7 +85,7 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       const isTheft = hasClickedText || !navigator.userActivation?.isActive;
       if (target === window && isInApp() && isTheft) takeBack();
     });
-    // An app can take the focus before the click that leaves it is handled.
+    // When the user clicks outside the app, it can take the focus before that click is handled.
     listen("click", (event) => {
       const clicked = (event.target as Element).closest(
         "[tabindex], [contenteditable], input, textarea, button, a",

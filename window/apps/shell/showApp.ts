@@ -17,7 +17,7 @@ import { guardKeyboard, NO_FOCUS_UNASKED } from "./guardKeyboard";
 const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-downloads";
 const ALLOWED = `fullscreen; clipboard-write; ${NO_FOCUS_UNASKED} 'none'`;
 const PING_EVERY_MS = 3000;
-/** The browser ends a hung process only after its last frame is removed. */
+/** How long a hung process takes to end after its frames are removed. New frames wait, or they would hang too. */
 const PROCESS_END_MS = 1500;
 
 export type ShownApp = Pick<AppRecord, "id" | "name" | "serveMode">;
@@ -26,8 +26,8 @@ type Timer = "probe" | "heartbeat" | "load" | "hang" | "frames";
 
 /**
  * Shows an app in `place` and reloads it after failures, until the returned function is called. Frames don't report
- * errors, so the host is asked after each load. A hidden second frame in the app's process answers pings, which stop if
- * the process hangs or crashes.
+ * errors, so the host is asked after each load. A hidden second frame in the app's process answers pings. If the
+ * process hangs or crashes, the answers stop.
  */
 export function showApp(
   place: HTMLElement,
@@ -71,7 +71,7 @@ export function showApp(
     if (isServedHere && !isHostConnected()) return machine.onLoadFailed();
     const frame = makeFrame(url);
     frame.addEventListener("load", async () => {
-      // A ping also makes the hidden frame listen to the keys of a new page.
+      // A ping also makes the hidden frame listen to the keys that are pressed in the new page.
       pinged?.contentWindow?.postMessage("ping", "*");
       const isReady = await probeApp(id);
       if (frame.isConnected) run(isReady ? machine.onPainted() : machine.onLoadFailed());

@@ -19,12 +19,12 @@ import { log } from "./log";
 const MOST_CONTINUES = 3;
 const MERGE_MS = 20_000;
 
-/** By chat, while the host works on its exercise. Edits are accepted only in the folder `codes`. */
+/** The exercise of each chat that works on one. Only edits in the folder `codes` are accepted. */
 export const artifactChatInfo = new Map<
   string,
   { runUid: string; language: string; problemSlug: string; codes?: string }
 >();
-/** By chat: how many "continue" prompts have produced no edit. */
+/** For each chat, how many "continue" prompts have produced no edit. */
 export const continueAttempts = new Map<string, number>();
 
 const artifactWriter = new ArtifactBatchWriter(BenchmarkClient.writeArtifact);

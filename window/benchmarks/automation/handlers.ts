@@ -26,8 +26,8 @@ import { log } from "./log";
 const TABS_MS = 30_000;
 
 /**
- * The tabs of the project, or null if the window shows another one. Switching the tabs to the project here would empty
- * them.
+ * The tabs of the project, or null if the window shows another project. Switching the tabs to the project here would
+ * empty them.
  */
 function tabsOf(projectPath: string) {
   const tabs = getMountedTabStoreActions();

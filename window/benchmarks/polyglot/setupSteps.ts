@@ -109,7 +109,7 @@ export async function buildImage(context: StepContext): Promise<void> {
     const { exitCode, stderr } = await window.bgcmdAPI.runOnce(clear, { cwd: project });
     if (exitCode !== 0) throw new Error(stderr.trim());
   }
-  // Writing makes the folders, and the image makes the scripts executable.
+  // Writing a file also makes its folder. The image makes the scripts executable.
   for (const [name, text] of Object.entries(POLYGLOT_TEST_SCRIPTS))
     await window.hostAPI.writeFileContent(`${folder}/test-scripts/${name}`, text);
   await window.hostAPI.writeFileContent(`${folder}/Dockerfile.temp`, POLYGLOT_DOCKERFILE);

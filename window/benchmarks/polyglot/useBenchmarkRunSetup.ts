@@ -33,7 +33,7 @@ const NO_SETUP = {
 };
 type Setup = typeof NO_SETUP;
 
-/** By project. A set-up takes minutes, and goes on while the settings are closed. */
+/** The set-up of each project. It takes minutes, and goes on while the settings are closed. */
 const useSetups = create<Record<string, Setup | undefined>>(() => ({}));
 
 /** The form for a run, and the steps that prepare the machine for it. */

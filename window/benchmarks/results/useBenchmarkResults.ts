@@ -140,7 +140,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
       note(LOG_WORDS[status] ?? status, () => `artifact: ${caseData?.problem_slug ?? "unknown"}`, 200);
       if (!caseData) return void loadCases();
       pending.push(caseData);
-      // Further events don't restart the timer, because twenty chats would never leave a pause.
+      // Further events don't restart the timer. With many chats, they come so often that it would never run out.
       timer ??= setTimeout(() => {
         timer = undefined;
         const updates = pending.splice(0);

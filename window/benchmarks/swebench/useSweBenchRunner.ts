@@ -63,7 +63,6 @@ const refreshSessions = () =>
       () => {},
     );
 
-/** The state of the runner, which isn't stored. */
 export function useSweBenchRunner() {
   const [error, setError] = useState("");
   /** undefined while Docker is being checked */

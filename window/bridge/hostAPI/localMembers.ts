@@ -1,4 +1,5 @@
 import { decodeHtml } from "../decodeHtml";
+
 /** Members that don't need the host. */
 export function localMembers() {
   let zoomLevel = 0;

@@ -16,7 +16,7 @@ const TABS_MS = 60_000;
 const MODELS_MS = 10_000;
 const POLL_MS = 200;
 
-/** By chat, until the end of its workflow has been reported. */
+/** The issue that each chat works on, until the end of that work has been reported. */
 const trackedSweBenchSessions = new Map<string, { instanceId: string; workDir: string; startTime: number }>();
 
 const log = (level: "info" | "error", message: string, ...values: unknown[]) =>
