@@ -19,7 +19,7 @@ async function load(read: "getCommands" | "reloadCommands"): Promise<void> {
   }
 }
 
-/** The host's commands as they are now. */
+/** Reads the host's commands again. */
 export const readSlashCommands = (): Promise<void> => load("getCommands");
 
 /** Messages wait for this, since a command that isn't known yet would go to the model as text. */

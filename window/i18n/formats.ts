@@ -1,6 +1,6 @@
 import { i18n } from "./i18n";
 
-/** The language and region that every format accepts. On some Linux systems, Chromium reports "en-US@posix". */
+/** The usable part of a language tag: on some Linux systems, Chromium reports "en-US@posix". */
 const LANGUAGE_AND_REGION = /^[a-z]+(-([A-Z]{2}|\d{3}))?\b/;
 
 /** The browser's region, if the browser uses the shown language. British and American dates differ, for example. */

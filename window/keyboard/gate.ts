@@ -102,7 +102,7 @@ function pass(event: KeyboardEvent, turn: "first" | "last"): void {
   });
   if (!isTaken(event, ids)) return;
   event.preventDefault();
-  // Not `stopImmediatePropagation`: other listeners here may still need to note the key.
+  // Not `stopImmediatePropagation`: other listeners of the window may still need to note the key.
   event.stopPropagation();
 }
 
@@ -119,7 +119,7 @@ export function pressInApp(key: KeyboardEventInit): void {
   );
 }
 
-/** Without this, these keys would close or reload the window, leave its page, or open one of the browser's own. */
+/** Keys with which the browser would close or reload the window, or show a page or dialog of its own. */
 const BROWSER_KEYS = "TWNRSOPUJH".split("").map((letter) => `Mod+${letter}`);
 /** Keys that are kept from the browser even in a terminal. */
 const LEAVING_KEYS = [
@@ -168,7 +168,7 @@ function openGate(): void {
     { capture: true },
   );
   window.addEventListener("keydown", (event) => {
-    // If a view uses one of the browser's keys, it has already stopped the event.
+    // After `disarm`, `defaultPrevented` doesn't mean that a view has used the key. Such a view stops the event.
     if (isDisarmed || !event.defaultPrevented) pass(event, "last");
   });
 }

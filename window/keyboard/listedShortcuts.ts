@@ -28,7 +28,7 @@ export const keysOf = (id: ShortcutId): string[] =>
     .split(/\+(?!$)/)
     .map((key) => GLYPHS[isMac() ? "mac" : "other"][key] ?? LABELS[key] ?? key);
 
-/** The table as the user reads it, by the part of the window in which each shortcut works. */
+/** All shortcuts, grouped by the part of the window in which they work. */
 export function listedShortcuts(): [section: string, shortcuts: ListedShortcut[]][] {
   const sections = new Map<string, ListedShortcut[]>();
   for (const id of Object.keys(SHORTCUTS) as ShortcutId[]) {

@@ -1,8 +1,7 @@
-/** Whether the user has a Mac: the host runs on the same computer. */
+/** Whether the user has a Mac. The host can tell, since it runs on the same computer. */
 export const isMac = (): boolean =>
   /^(darwin|mac)/i.test(globalThis.window?.hostAPI?.platform || globalThis.navigator?.platform);
 
-/** Keys that may differ on a Mac. */
 export type Keys = string | { mac: string; other: string };
 
 export const keysHere = (keys: Keys): string =>

@@ -10,7 +10,7 @@ export const settle = (): void => {
   changedAt = Date.now();
 };
 
-/** questions too tall for the screen whose beginning has been shown */
+/** questions that are too tall for the screen, and whose beginning has been shown */
 const begun = new WeakSet<Element>();
 
 const isScrolled = (area: Element): boolean =>

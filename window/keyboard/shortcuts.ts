@@ -22,7 +22,7 @@ interface Shortcut {
   repeats?: true;
 }
 
-/** Every shortcut of the program: what the user is shown is what the gate listens to. */
+/** Every shortcut of the program, both for `gate.ts` and for the list that the user sees. */
 export const SHORTCUTS = {
   scrollToPrevious: {
     section: "Diff Viewer",
@@ -131,7 +131,7 @@ export const SHORTCUTS = {
   splitTerminal: {
     section: "Terminal",
     description: "Split Terminal",
-    // Elsewhere Ctrl+\ ends the program that runs in the terminal.
+    // On other systems, Mod+Backslash would be Ctrl+\, which ends the program in the terminal.
     keys: { mac: "Mod+Backslash", other: "Ctrl+Shift+Digit5" },
     turn: "first",
     inTerminal: true,

@@ -4,7 +4,7 @@ import type { ShortcutId } from "./shortcuts";
 
 /**
  * Runs `run` for a shortcut while the component is mounted. `run` returns false for a key that it doesn't handle;
- * without `run`, the component doesn't listen. With a surface, the shortcut works only while that holds the keyboard.
+ * without `run`, the component doesn't listen. With `surface`, such as a dialog, it works only while that is in front.
  */
 export function useShortcut(
   id: ShortcutId,

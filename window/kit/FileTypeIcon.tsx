@@ -32,7 +32,6 @@ interface FileTypeIconProps {
   size?: number;
 }
 
-/** An icon for the type of a file, based on its name. */
 export function FileTypeIcon({ name, size = 14 }: FileTypeIconProps) {
   const mark = markByExtension.get(name.slice(name.lastIndexOf(".") + 1).toLowerCase());
   if (!mark) return IMAGES.test(name) ? <ImageIcon size={size} /> : <FileIcon size={size} />;

@@ -19,7 +19,7 @@ export function piecesOf(text: string): string[] {
   return pieces;
 }
 
-/** A text of any length. Only the part near the view is laid out. The parent has to keep line breaks. */
+/** A text of any length, laid out only near the view. The parent's `white-space` must keep line breaks. */
 export function LongText({ children }: { children: string }) {
   const pieces = useMemo(() => piecesOf(children), [children]);
   if (pieces.length < 2) return children;

@@ -85,7 +85,7 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
       (key === "Enter" || key === " ") &&
       document.getElementById(menuId)?.contains(document.activeElement)
     ) {
-      // A held key may still be the one that opened the menu, and key combinations are shortcuts.
+      // These choose nothing: a held key may have opened the menu, and a key combination is a shortcut.
       const isHeld = event.repeat || event.ctrlKey || event.altKey || event.metaKey;
       if (!isHeld) choose(isInside ? submenu[inner] : items[highlighted]);
     } else return;

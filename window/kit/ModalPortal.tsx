@@ -36,7 +36,7 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   );
 }
 
-/** If the focused control is removed or disabled, the page gets the focus. Escape and Tab still work in the dialog. */
+/** Keeps Escape and Tab working when the focused control is removed or disabled, and the page gets the focus. */
 function useKeysAfterLostFocus(overlay: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const hadFocus = useRef(true);
   const isTabbing = useRef(false);

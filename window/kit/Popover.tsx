@@ -10,7 +10,7 @@ import { zIndexLayers } from "./zIndexLayers";
 export interface PopoverProps extends ComponentProps<"div"> {
   /** the rectangle of the element that opened it; at the pointer, a rectangle without size */
   anchorRect: DOMRect;
-  /** which edges are aligned */
+  /** whether the left edges of the opener and the popover are aligned, or the right ones */
   align?: "start" | "end";
   onClose: () => void;
 }

@@ -1,6 +1,6 @@
 import styles from "./RailBadge.module.css";
 
-/** A number on the corner of a rail button. Zero isn't shown. */
+/** A number on a button of the rail, the column of buttons at the window's left edge. Zero isn't shown. */
 export const RailBadge = ({ count, max = 99, testId }: { count: number; max?: number; testId?: string }) =>
   count > 0 && (
     <span className={styles.badge} data-testid={testId}>

@@ -11,7 +11,6 @@ interface SwitchSettingProps {
   testId?: string;
 }
 
-/** A setting that is on or off, with a description. */
 export function SwitchSetting({ label, description, testId, ...control }: SwitchSettingProps) {
   const id = useId();
   return (

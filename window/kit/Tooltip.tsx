@@ -123,7 +123,7 @@ export function Tooltip({
       onPointerLeave={close}
       // A click closes the tooltip, which would cover what the click opens.
       onPointerDown={close}
-      // Only Tab opens the tooltip: after a menu closes, the focus returns to a control that the user knows.
+      // Only after Tab: when a menu closes, the user already knows the control that gets the focus back.
       onKeyUp={({ key, target, currentTarget }) => {
         if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
       }}

@@ -24,7 +24,7 @@ export function isFocusLost(): boolean {
   return focused.matches(":disabled") || focused.checkVisibility?.({ visibilityProperty: true }) === false;
 }
 
-/** An element around the control, and the sibling before the control in it. */
+/** An element around the control, and the one of its children that comes before the control. */
 type Place = [area: Element, before: Element | null];
 
 function placesOf(control: Element): Place[] {
@@ -66,7 +66,7 @@ function findHeir(places: readonly Place[], pressed: Element): HTMLElement | und
 /** If a key removes the control on which it was pressed, the focus moves to a control nearby instead of the page. */
 export function keepFocus(): void {
   let timers: ReturnType<typeof setTimeout>[] = [];
-  /** Where the last controls were, newest first. After a dialog closes, the menu that opened it may be gone. */
+  /** Where the last pressed controls were, newest first. After a dialog closes, the menu that opened it may be gone. */
   let lastPlaces: Place[][] = [];
   const forget = () => {
     for (const timer of timers) clearTimeout(timer);

@@ -4,7 +4,6 @@ import styles from "./layout.module.css";
 import { ErrorText } from "./messages";
 import { styledElement } from "./styledElement";
 
-/** The root of a settings page. */
 export const SettingsPage = styledElement("div", `settings-tab-content ${styles.page}`);
 
 /** The frame of a section. The settings search scrolls to it by its id, which starts with "setting-". */

@@ -18,7 +18,7 @@ const RISE = {
   exit: vanish({ translate: "0 16px" }, { duration: duration.quick, easing: curve(easing.accelerate) }),
 };
 
-/** The animation of a confirmation, as arguments for `Element.animate`. Its card fades together with the backdrop. */
+/** A dialog's animation, as arguments for `Element.animate`. The backdrop fades with the dialog in it. */
 export const getModalMotionVariants = (reducedMotion: boolean) => ({
   backdrop: FADE,
   modal: reducedMotion ? undefined : RISE,

@@ -21,7 +21,7 @@ let first: { control: Element; look: string } | undefined;
  * an element with `data-single-click`, they're always ignored.
  */
 export function ignoreStrayClicks(): void {
-  // A second press would select the text of a page that the first click has opened.
+  // `mousedown` too, since a second press would select text on the page that the first click has opened.
   for (const type of ["mousedown", "click", "dblclick"] as const)
     window.addEventListener(
       type,
@@ -32,7 +32,7 @@ export function ignoreStrayClicks(): void {
         const control = target.closest(CONTROLS);
         const look = control ? lookOf(control) : undefined;
         if (count === 1) first = control ? { control, look: lookOf(control) } : undefined;
-        // A control that takes double clicks allows for what its own first click has changed.
+        // A control that handles double clicks knows what its own first click has changed.
         const isOwn = type === "dblclick" && control === first?.control;
         const hasChanged = first !== undefined && first.look !== look && !isOwn;
         // A double click may select a word of a question.

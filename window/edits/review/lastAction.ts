@@ -20,7 +20,7 @@ export const namesOfReverts = (files: readonly UndoableFile[]): string =>
     .map(({ filePath }) => pathBaseName(filePath))
     .join(", ");
 
-/** The files of the last action that can still be undone. Other windows may have decided on its files since. */
+/** The latest action's files that can be undone: no other window has decided on them since. */
 export function lastAction(review: Review): UndoableFile[] {
   const { entries, isLoaded, decided, reverts } = review;
   const isCurrent = ({ snapshotId, decisions, completed }: DecidedFile) => {

@@ -12,17 +12,15 @@ import { logReview, snapshotHost } from "./snapshotHost";
 
 /** The review of the files that a chat, or its last reply, has changed. */
 export interface Review {
-  /** the changed files, as the host last returned them */
   entries: readonly ReviewSnapshotEntry[];
   /** whether the entries were loaded, or failed to load, and nothing has changed since */
   isLoaded: boolean;
   stats: ReviewStats;
-  /** the reverted files, also those from other windows */
+  /** the reverted files, also those that another window has reverted */
   reverts: readonly RevertedFile[];
   /** the decisions made in this window, oldest first */
   decided: readonly DecidedFile[];
   selectedPath: string | null;
-  /** the paths of the files that are folded */
   folded: ReadonlySet<string>;
 }
 
@@ -163,7 +161,7 @@ const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly str
   };
 };
 
-/** Makes the host report changes of the chat's files, and commits, until the returned function is called. */
+/** Makes the host report changes and commits of the chat's files until the returned function is called. */
 function watchFiles(chatId: string): () => void {
   const ignore = () => {};
   snapshotHost().startWatch({ chatId }).catch(ignore);
@@ -172,7 +170,7 @@ function watchFiles(chatId: string): () => void {
 
 /** Keeps the totals up to date until the returned function is called. */
 export function watchStats(chatId: string): () => void {
-  // The chat may have been opened again.
+  // A closed chat that is open again keeps its review.
   closed.delete(chatId);
   void loadStats(chatId);
   return watchFiles(chatId);

@@ -5,12 +5,12 @@ import { diffTexts } from "../diffParts/diffTexts";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */
 export interface ReviewFileDiff {
-  /** the file's name, which determines the language */
+  /** the file's path, whose extension decides how the code is coloured */
   name: string;
   parts: readonly DiffPart[];
 }
 
-/** The latest comparison of each file, since every view and every decision needs it. */
+/** The latest comparison of each file. It's kept because every view and every decision needs it. */
 const compared = new Map<string, { baseline: string; current: string; diff: ReviewFileDiff }>();
 /** Limit for the length of all compared texts, in characters. The latest file is kept even if it's longer. */
 const MOST_COMPARED = 10_000_000;

@@ -37,8 +37,8 @@ export function ReviewBlock(props: ReviewBlockProps) {
   const isDecided = wanted ? !undecidedChanges(diffOf(entry), wanted).length : entry.completed;
 
   /**
-   * A decision removes the focused button. The focus then moves to the same button of `change`, or else to the file's
-   * name.
+   * A decision removes the focused button. The focus then moves to the same button beside the change with the number
+   * `change`, or else to the file's name.
    */
   const keepFocus = (change?: number, action?: string) => {
     const find = (selector: string) => element.current?.querySelector<HTMLElement>(selector);

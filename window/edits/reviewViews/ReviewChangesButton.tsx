@@ -29,7 +29,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const { totalAdded, totalRemoved, visible, pendingVisible } = useStats(chatId);
   useStats(lastReplyOf(chatId));
   const isAccepted = visible > 0 && pendingVisible === 0;
-  // Beside the bar for proposed edits, a second button for "all" would be ambiguous.
+  // Edits that the reply proposes have an "Accept all" of their own, and two such buttons would be confusing.
   const hasOtherBar = fileStateStore(({ getDiffStateByMessage }) =>
     areProposedTogether(getDiffStateByMessage(chatId, messageId)?.fileDiffs),
   );
@@ -58,7 +58,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
     <div
       className={styles.row}
       data-testid="review-changes"
-      // The buttons' titles name the files.
+      // Loads the files, because the buttons' titles name them.
       onMouseEnter={() => {
         for (const id of [chatId, lastReplyOf(chatId)]) if (!reviewOf(id).isLoaded) void loadReview(id);
       }}
@@ -125,7 +125,7 @@ interface BulkActionProps {
   run(chatId: string, act: (chatId: string) => Promise<unknown>): Promise<void>;
 }
 
-/** Reverts the last reply's changes. Before the second click, the button shows how many files are reverted. */
+/** Reverts the last reply's changes on the second click. The first one only shows the number of files. */
 function RevertReply({ chatId, isBusy, run }: BulkActionProps) {
   const { t } = useTranslation();
   const id = lastReplyOf(chatId);

@@ -26,7 +26,6 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   useReviewKeys(chatId);
   useEffect(() => watchReview(chatId), [chatId]);
   const names = entries.map(({ filePath }) => pathBaseName(filePath));
-  /** Shows the file's name, or its path if another file has the same name. */
   const nameOf = (path: string): string => {
     const name = pathBaseName(path);
     const isTaken = names.indexOf(name) !== names.lastIndexOf(name);
@@ -73,7 +72,7 @@ export function ReviewChangesSidePanel({ chatId, embedded }: ReviewChangesSidePa
   );
 }
 
-/** `pending` is the number of files that aren't finished. */
+/** `pending` is the number of files that the user hasn't finished reviewing. */
 function BulkActions({ chatId, pending }: { chatId: string; pending: number }) {
   const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);

@@ -11,7 +11,7 @@ interface ReviewFileRowProps {
   entry: ReviewSnapshotEntry;
   name: string;
   isSelected: boolean;
-  /** called when one of the row's buttons was used */
+  /** called after a click on accept, revert or undo */
   onActed(): void;
 }
 

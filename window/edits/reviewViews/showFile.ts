@@ -4,7 +4,6 @@ import { changeReview, fold, reviewOf } from "../review/reviewChangesStore";
 
 let cancelScroll: (() => void) | undefined;
 
-/** Selects a file in a review, and scrolls to its changes. */
 export function showFile(chatId: string, path: string): void {
   changeReview(chatId, { selectedPath: path });
   fold(chatId, [path], false);

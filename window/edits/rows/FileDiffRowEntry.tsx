@@ -21,7 +21,7 @@ export interface FileDiffRowsProps
   currentPath?: string | null;
 }
 
-/** An edit's row, filled with the state of the edit's message. */
+/** The row of one edit. It picks its own values from the props, which hold those of all the message's edits. */
 export function FileDiffRowEntry({ diff, ...props }: FileDiffRowsProps & { diff: FileDiff }) {
   const { messageId, isLatestMessage } = props;
   const { chatId, filepath, toolCallId } = diff.diffId;

@@ -1,7 +1,6 @@
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import styles from "./LineCounts.module.css";
 
-/** Shows "+3 -1". A count of 0 is left out. */
 export function LineCounts({ added, removed }: LineChanges) {
   if (!added && !removed) return null;
   return (

@@ -25,7 +25,6 @@ function listChanges(oldText: string, newText: string): DiffChangeGroup[] {
   });
 }
 
-/** Joins ranges that touch or overlap. */
 function mergeRanges(ranges: readonly LineRange[]): LineRange[] {
   const merged: LineRange[] = [];
   for (const { startLine, endLine } of ranges.toSorted((a, b) => a.startLine - b.startLine)) {
@@ -36,7 +35,7 @@ function mergeRanges(ranges: readonly LineRange[]): LineRange[] {
   return merged;
 }
 
-/** Groups the changes as the editor does, which may show several changes as one. */
+/** Groups the changes as the code editor shows them, which may join several into one. */
 export function groupChanges(
   oldText: string,
   newText: string,

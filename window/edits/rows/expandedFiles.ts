@@ -4,7 +4,7 @@ import { fileDiffKey } from "../../chat";
 import { useGlobalStore } from "../../core";
 import type { FileDiff, FileDiffId } from "../fileDiffs/types";
 
-/** Which rows of a message show their preview, by file-diff key. */
+/** Which rows of a message show their preview, by `fileDiffKey`. */
 export type ExpandedFiles = Record<string, boolean>;
 
 const storageKey = (chatId: string, messageId: string) => `inlineDiffExpanded:${chatId}:${messageId}`;

@@ -6,7 +6,7 @@ interface RowOf {
   setExpandedFiles: FileStatusDisplay["setExpandedFiles"];
   expansionKey: string;
   isExpanded: boolean;
-  /** undefined if the row has no button for this */
+  /** This and `onUnsetFile` are left out for a row without buttons that accept and undo. */
   onAcceptFile?(path: string): unknown;
   onUnsetFile?(path: string): unknown;
   filepath: string;

@@ -3,7 +3,7 @@ import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLi
 import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
 import type { FileDiff } from "../fileDiffs/types";
 
-/** The line counts of each list of parts. A list never changes, so it's counted only once. */
+/** The line counts of each diff. Its list of parts never changes, so the lines are counted only once. */
 const counts = new WeakMap<readonly DiffPart[], LineChanges | undefined>();
 
 function countAll(parts: readonly DiffPart[]): LineChanges | undefined {

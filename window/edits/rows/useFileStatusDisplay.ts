@@ -17,14 +17,14 @@ interface FileStatusInputs {
 }
 
 export interface FileStatusDisplay {
-  /** by file-diff key */
+  /** by `fileDiffKey` */
   diffSummaries: Record<string, LineChanges>;
   /** by path */
   fileActionStates: Record<string, FileEditOutcome>;
   /** by path: whether an action on the file is running */
   pendingFiles: Record<string, boolean>;
   isBulkOperationRunning: boolean;
-  /** by file-diff key */
+  /** by `fileDiffKey` */
   expandedFiles: ExpandedFiles;
   setExpandedFiles(change: ExpandedFiles | ((expanded: ExpandedFiles) => ExpandedFiles)): void;
   allChangesAccepted: boolean;

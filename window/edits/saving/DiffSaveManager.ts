@@ -17,7 +17,7 @@ import { collectDecisions, decide, decisionsOn, editsOf, setDecisions } from "./
 import { rebuildFile } from "./rebuildFile";
 
 export interface SavedAction {
-  /** the action that decided on the edits */
+  /** the action that was carried out or undone */
   action: DiffAction;
   actionStack: ActionStackEntry[];
   currentStates: DecisionMaps;

@@ -19,7 +19,8 @@ function textOf({ diff, decisions }: DecidedEdit, parts = partsOf(diff)): string
 }
 
 /**
- * The edit's parts with all lines of the file. Undefined if the file doesn't match any possible decisions on the edit.
+ * The parts of the edit's diff, with the lines that it omits taken from the file. Undefined if the file's text
+ * can't result from this edit, whatever the user decided on it.
  */
 export function findPartsIn(diff: FileDiff, text: string | null): readonly DiffPart[] | undefined {
   const parts = partsOf(diff);

@@ -13,7 +13,7 @@ import {
 const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
   logger[level](LogCategory.RENDERER, `[SEARCH-REPLACE] ${message}`, ...values);
 
-/** Applies a file block's pairs to the file's text. Errors are returned, not thrown. */
+/** Applies the search/replace pairs that a model wrote for a file. Errors are returned, not thrown. */
 async function applySearchReplace({
   originalText,
   filepath,

@@ -22,7 +22,7 @@ interface NamedStrategy {
 
 const EXACT: NamedStrategy = { name: "search_and_replace", apply: searchAndReplace };
 
-/** The strategies to place a pair, from the strictest to the most tolerant. */
+/** The ways to find a pair's search text in the file, from the strictest to the most tolerant. */
 const searchReplaceStrategies: readonly NamedStrategy[] = [
   EXACT,
   { name: "dmp_apply", apply: dmpApply },

@@ -16,7 +16,7 @@ function pairsOf(line: string): string[] {
   return pairs;
 }
 
-/** Finds the consecutive lines that are most similar to `sought`, comparing as many lines as it has. */
+/** Finds the consecutive lines that are most similar to `sought`: as many lines as `sought` has. */
 export function mostSimilarLines(lines: readonly string[], sought: readonly string[]): SimilarLines {
   const wanted = new Map<string, number>();
   let wantedCount = 0;
@@ -26,7 +26,7 @@ export function mostSimilarLines(lines: readonly string[], sought: readonly stri
   }
 
   const pairs = lines.map(pairsOf);
-  /** how many more of each searched pair the current run needs; negative if it has too many */
+  /** how many of each pair the compared lines still lack; negative if they have too many */
   const missing = new Map(wanted);
   let common = 0;
   let count = 0;

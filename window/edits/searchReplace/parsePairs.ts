@@ -3,7 +3,7 @@ import type { SearchReplacePair } from "./types";
 const PAIR =
   /(?<!<)<{7}[ \t]*SEARCH[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!=)={7}[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!>)>{7}[ \t]*REPLACE/g;
 
-/** Reads the pairs of a file block. Their markers have to be exact. */
+/** Reads a model's search/replace pairs. Their markers have to be exact. */
 export const parsePairs = (block: string): SearchReplacePair[] =>
   [...block.trim().matchAll(PAIR)].map(([, search, replace]) => ({ search, replace }));
 

@@ -49,7 +49,7 @@ function patchLike(
   return applied.every(Boolean) ? patched : undefined;
 }
 
-/** Below this similarity, the searched text isn't in the file: unrelated code reaches 0.77, near misses rarely less. */
+/** Below this similarity, the search text isn't in the file. Unrelated code reaches up to 0.77. */
 const LEAST_SIMILARITY = 0.78;
 /** How similar a new line must be to a line of the replacement. Mistakes in the search text leave small differences. */
 const LEAST_LINE_SIMILARITY = 0.95;

@@ -7,7 +7,6 @@ interface TaskRegistryStore {
   /** in the order in which this window first heard of them */
   _tasksById: ReadonlyMap<string, BackgroundTask>;
   _taskIdByToolCallId: ReadonlyMap<string, string>;
-  /** increases with every change */
   _revision: number;
 
   getTask(taskId: string): BackgroundTask | undefined;

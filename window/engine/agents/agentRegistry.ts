@@ -18,7 +18,6 @@ export const agentRegistry = {
     agents.get(name) as RegisteredAgents[Name] | undefined,
 };
 
-/** Called once, while the window starts. */
 export function registerAgents(): void {
   for (const agent of [new CodingAgent(), new TitleGenerationAgent(), new GroupNameGenerationAgent()])
     agents.set(agent.name, agent);

@@ -1,7 +1,7 @@
 import type { ModelPreset, ProviderMessage } from "../../../contract";
 import { startLLMRequest } from "../../context";
 
-/** Requests one short answer from the helper model, in the background and without tools. */
+/** Gets a short answer from the helper model, which does small tasks such as finding a title. */
 export async function askHelperModel(
   modelPreset: ModelPreset,
   messages: ProviderMessage[],

@@ -12,10 +12,7 @@ import { buildAgenticSystemPrompt } from "../prompts/buildAgenticSystemPrompt";
 import { selectModel } from "./chatModel";
 import type { AgentContext } from "./types";
 
-/**
- * The messages of a turn's first request. They are read from the chat each time, since the chat may have been
- * shortened meanwhile.
- */
+/** The messages for a new reply: the system prompt, the chat so far, and the text to answer. */
 export async function buildCodingMessages(
   context: AgentContext,
   userText: string,
@@ -34,7 +31,7 @@ function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
   const earlier = additionalContext.isAutoContinuation
     ? messages
     : messages.filter(({ id }) => id !== parentUserMessageId);
-  // The branch selections determine which version of an edited message belongs to the shown reply.
+  // The branch selections say which version of each edited message is shown.
   return PromptBuilder.buildChatHistory(
     earlier,
     getBranchSelections(sessionId),

@@ -15,7 +15,7 @@ interface PromptSettings {
 /** Values that belong to a single turn. */
 export interface TurnContext {
   projectDescription?: string;
-  /** the token of the turn that the host admitted */
+  /** identifies the turn to the host */
   preparationToken?: string;
   fileEditingAllowed?: boolean;
   permissionMode?: PermissionMode;

@@ -16,7 +16,7 @@ const KEY_FAILURES = [
 ];
 const LONGEST_REASON = 100;
 
-/** Tells the user when a provider rejects its API key, and marks the key as rejected for the settings. */
+/** Returns the text to show for an error. If it says that the API key is wrong, the settings show that too. */
 export function classifyApiKeyFailure(
   errorText: string,
   provider: { id: string; name: string } | undefined,

@@ -8,7 +8,7 @@ import {
 import { LogCategory, logger } from "../../core";
 import { agentRegistry } from "../agents/agentRegistry";
 
-/** Marks the chat as the one used last. Returns whether it still needs a title. */
+/** Marks the chat as just used. Returns whether it still needs a title. */
 export function noteChatInUse(projectPath: string, chatId: string): boolean {
   const { getChat, touchChat, upsertChats } = getChatRegistryStore(projectPath).getState();
   const chat = getChat(chatId);

@@ -26,7 +26,7 @@ export async function continueWorkflow(
   const { beginTurn, endTurn, updateChatState } = chatStore.getState();
   const { llmTextOverride, images = [], fileAttachments = [], isHidden = false } = options;
 
-  // The mode is set before the turn is prepared. Otherwise it would replace a mode that the user chooses meanwhile.
+  // Set before the turn is prepared. Later, this mode would replace one that the user has chosen meanwhile.
   Object.assign(run.context.additionalContext, permissionsFor(options.permissionMode));
   const claimed = options.admission?.claim();
   const turnToken = claimed?.token ?? beginTurn(chatId);

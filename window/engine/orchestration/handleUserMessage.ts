@@ -156,7 +156,7 @@ async function readRerun(
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 
-/** Limits a turn to the chat's stored permission mode, if this turn is the first to read that mode. */
+/** Reads the chat's stored permission mode if the window doesn't know it yet, and limits the turn to it. */
 async function clampToStoredMode(
   chatId: string,
   requested: PermissionMode | undefined,

@@ -4,8 +4,8 @@ import { eventsOf, newsIn, newsOfCall } from "../../context";
 
 /**
  * Returns the news, such as task notifications, that must be repeated when a message is answered again. The host
- * sends news only once, and it leaves the branch with the old replies. News of tasks that those replies started isn't
- * needed.
+ * sends each piece of news only once, and the model no longer sees it when the reply that held it is replaced.
+ * News of tasks that the replaced replies started isn't needed.
  */
 export function newsLeaving(branch: readonly ChatMessage[], place: number): string[] {
   const started = new Set(

@@ -9,7 +9,6 @@ const stops = new Map<string, number>();
 
 export const noteStop = (chatId: string): void => void stops.set(chatId, (stops.get(chatId) ?? 0) + 1);
 
-/** Returns a function that says whether the chat was stopped since this call. */
 export function watchForStop(chatId: string): () => boolean {
   const before = stops.get(chatId);
   return () => stops.get(chatId) !== before;

@@ -2,7 +2,7 @@ import type { ConversationSnapshot } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 
-/** Replaces the chat's history with the host's present one, before an admitted turn begins. */
+/** Before a turn, takes over the host's history of the chat, since another window may have changed it. */
 export async function takeOverHistory(
   projectPath: string,
   chatId: string,

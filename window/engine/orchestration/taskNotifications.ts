@@ -45,8 +45,8 @@ export async function takeNotifications(chatId: string, turnToken: string): Prom
 }
 
 /**
- * Gives notifications that the model hasn't read back to the host. With `quiet`, they wait for the chat's next turn.
- * Otherwise, they can wake the chat again.
+ * Gives the host back the notifications that the model hasn't seen. With `quiet`, they wait for the chat's next
+ * turn. Otherwise, they can wake the chat again.
  */
 export async function returnNotifications(
   notifications: readonly TaskNotification[],

@@ -28,7 +28,7 @@ export const readTurnInput = ({
   fileAttachments: structuredClone(fileAttachments),
 });
 
-/** Reads a message that is answered again from the shown branch, where it may have been edited. */
+/** Reads a message that is to be answered again. If the user has edited it, the version on screen counts. */
 export function resolveRerunUserInput(request: UserTurnRequest, given: TurnInput): TurnInput {
   const { sessionId, parentUserMessageId = "", userTextIsAuthoritative } = request;
   const { getMessage, getBranchSelections } = chatStore.getState();

@@ -37,7 +37,7 @@ export interface UserTurnRequest {
   systemPrompt?: string;
   /** the message's place in the chat's queue, reserved before this call to keep the order of messages */
   admission?: ChatTurnReservation;
-  /** the ids under which the user sent the message; the host keeps it until it's in the chat */
+  /** the ids under which the host keeps the message until it's in the chat */
   sentAs?: string[];
   /** the models that were selected when the user sent the message */
   submittedModelState?: Partial<Pick<ChatSessionState, "mainModelPreset" | "mergeModelPreset">>;

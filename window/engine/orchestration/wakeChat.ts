@@ -26,7 +26,7 @@ export async function autoResumeFromNotifications(chatId: string): Promise<numbe
   const cwd = chatStore.getState().getSessionProject(chatId) ?? "";
   const admission = createChatTurnReservation({ chatId, token, cwd, prompt: text }, window.hostAPI);
   try {
-    // The user may have just sent a message, whose turn replaces the run that this one continues.
+    // Waits for the chat's turn first: a message that the user has just sent may replace the run to continue.
     await admission.snapshot;
     await sendIntoChat(chatId, text, { isHidden: true, sentAs: [token], admission });
   } catch (error) {

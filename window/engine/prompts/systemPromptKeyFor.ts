@@ -8,7 +8,7 @@ const STUDIO_KEYS: Record<StudioMode, PromptKey> = { chat: "studio_chat", cowork
 /** Whether this is a prompt of the studio, where task graphs are turned off. */
 export const isStudioPromptKey = (key: PromptKey): boolean => Object.values(STUDIO_KEYS).includes(key);
 
-/** Chooses the agent's prompt by its role in a task graph, or else by the chat's workspace. */
+/** Chooses the prompt by the agent's role in a task graph, or else by the chat's workspace: code or studio. */
 export function systemPromptKeyFor({ sessionId, additionalContext }: PromptContext): PromptKey {
   const role = additionalContext?.agentRole;
   if (role === "discovery") return "discovery_agent";

@@ -38,7 +38,7 @@ function showLiveReply(chatId: string): void {
   if (useRemoteSessionStore.getState().bySession[chatId]?.isActive) mirrorReply(chatId);
 }
 
-/** the latest announced revision of each chat that is being fetched */
+/** for each chat that is being fetched, the newest revision of its history that the host has announced */
 const wanted = new Map<string, number>();
 
 /** Fetches the chat until it has at least the announced revision. */

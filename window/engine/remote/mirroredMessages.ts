@@ -105,7 +105,7 @@ export function mirrorReply(chatId: string, { hasEnded = false } = {}): void {
   const held = chatStore
     .getState()
     .getMessage(chatId, turn.assistantMessageId ?? `${MIRRORED}turn-${turn.turnId}`);
-  // If the host has already created the reply, it comes with the chat's next history.
+  // A reply that the host has already stored is shown as soon as the chat is read again.
   if (!held && (hasEnded || turn.assistantMessageId)) return;
   const messageData: AssistantMessageData = {
     ...(held?.messageData as AssistantMessageData | undefined),

@@ -1,4 +1,3 @@
-/** Languages of code blocks that a terminal can run. */
 const COMMANDS = new Set(["terminal", "bash", "sh", "zsh", "shell"]);
 
 export const isCommandLanguage = (language: string): boolean => COMMANDS.has(language);

@@ -29,7 +29,7 @@ function foldingOf(segment: ResponseContentItem): SegmentFolding {
   return segment.type === "tool_event" && !isFoldBoundaryTool(segment.content) ? "foldable" : "output";
 }
 
-/** With `foldInterimOutput`, only the final answer's text stays visible. */
+/** With `foldInterimOutput`, texts before the final answer are folded too. */
 export function classifySegmentFolding(
   segments: readonly ResponseContentItem[],
   { foldInterimOutput = false } = {},

@@ -48,7 +48,7 @@ export async function sendRequest(call: TurnCall, modelPreset: ModelPreset): Pro
   } catch (error) {
     call.failure ??= { error };
   }
-  // Until the next request runs, no model would receive a message that the user sends into the turn.
+  // Between two requests the turn accepts no messages from the user, since no model would receive them.
   const meta = streamRegistry.get(requestId)?.meta;
   streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
   releaseUnappliedSteers(requestId);

@@ -1,7 +1,6 @@
 import type { LLMResult } from "../../context";
 import type { CompletionStats } from "../stream/types";
 
-/** Adds up the tokens and costs of a turn's requests. */
 export class UsageTotals {
   private promptTokens = 0;
   private completionTokens = 0;

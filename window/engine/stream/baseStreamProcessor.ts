@@ -32,7 +32,7 @@ export abstract class BaseStreamProcessor {
   /** Continues a reply that already has content. */
   seedFromMessageContent(_segments: readonly ResponseContentItem[]): void {}
 
-  /** Called when the model is asked to continue. With `_isSameText`, its next words join the cut text directly. */
+  /** Called when the model is asked to go on. `_isSameText`: its text was cut off, and the next words belong to it. */
   goOn(_isSameText: boolean): void {}
 
   /** Removes `_end` from the end of the latest text. */

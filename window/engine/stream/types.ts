@@ -10,7 +10,6 @@ export interface StreamProcessorContext {
   turnToken?: string;
 }
 
-/** The cost and token counts of a finished request. */
 export interface CompletionStats {
   cost?: number;
   cacheMetrics?: CacheMetrics;

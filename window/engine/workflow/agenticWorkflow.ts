@@ -112,7 +112,7 @@ export class AgenticWorkflow {
   private goesOnAfter({ status }: AgentResult): boolean {
     if (status !== "needs_input" || this.isCancelled || !this.planTasks.some(isWaiting)) return false;
     const { getBranchMessages, getMessage } = chatStore.getState();
-    // an empty reply was removed, and the one before it doesn't show how this turn ended
+    // If the reply was empty, it was removed, and the one before it doesn't show how this turn ended.
     if (!getMessage(this.chatId, this.context.assistantMessageId ?? "")) return false;
     const last = getBranchMessages(this.chatId).findLast((message) => !isCompactMessage(message));
     return (

@@ -3,9 +3,7 @@ import { chatPersistence, chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { type AgenticWorkflow, CODING_PHASE, type WorkflowStatus } from "./agenticWorkflow";
 
-/** Stores a run's state with its messages, so that the chat's next message can continue the run. */
-
-/** Stores the state with one message, in memory and on disk. */
+/** Stores a run's state with one of its messages, so that the chat's next message can continue the run. */
 export async function recordWorkflowState(
   run: AgenticWorkflow,
   messageId: string | undefined,

@@ -44,7 +44,7 @@ export function HookDialog({ edited, project, onClose }: HookDialogProps) {
     const hook = draftToHook(draft, edited.hook ?? { id: crypto.randomUUID(), enabled: true });
     setState({ isSaving: true });
     try {
-      // Saves before deleting the old one, so that a failure in between loses no hook.
+      // If the scope was changed, the hook is first saved in the new one, so that a failure doesn't lose it.
       await saveHook(scope, hook, project);
       if (edited.hook && scope !== edited.scope) await deleteHook(edited.scope, hook.id, project);
       onClose();

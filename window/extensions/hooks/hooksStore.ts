@@ -6,7 +6,6 @@ interface HooksState {
   globalHooks: Hook[];
   /** the hooks of the project that was loaded last */
   projectHooks: Hook[];
-  /** the error of the last load */
   error: string | null;
 }
 

@@ -48,7 +48,7 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
   const change = (fields: Partial<ServerForm>) => setForm({ ...form, ...fields });
   const close = () => isSaving || onClose();
 
-  // If the secrets can't be loaded, the rows keep their references, which are saved unchanged.
+  // If the secrets can't be loaded, the rows keep the references to them, which are saved unchanged.
   useEffect(() => {
     if (!editServer) return;
     window.mcpAPI

@@ -94,7 +94,7 @@ function Tools({ server: { name, tools } }: { server: McpServer }) {
   );
 }
 
-/** References aren't masked, because they show which of the user's variables a server gets. */
+/** References such as `${TOKEN}` aren't masked: they show which of the user's variables a server gets. */
 const masked = (value: string) =>
   !value || isEnvReference(value)
     ? value

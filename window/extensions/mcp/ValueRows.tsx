@@ -43,7 +43,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   const texts = TEXTS[kind];
   const [isShown, setShown] = useState(false);
   const isMasked = row.value === SECRET_MASK;
-  // A reference isn't masked, because dots would look like a stored key.
+  // A reference such as `${TOKEN}` isn't masked, because dots would look like a stored secret.
   const isReference = row.value === row.stored?.value && holdsEnvReference(row.value);
   return (
     <Line>
@@ -79,7 +79,6 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   );
 }
 
-/** The environment variables or headers of a server. */
 export function ValueRows({
   kind,
   rows,

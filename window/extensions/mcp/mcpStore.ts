@@ -3,7 +3,6 @@ import type { McpOwnScope, McpPermissionRule, McpServer, McpServerConfig } from 
 import { getHostErrorMessage } from "../../core";
 
 interface MCPState {
-  /** an unchanged server keeps its object, so that its card doesn't render again */
   servers: Record<string, McpServer>;
   isLoading: boolean;
   isRefreshing: boolean;
@@ -13,7 +12,7 @@ interface MCPState {
   permissions: McpPermissionRule[];
 }
 
-/** The state of the MCP servers as the host last reported it. It's updated only while their settings page is open. */
+/** The MCP servers as the host last reported them. They are only kept up to date while their settings page is open. */
 export const useMCPStore = create<MCPState>()(() => ({
   servers: {},
   isLoading: false,

@@ -20,9 +20,9 @@ export interface ValueRow {
   id: string;
   key: string;
   value: string;
-  /** the values from the stored configuration */
+  /** the row as it stands in the stored configuration */
   stored?: { key: string; value: string };
-  /** the secret behind the mask */
+  /** the secret that is shown as dots */
   secret?: string;
 }
 

@@ -3,8 +3,9 @@ import { Button, type Icon, MenuButton, type MenuItem, MoreIcon } from "../../ki
 import { Line } from "./parts";
 import styles from "./parts.module.css";
 
-/** Narrower cards show their actions in a menu, and narrower pages their filters. */
+/** Cards narrower than this, in px, show their actions in a menu. */
 export const COMPACT_CARD = 520;
+/** Pages narrower than this show their filters in a menu. */
 export const COMPACT_PAGE = 560;
 
 export interface ResponsiveAction

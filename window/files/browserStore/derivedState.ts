@@ -52,7 +52,7 @@ const followCounts = afterBurst(AFTER_TOKEN_COUNTS_MS, () => {
 
 useFileBrowserStore.subscribe((state, before) => {
   const treeChanged = state.directoryTree !== before.directoryTree;
-  // A changed tree is sorted at once, because only the changed lists need sorting.
+  // A changed tree is sorted at once. That's quick, since only the changed folders are sorted again.
   if (treeChanged) reSortTree();
   else if (state.sortBy !== before.sortBy || state.sortDirection !== before.sortDirection) sortSoon();
   if (treeChanged || state.selectedPaths !== before.selectedPaths) {

@@ -17,7 +17,6 @@ export interface PendingCreate {
 export interface FileBrowserData {
   /** the project's top-level entries */
   directoryTree: FileTreeNode[];
-  /** the same tree, sorted for display */
   sortedDirectoryTree: FileTreeNode[];
   sortBy: SortKey;
   sortDirection: SortDirection;

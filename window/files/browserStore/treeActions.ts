@@ -68,7 +68,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
       if (opens) expandedFolders.add(path);
       set({ expandedFolders }, false, "fileBrowser/toggleFolder");
       const node = opens ? FileTreeOperations.findNodeByPath(path, get().directoryTree) : null;
-      // A folder without children may be ignored or a link. The host doesn't load the contents of either by itself.
+      // A folder that seems empty may be an ignored one or a link. The host loads their contents only on request.
       if (!node?.is_directory || (node.children.length > 0 && !get().loadedFolders.has(path))) return;
       logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Expanding directory: {}", path);
       void get().expandIgnoredDirectory(path);

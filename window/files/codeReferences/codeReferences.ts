@@ -43,8 +43,8 @@ export const codeReferenceLabel = (reference: CodeReference): string =>
   `${reference.displayName}:${lineRangeText(reference)}`;
 
 /**
- * Matches a file's name or path in a token that ends with "}". A "}" in the path is escaped; other backslashes belong
- * to the path.
+ * Matches the path in a token such as `@{coderef:3:/src/a.ts}`. A "}" in the path is written as "\}". Any other
+ * backslash is part of the path.
  */
 export const TOKEN_PATH = String.raw`((?:\\\}|[^}])+)`;
 export const escapeTokenPath = (path: string): string => path.replaceAll("}", "\\}");

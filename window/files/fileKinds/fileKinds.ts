@@ -4,7 +4,7 @@ import { pathBaseName } from "../paths/relativePaths";
 
 const setOf = (extensions: string): ReadonlySet<string> => new Set(extensions.split(" "));
 
-/** Files that are opened in another program. The editor never saves them if their text looks damaged. */
+/** Files that a click usually opens in another program, because most of them aren't text. */
 const BINARY_OR_MEDIA = setOf(
   "png jpg jpeg gif bmp ico tiff webp heic heif pdf doc docx xls xlsx ppt pptx odt csv pages numbers keynote " +
     "mp3 wav ogg flac m4a aac mp4 mov avi mkv webm wmv zip rar 7z tar gz psd ai xd fig sketch stl obj fbx blend " +

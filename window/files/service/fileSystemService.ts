@@ -40,8 +40,8 @@ export type FileSystem = Pick<
 >;
 
 /**
- * Decided by `hostAPI`, which stays when the connection is lost: edits must never go to memory while the user thinks
- * they are saved.
+ * Uses the host if the page has `hostAPI`, even while the connection is lost. Otherwise edits would go to memory, and
+ * the user would think that they are saved.
  */
 const operation = <Name extends keyof FileSystem>(name: Name) =>
   (async (...args: unknown[]) => {

@@ -1,8 +1,6 @@
 import { NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
 import { i18n } from "../../i18n";
 
-/** Access to files on disk through the host. */
-
 type HostAPI = Window["hostAPI"];
 const host = (): Partial<HostAPI> => globalThis.window?.hostAPI ?? {};
 
@@ -18,7 +16,7 @@ export const platform: string = host().platform ?? "browser";
 
 const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
 
-/** Returns the file's text. For a missing file that is null, or an empty text if the host reports an error. */
+/** Returns the file's text. A missing file gives null, or an empty text if the host reports it as an error. */
 export async function readFileContent(path: string): Promise<string | null> {
   try {
     return await member("readFileContent")(path);
@@ -28,7 +26,6 @@ export async function readFileContent(path: string): Promise<string | null> {
   }
 }
 
-/** Returns null for a missing file. */
 export async function readFileAsDataUrl(path: string): Promise<string | null> {
   try {
     return await member("readFileAsDataUrl")(path);

@@ -76,7 +76,6 @@ function changeEntry(step: Step, name: string, path: string, found?: FileTreeNod
   return isThere ? [{ name, path, ...before, is_directory, children }] : [];
 }
 
-/** Removes an entry and everything below it. */
 export function removeFileFromTree(tree: FileTreeNode[], path: string): FileTreeNode[] {
   const kept: FileTreeNode[] = [];
   let changed = false;

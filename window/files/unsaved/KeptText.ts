@@ -96,8 +96,8 @@ interface Needs {
 }
 
 /**
- * The copy of a file's unsaved text that outlives the window. The host's disk gets the whole text, a moment after the
- * first change that it doesn't have:
+ * Where the latest unsaved text of a file is kept. The host gets the whole text a moment after a change, so that it
+ * outlives the window:
  *
  *     kept ──changed──> changed ──after a pause──> sending ──> kept
  *                          ^                          │

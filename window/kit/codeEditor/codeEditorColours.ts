@@ -9,7 +9,6 @@ function hexColour(colour: string): string {
   return `#${[red, green, blue].map(digits).join("")}${alpha === undefined ? "" : digits(alpha * 255)}`;
 }
 
-/** The window's current colours as a theme for the editor. */
 export function codeEditorColours(): Pick<editor.IStandaloneThemeData, "rules" | "colors"> {
   const style = getComputedStyle(document.documentElement);
   const colour = <Group extends PaletteGroup>(group: Group, token: keyof Palette[Group] & string) =>

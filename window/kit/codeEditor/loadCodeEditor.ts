@@ -15,7 +15,6 @@ export const STICKY_BY_INDENTATION = { defaultModel: "indentationModel" } as con
 
 let loading: Promise<CodeEditorModule> | undefined;
 
-/** Loads the code editor on first use. */
 export function loadCodeEditor(): Promise<CodeEditorModule> {
   loading ??= load().catch((error) => {
     loading = undefined;
@@ -37,9 +36,9 @@ async function load(): Promise<CodeEditorModule> {
   const elsewhere = { definitions: false, references: false, rename: false };
   for (const defaults of [cssDefaults, lessDefaults, scssDefaults])
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere });
-  // Loading the worker for these two languages takes seconds of processor time. Files that are only read do
-  // without it: most errors that it would report are false, its hints are off, and equal words are
-  // highlighted anyway.
+  // Loading the worker for these two languages takes seconds of processor time, so a file that is only read
+  // doesn't load it. Little is missing: most errors that it would report are false, its hints are off, and equal
+  // words are highlighted anyway.
   const reading = { diagnostics: false, codeActions: false, inlayHints: false, documentHighlights: false };
   for (const defaults of [typescriptDefaults, javascriptDefaults])
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere, ...reading });

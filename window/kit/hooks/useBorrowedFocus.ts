@@ -10,7 +10,7 @@ export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
   // Runs after a menu that opened the surface has returned the focus, and before a control inside takes it.
   useInsertionEffect(() => {
     const opener = document.activeElement;
-    // The element that opened the surface may be gone by then, for example the row that a dialog deletes.
+    // The opener may be gone when the surface closes, for example the row that a dialog deletes.
     before.current = [opener, opener?.parentElement?.closest("[tabindex]")];
   }, []);
   useLayoutEffect(() => {

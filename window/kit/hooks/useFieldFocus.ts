@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from "react";
 import { beginWriting } from "../takeLostFocus";
 
-/** Focuses a field that has just appeared. When the field disappears with the focus, the focus returns. */
+/** Focuses a field that has just appeared. If it still has the focus when it disappears, the focus returns. */
 export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
   useEffect(() => {
     const before = document.activeElement;

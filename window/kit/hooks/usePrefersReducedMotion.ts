@@ -16,6 +16,5 @@ const subscribe = (onChange: () => void) => {
 
 export const prefersReducedMotion = (): boolean => query()?.matches ?? false;
 
-/** Whether the operating system is set to reduced motion. */
 export const usePrefersReducedMotion = (): boolean =>
   useSyncExternalStore(subscribe, prefersReducedMotion, () => false);

@@ -3,8 +3,8 @@ import { type KeyboardEvent, useState } from "react";
 const SETTLING_MS = 600;
 
 /**
- * A key handler for a question that appears while the user may be typing. Enter and Space press no button
- * until no key was pressed for a moment.
+ * A key handler for a question that appears while the user may be typing. Enter and Space only press a button
+ * once the user has paused for a moment.
  */
 export function useSettledKeys() {
   const [state] = useState(() => ({ lastKey: Date.now() }));

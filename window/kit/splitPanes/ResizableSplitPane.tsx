@@ -68,7 +68,7 @@ export function ResizableSplitPane({
   });
   const width = drag.size ?? (isCollapsed ? 0 : leftWidth);
   const leftPane = useRef<HTMLDivElement>(null);
-  /** In a narrow window, the left pane covers the right one. A click there uncovers it. */
+  /** In a narrow window, the left pane covers the right one. A click on the right pane closes the left one. */
   const uncover = () => {
     const isOnTop = leftPane.current && getComputedStyle(leftPane.current).position === "absolute";
     if (isOnTop && width > 0 && !leftOffscreen) setIsCollapsed(true);

@@ -33,7 +33,7 @@ export class ToolTrack {
     else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
-  /** An argument can also be called "name", and must not replace that field of the call. */
+  /** An argument named like one of the payload's own fields, such as "name", doesn't replace that field. */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
     const block = this.find(id);
     if (block) {

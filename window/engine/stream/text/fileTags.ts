@@ -2,7 +2,7 @@ import type { FileBlockData, StreamBlock } from "../../../chat";
 
 /**
  * The tags with which a model proposes a file in its answer: `<file name="a.ts" desc="…">`, the file's text and
- * `</file>`. Each tag begins a line. Only the start of a code block may come before the first one.
+ * `</file>`. Each tag begins a line, but the start of a code block may come before `<file`.
  */
 
 export type FileBlock = Extract<StreamBlock, { type: "file" }>;

@@ -168,7 +168,7 @@ type FolderSource = Extract<SkillSource, { kind: "local" }>;
 
 function FolderTab() {
   const { t } = useTranslation();
-  // Kept in the state, because an error is matched with its source by comparing the objects.
+  // The state keeps one `source` object, because `SourceForm` compares it with the one that caused an error.
   const [{ source, error }, setState] = useState<{ source?: FolderSource; error?: string }>({});
   const choose = () =>
     window.hostAPI.skills.chooseFolder().then(

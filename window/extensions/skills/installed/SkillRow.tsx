@@ -30,8 +30,7 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
           type="button"
           className={`${parts.opener} ${styles.head}`}
           id={id}
-          // The name starts with the action and then has the visible text, so that voice control finds the button by
-          // it.
+          // The accessible name also has the visible text, since voice control finds the button by that.
           aria-labelledby={`${id}-action ${id}`}
           aria-expanded={isExpanded}
           data-off={!isOn || undefined}

@@ -42,7 +42,7 @@ export function SkillsSettingsTab({ isActive }: SettingsPageProps) {
   const count = useAvailableUpdates().length;
   const ribbon = useSuccessRibbon();
   const [installView, setInstallView] = useState<InstallModalProps["initialView"] | null>(null);
-  // Shown even without skills if sources are switched off, or the user couldn't switch them on again.
+  // The list also has the switches for sources. While one is off, the list is shown even if it has no skills.
   const hasList = useOffSourceCount() > 0 || skills.length > 0 || ribbon.error !== "";
   useEffect(() => void fetchSkills(), []);
 

@@ -13,7 +13,7 @@ import { formatInstallCount, type MarketplaceRow } from "./marketplaceRows";
 import { loadMarketplacePreview } from "./marketplaceStore";
 import { parseSkillFrontmatter } from "./parseSkillFrontmatter";
 
-/** Waits this long before loading, so that rows passed with the arrow keys aren't downloaded. */
+/** How long a row is selected before its skill is loaded. Rows passed with the arrow keys aren't loaded. */
 const LOAD_AFTER_MS = 120;
 const SKELETON_LINES = [40, 92, 78, 85, 62, 88, 70, 80];
 

@@ -65,7 +65,7 @@ export function MarketplaceTab({ searchRef }: { searchRef: RefObject<HTMLInputEl
     else if (event.key !== "Enter") return;
     else if (event.metaKey || event.ctrlKey)
       installSelected(event.shiftKey ? "project-vantre" : "user-vantre");
-    // On other buttons, Enter presses the button.
+    // Enter only installs from a row of the list. Other buttons handle the key themselves.
     else if (target.dataset.skillId) installSelected(scope);
     else return;
     event.preventDefault();

@@ -52,7 +52,6 @@ export class InMemoryFileTree {
     return true;
   }
 
-  /** All files below an entry, depth first. */
   *filesBelow(node: FileTreeNode | undefined): Generator<{ path: string; text: string }> {
     if (node && !node.is_directory) yield { path: node.path, text: this.texts.get(node) ?? "" };
     for (const child of node?.children ?? []) yield* this.filesBelow(child);
