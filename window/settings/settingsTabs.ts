@@ -18,7 +18,7 @@ export const SettingsTab = {
 
 export type SettingsTab = (typeof SettingsTab)[keyof typeof SettingsTab];
 
-/** What search results call each tab, in every interface language. */
+/** The names of the tabs in search results. They are the same in every interface language. */
 export const SETTINGS_TAB_LABELS: Readonly<Record<SettingsTab, string>> = {
   general: "General",
   code: "Code",

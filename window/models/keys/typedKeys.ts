@@ -10,11 +10,6 @@ import { askForKeyCheck } from "./askForKeyCheck";
 import { stopTrying, tryAgainLater } from "./outages";
 import { verdictOf } from "./verdict";
 
-/**
- * Checks providers while the user types. Each check uses the key and address that the provider has when the check
- * starts.
- */
-
 const TYPING_PAUSE_MS = 1500;
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 /** the newest check of each provider; the results of older checks are ignored */

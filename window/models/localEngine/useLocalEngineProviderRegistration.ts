@@ -7,7 +7,7 @@ import { disconnectLocalServer } from "../localServer/disconnectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalEndpoint, normalizeLocalEndpoint } from "../localServer/localEndpoints";
 
-/** Lists the model that the engine serves under the local provider, for as long as the engine serves it. */
+/** Adds the engine's model to the local provider's list for as long as the engine serves it. */
 export function useLocalEngineProviderRegistration(): void {
   useEffect(followServedModel, []);
 }

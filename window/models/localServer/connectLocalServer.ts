@@ -141,8 +141,8 @@ function storeLocalModels(
 }
 
 /**
- * The models that a server lists, with the names that the user gave them, then those of the other server and those that
- * the user has added.
+ * Joins the models that a server lists, those of the other server (`ofOther`) and those that the user has
+ * added. Names that the user has changed stay.
  */
 export function mergeLocalModels(
   provider: ModelProvider,

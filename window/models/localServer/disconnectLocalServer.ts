@@ -7,7 +7,6 @@ import { isSameLocalServer, localServerOrigin } from "./localEndpoints";
 export interface LocalDisconnection {
   status: "no-endpoint" | "no-local-provider" | "disconnected" | "not-connected";
   providerId: string | null;
-  /** how many models were removed */
   removed: number;
 }
 

@@ -2,7 +2,6 @@ import { createContext, type ReactNode, useCallback, useState } from "react";
 import { useStableRecord } from "../../kit";
 
 export interface FileViewerContextValue {
-  /** null while no file is open */
   openFilePath: string | null;
   /** an open file hides the prompt form, which stays hidden when the file is closed */
   setOpenFilePath(path: string | null): void;

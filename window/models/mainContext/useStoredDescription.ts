@@ -8,7 +8,10 @@ import {
   useSetProjectDescription,
 } from "../../core";
 
-/** Loads the project's stored description. Users write it themselves, so it always counts as generated. */
+/**
+ * Loads the project's stored description. Users write it themselves, so no view has to wait until it's
+ * generated.
+ */
 export function useStoredDescription(): void {
   const projectPath = useCurrentProjectPath();
   const setDescription = useSetProjectDescription();

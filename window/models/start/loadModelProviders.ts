@@ -6,7 +6,6 @@ import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
 import { validateApiKey } from "../keys/typedKeys";
 import { lookForLocalServers } from "./lookForLocalServers";
 
-/** Environment variables that may hold a key. */
 const KEY_VARIABLES = { OpenAI: "OPENAI_API_KEY", Anthropic: "ANTHROPIC_API_KEY", Google: "GOOGLE_API_KEY" };
 
 /**

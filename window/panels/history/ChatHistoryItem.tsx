@@ -49,7 +49,7 @@ export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProp
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a second way to the menu of its button
+    // biome-ignore lint/a11y/noStaticElementInteractions: the row's button opens the same menu
     <div
       className={styles.row}
       data-active={isActive || undefined}

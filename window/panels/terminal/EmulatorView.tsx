@@ -21,7 +21,6 @@ interface EmulatorViewProps extends TerminalPanelProps {
   isActive: boolean;
 }
 
-/** One terminal with its header. */
 export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
   const { t } = useTranslation();
   const { id } = meta;

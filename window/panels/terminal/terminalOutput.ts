@@ -81,7 +81,7 @@ export function showOutputOn(id: number, screen: Screen): void {
 /** Whether the shell has printed anything. If so, it has reached its prompt, or nearly. */
 export const hasSpoken = (id: number): boolean => Boolean(outputs.get(id)?.latest);
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it takes out
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these characters are removed
 const CONTROLS = /\x1b\[[0-?]*[ -/]*[@-~]|\x1b\][^\x07\x1b]*(?:\x07|\x1b\\)|[\x00-\x08\x0b-\x1f]/g;
 
 export const lastWords = (id: number): string => (outputs.get(id)?.latest ?? "").replace(CONTROLS, "").trim();

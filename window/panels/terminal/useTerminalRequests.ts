@@ -26,7 +26,7 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
     else void handleAddChat({ onTabCreated: add });
   };
 
-  // Started before the panel opens, or the panel would start another terminal itself.
+  // Starts the terminal before the panel opens. Otherwise the panel would start another one itself.
   const open = async (how: "newTerminal" | "splitTerminal", folder?: string) => {
     void (await loadTerminals())[how](projectPath, { folder });
     expand();

@@ -30,7 +30,6 @@ export async function loadApps(): Promise<ListedApp[]> {
   return useAppsCache.getState().apps;
 }
 
-/** Returns a function that ends the subscription. */
 export const subscribeAppsCache = (listener: (apps: ListedApp[]) => void): (() => void) =>
   useAppsCache.subscribe(({ apps }, before) => apps !== before.apps && listener(apps));
 

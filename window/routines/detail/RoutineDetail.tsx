@@ -66,7 +66,6 @@ function DeleteQuestion({ name, onCancel, onDelete }: DeleteQuestionProps) {
   );
 }
 
-/** One routine: its settings, its state and its runs. */
 export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: RoutineDetailProps) {
   const { t } = useTranslation();
   const { setEnabled, deleteRoutine } = useRoutinesStore.getState();

@@ -26,7 +26,10 @@ function storedIds(routineId: string): string[] {
   return Array.isArray(stored) ? stored : [];
 }
 
-/** Returns a test for new runs: ended since the routine was first shown, and not selected yet. */
+/**
+ * The returned function tells whether a run is new: it ended after the routine was first shown, and the user
+ * hasn't selected it yet.
+ */
 export function useSeenRuns(
   routineId: string,
   selected: RoutineRun | undefined,

@@ -18,7 +18,6 @@ const { setView, getDetail, load } = useRoutinesStore.getState();
 const openNew = (prefill?: RoutineDraft) => setView({ kind: "editor", prefill });
 const openDetail = (routineId: string) => setView({ kind: "detail", routineId });
 
-/** The routines tab: the list, one routine, or its editor. */
 export function RoutinesPage() {
   const view = useRoutinesStore((state) => state.view);
   useMarksAsSeen(view);

@@ -43,7 +43,6 @@ export interface RoutinesStore {
   previewRuns(schedule: SchedulePreview): Promise<number[]>;
   validateCron(expression: string): Promise<boolean>;
   listBranches(path: string): Promise<ProjectBranches>;
-  /** returns a function that ends the listener */
   initListener(): () => void;
 }
 

@@ -24,7 +24,6 @@ export interface RoutineUnreadStore {
   refresh(): Promise<void>;
   markRoutineViewed(routineId: string): void;
   markViewed(): void;
-  /** returns a function that ends the listener */
   initListener(): () => void;
 }
 

@@ -4,7 +4,6 @@ import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingInfo, SettingsButton, SettingTitle } from "../../kit";
 import { SignedInAccount } from "./SignedInAccount";
 
-/** Shows the signed-in account, or a way to sign in. */
 export function AccountSection() {
   const { t } = useTranslation();
   const authState = useAuthStore((state) => state.authState);

@@ -10,7 +10,7 @@ interface SignedOutNoticeProps {
 
 export function SignedOutNotice({ email, onDismiss }: SignedOutNoticeProps) {
   const { t } = useTranslation();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another address is shown for the whole time again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another address restarts the timer
   useEffect(() => {
     const timer = setTimeout(onDismiss, 6000);
     return () => clearTimeout(timer);

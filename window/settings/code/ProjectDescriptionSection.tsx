@@ -29,7 +29,7 @@ function saveDescription(projectPath: string, text: string) {
   else setProjectStorageItem(projectPath, "projectDescription", text);
 }
 
-/** The description of the open project that agents get. */
+/** The field for the project's description, which agents get. */
 export function ProjectDescriptionSection({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const progress = useAppDescriptionProgress();

@@ -5,7 +5,6 @@ interface SettingsModalState {
   /** kept while the settings are closed, so that they open at the same page */
   activeTab: SettingsTab;
   setActiveTab: (tab: SettingsTab) => void;
-  /** whether the settings cover the window */
   isOpen: boolean;
   /** the tabs that have a page in this window */
   offeredTabs: string[];
@@ -18,7 +17,8 @@ export const useSettingsModalStore = create<SettingsModalState>()((set, get) => 
   isOpen: false,
   offeredTabs: [],
   setOpen: (isOpen) => {
-    // Some fields save when they lose the focus, but a removed field gets no blur event.
+    // Some fields save when they lose the focus. A removed field gets no blur event, so it must lose the
+    // focus before.
     if (!isOpen && get().isOpen) document.querySelector<HTMLElement>(".settings-tab-content :focus")?.blur();
     set({ isOpen });
   },

@@ -8,7 +8,10 @@ const PANES_READY_MS = 500;
 
 const showFile = (filePath: string) => raise("vantre-show-monaco-editor", { filePath });
 
-/** Opens files that the program was started with. Without a project, the last file is opened once there is one. */
+/**
+ * Opens files that the program was started with. Without a project, the last of them is opened once the
+ * window has a project.
+ */
 export function useFileAssociation(): void {
   const projectPath = useCurrentProjectPath();
   const pendingPath = usePendingFileAssociationPath();

@@ -5,7 +5,6 @@ const FIRST_PAGE = "INDEX.md";
 interface DocsViewerState {
   isOpen: boolean;
   docName: string;
-  /** the previously shown pages */
   history: string[];
   open(name?: string): void;
   navigate(name: string): void;

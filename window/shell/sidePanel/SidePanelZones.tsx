@@ -16,7 +16,8 @@ export function SidePanelZones({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const { scmOpen, setScmOpen, scmHeight, setScmHeight } = useLayoutStore();
   const isScmAlone = useIsTopCollapsed() && scmOpen;
-  // Once source control was open, it keeps updating while closed, because the rail shows its count.
+  // Once source control was open, it keeps updating while closed, because its button shows the number of
+  // changes.
   const [wasOpen, setWasOpen] = useState(scmOpen);
   if (scmOpen && !wasOpen) setWasOpen(true);
   const sourceControl = scmOpen ? <SourceControlPanel /> : undefined;

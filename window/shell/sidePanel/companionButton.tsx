@@ -68,7 +68,6 @@ export function CompanionSlot() {
   return isShown && <CompanionPanel onRequestClose={showFiles} />;
 }
 
-/** The companion's button for the studio layout, which has no rail. */
 export function StudioCompanionButton({ hasProject }: { hasProject: boolean }) {
   const [label, isOn, isActive] = [useCompanionName(), useIsCompanionOn(), useIsActive()];
   const toggle = () => {

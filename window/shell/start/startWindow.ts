@@ -13,7 +13,6 @@ declare global {
   }
 }
 
-/** Prepares everything that a window needs, and renders it. */
 export function startWindow(): void {
   logger.setLogLevel(LogLevel.WARN);
   window.appStorage = appStorage;

@@ -8,7 +8,6 @@ import { newChatIn, newRoutineIn } from "../store/projectActions";
 import { archiveProject } from "../store/projectChanges";
 import { MoreMenu } from "./MoreMenu";
 
-/** A project's "More" button, with the dialogs that it opens. */
 export function StudioProjectActionsMenu({
   project,
   surface,

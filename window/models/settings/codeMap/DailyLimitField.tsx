@@ -15,7 +15,7 @@ import { parseDailyLimitInput } from "./parseDailyLimitInput";
 
 const NOTE_ID = "setting-code-map-daily-limit-note";
 
-/** The field for how much automatic naming may cost in a day. */
+/** The field for how much the automatic naming of a code map's parts may cost in a day. */
 export function DailyLimitField() {
   const { t } = useTranslation();
   const fieldId = useId();

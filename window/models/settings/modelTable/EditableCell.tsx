@@ -17,7 +17,7 @@ interface CellProps extends ModelRowProps {
 interface NumberColumn {
   field: "temperature" | "max_tokens" | "max_completion_tokens";
   label: TextKey;
-  /** the text of the empty field; without one, the value that applies while the field is empty */
+  /** shown in the empty field; if missing, the field shows the value that applies while it's empty */
   placeholder?: TextKey;
 }
 

@@ -2,7 +2,6 @@ import { useTranslation } from "../../../i18n";
 import { ChipButton } from "../../../kit";
 import styles from "./LocalServerQuickConnect.module.css";
 
-/** Well-known model servers with their default ports. */
 const LOCAL_SERVER_PRESETS = [
   { id: "ollama", label: "Ollama", port: 11434 },
   { id: "lmstudio", label: "LM Studio", port: 1234 },

@@ -28,7 +28,7 @@ export function ModelsButton({ provider, isValidating }: ModelsButtonProps) {
     if (state.kind === "load") await validateApiKey(provider.id);
     if (state.kind === "load" && isExpanded) return;
     toggleProviderExpanded(provider.id);
-    // An open card takes the full width, which can move it to another row.
+    // An open card takes the full width, which can move it to another row and out of view.
     requestAnimationFrame(() => card?.scrollIntoView({ block: "nearest" }));
   };
   const hint =

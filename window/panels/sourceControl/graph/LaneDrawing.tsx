@@ -18,7 +18,7 @@ const MOST_LANES = 8;
 export const laneColor = (color: number): string => LANE_PALETTE[color];
 const x = (lane: number) => GAP * (lane + 1);
 
-/** The width of the drawing. Lanes beyond the maximum are cut off. */
+/** Lanes beyond the maximum are cut off. */
 export const graphWidth = (rows: GraphRow[]): number => {
   const lanes = rows.reduce(
     (most, { input, output, circleIndex }) => Math.max(most, input.length, output.length, circleIndex + 1),
