@@ -5,7 +5,7 @@
  *
  * When a chat becomes too long for its model, `compaction/` writes summaries: of older turns as a separate message,
  * or of the older part of one long reply. The summarised messages stay in the chat and are only left out of requests.
- * During a run, the host writes the summaries, and they are stored here.
+ * While a turn is running, the host writes the summaries, and `keepRunSummary` stores them.
  */
 
 export { formatTokenCount } from "../catalogue";

@@ -84,7 +84,7 @@ export interface IntraTurnGateVerdict {
   newlyCoveredSize: number;
   sizeToJudge: number;
   cutSegmentIndex: number;
-  /** the size of the summary itself, which it must at least save */
+  /** the size of the summary itself, in tokens; it must save more than this */
   summaryCostFloor: number;
 }
 

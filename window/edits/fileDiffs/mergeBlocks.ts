@@ -1,6 +1,6 @@
 import { MergeErrorType, type SearchReplaceError } from "../searchReplace/types";
 
-/** The texts of a reply's blocks for one file, by block id. */
+/** The SEARCH/REPLACE texts that a reply proposes for one file, by the id of their block in the reply. */
 export type Blocks = Record<string, string>;
 
 export type MergedBlocks =

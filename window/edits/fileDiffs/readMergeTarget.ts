@@ -29,8 +29,8 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
   const fullPath = editedFilePath(projectPath, diffId);
   let fileText: string | null;
   try {
-    // Only files of the project are read. The text is stored with the chat, where the model could see it without
-    // permission.
+    // Only files of the project are read, since the text is stored with the chat, where the model could see
+    // it without permission.
     if (
       projectPath &&
       (await window.hostAPI.ipc.invoke("chat:staysInProject", projectPath, fullPath)) === false

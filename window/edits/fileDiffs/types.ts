@@ -52,7 +52,7 @@ export interface ToolCallDiffInput {
 export interface FileStateStore {
   _chatToDiffMap: Map<string, ChatDiffs>;
   _currentPath: string | null;
-  /** Changes whenever an edit does, since the edits' objects are changed in place. */
+  /** Increases whenever an edit changes. Views need this, since the edits' objects are changed in place. */
   _version: number;
   _loadingChatIds: Set<string>;
 

@@ -8,8 +8,8 @@ import { renderArtifactRegistry } from "../registry/registryText";
 import { joinParts } from "../workingRules/workingRules";
 
 /**
- * Stores the summary that a run has written of its older messages. Later turns use it, so those messages needn't be
- * summarised again.
+ * Stores the summary that the host wrote of the older messages while a turn was running. Later turns use it,
+ * so those messages needn't be summarised again.
  */
 export async function keepRunSummary(
   chatId: string,

@@ -20,7 +20,10 @@ export function summarizeToolInput(name: string, args: unknown): string {
   }
 }
 
-/** Describes a call in one line. If the result begins with the call as well, that part is removed. */
+/**
+ * Describes a call in one line. If the result repeats the tool's name and arguments, they are removed from
+ * it.
+ */
 export function describeCallAndResult(name: string, args: string, result: string): string {
   const named = `[${baseToolName(name)}: ${args}`;
   const rest = args && result.startsWith(named) ? result.indexOf(" — ", named.length) : -1;

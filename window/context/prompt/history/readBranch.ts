@@ -54,8 +54,8 @@ const timeOf = (time: Date | string | undefined): number => (time && new Date(ti
 const ROOM_FOR_WORDS = 20_000;
 
 /**
- * The user's messages that are sent in full along with a summary, since the summary might lose a rule in them: the
- * first, the newest, and as many other new ones as fit.
+ * The user's messages that are sent in full along with a summary, since the summary might lose a rule in
+ * them: the first, the newest, and as many others as fit, beginning with the newest.
  */
 export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
   let room = ROOM_FOR_WORDS;
