@@ -9,7 +9,8 @@ export type AwakeTimer = ReturnType<typeof startAwakeTimer>;
  * would run out right after waking up, before an awaited answer can arrive.
  */
 export function startAwakeTimer(ms: number, callback: () => void) {
-  // A late tick counts for at most a fifth of `ms`, so that a sleep can't use up a short wait.
+  // After a late tick, the machine may have slept. The tick counts for at most `ms / 5`, so that a sleep can't end a
+  // short wait.
   const longest = Math.min(LONGEST_TICK_MS, ms / 5);
   let left = ms;
   let timer: ReturnType<typeof setTimeout>;

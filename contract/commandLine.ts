@@ -4,7 +4,7 @@
  */
 const QUOTED = /^([^\s"']*[=/])?(["'])(.*?)\2(?=\s|$)/s;
 
-/** Returns a line's first argument, and the same argument as it was typed. */
+/** Returns a line's first argument without its quotes, and also as it was typed. */
 export function firstArgument(text: string): { argument: string; typed: string } {
   const [typed, start = "", , inner] = QUOTED.exec(text) ?? [];
   if (typed !== undefined) return { argument: start + inner, typed };

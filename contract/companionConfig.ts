@@ -3,7 +3,6 @@ import { isRecord } from "./records";
 export const COMPANION_RESPONSE_MODES = ["voice", "text", "either"] as const;
 export type CompanionResponseMode = (typeof COMPANION_RESPONSE_MODES)[number];
 
-/** The settings of the spoken companion. */
 export interface CompanionConfig {
   enabled: boolean;
   muted: boolean;

@@ -54,7 +54,6 @@ export interface LeftText extends UnsavedText {
   windowId: string;
 }
 
-/** Why a picture can't be attached. */
 export type PictureProblem = "too large" | "unreadable";
 
 export interface SavedMedia {

@@ -1,8 +1,8 @@
 import type { AcceptedMap, FileDiff, MessageDiffState } from "./fileDiffs";
 
 /**
- * Changes of a chat's edits, by message id: the message's new and changed edits, or with `isWhole` all of its edits, or
- * null if none is left. Messages that aren't listed stay as they are.
+ * Changes to a chat's edits, by message id. Each record holds the message's new and changed edits, or all of its edits
+ * if `isWhole` is set. null means that the message has no edits any more.
  */
 export type FileDiffChanges = Record<string, (MessageDiffState & { isWhole?: boolean }) | null>;
 

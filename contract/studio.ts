@@ -9,7 +9,7 @@ export interface StudioProject {
   pinnedChats?: string[];
   archivedAt?: number;
   updatedAt: number;
-  /** when the folder was made; a deleted project with the same folder has another time */
+  /** when the folder was made, which tells this project from a deleted one in the same place */
   madeAt?: number;
   /** the folder is the user's own, and stays when the project is removed */
   external?: boolean;

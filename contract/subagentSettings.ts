@@ -9,7 +9,6 @@ export const MAX_SUBAGENT_CONCURRENCY = 16;
 export const normalizeSubagentModelMode = (value: unknown): SubagentModelMode =>
   SUBAGENT_MODEL_MODES.find((mode) => mode === value) ?? "helper";
 
-/** How many sub-agents may run at once. */
 export const clampSubagentConcurrency = (value: unknown): number =>
   Number.isFinite(value)
     ? Math.min(MAX_SUBAGENT_CONCURRENCY, Math.max(1, Math.floor(value as number)))

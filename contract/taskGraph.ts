@@ -237,7 +237,7 @@ export interface DagChild {
   childSessionId: string;
   parentSessionId: string;
   taskId: string;
-  /** the first of the task's agents; the changes of all of them are in its review */
+  /** the first of the task's agents, whose review shows the changes of all of them */
   firstChildId?: string;
   /** the only tools that the child is offered */
   allowedTools: readonly string[];

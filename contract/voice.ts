@@ -285,7 +285,7 @@ export interface VoiceEvents {
   "companion:proactive-nudge"(
     payload:
       | { kind: "raise"; nudge: CompanionNudge }
-      /** sent to only one window, since the user hears all of them */
+      /** sent to only one window, or the user would hear it several times */
       | { kind: "speak"; nudgeId: string }
       | { kind: "withdraw"; nudgeId: string },
   ): void;

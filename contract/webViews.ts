@@ -76,8 +76,8 @@ export type WebViewEvent =
   | { type: "file-chooser"; multiple: boolean }
   | { type: "copied"; text: string }
   /**
-   * a view that loads with this `correlationId` shows the open pop-up; `isBehind`: the user opened the link in the
-   * background
+   * the page has opened a pop-up, which is shown by the view that loads with this `correlationId`; `isBehind`: the user
+   * opened the link in the background
    */
   | { type: "popup"; correlationId: string; isBehind: boolean };
 

@@ -1,4 +1,6 @@
-/** Whether the program itself closes or reloads the page. Unsaved text is stored then, so the browser needn't ask. */
+/**
+ * Whether the program itself closes or reloads the page. It keeps unsaved text, so the browser needn't ask.
+ */
 let isMeant = false;
 let isLeaving = false;
 

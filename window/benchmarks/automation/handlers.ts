@@ -140,7 +140,7 @@ export async function handleAutomationFollowupPrompt(request: FollowupPromptRequ
   const info = artifactChatInfo.get(chatId);
   if (!tabs || !info) return;
   try {
-    // Opens the chat's tab again if the user has closed it, because the chat would lose its edits.
+    // Without its tab, the chat would lose its edits. So the tab is opened again if the user has closed it.
     tabs.addTab(chatTab(chatId, `[${info.language}] ${info.problemSlug}`));
     holdChat(request);
     await chatStore.getState().ensureSessionHydrated(chatId);
