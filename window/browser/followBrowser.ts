@@ -1,7 +1,7 @@
 import { i18n } from "../i18n";
 import { useNotificationQueueStore } from "../notices";
 
-/** Handles the browser's events that don't belong to a single tab. */
+/** Tells the user when a download from a web page has ended. */
 export function followBrowser(): void {
   const { ipc } = window.hostAPI;
   ipc.on("browser:download-ended", (_event, { name, path }) => {

@@ -41,7 +41,7 @@ export const TEXT_ATTACHMENT_TYPES = types(
   ["kt", "text/x-kotlin"],
 );
 
-/** Documents whose text is extracted first. */
+/** Documents whose text is extracted before they are sent. */
 export const DOCUMENT_ATTACHMENT_TYPES = types(
   ["pdf", "application/pdf"],
   ["docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document"],

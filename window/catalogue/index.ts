@@ -1,6 +1,6 @@
 /**
- * The built-in providers and their models (`predefined/`), and the functions that turn a chosen model into a preset to
- * call (`presets/`). Only data and functions, without state.
+ * The built-in providers and their models (`predefined/`), and the functions that turn a chosen model into a
+ * preset (`presets/`), which contains all that is needed to call it. Only data and functions, without state.
  */
 
 export * from "./attachmentTypes";

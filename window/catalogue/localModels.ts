@@ -32,7 +32,10 @@ export interface LocalEngineOption {
   installed?: readonly Pick<InstalledLocalModel, "modelId">[] | null;
 }
 
-/** Why a local model can't be used now. A running engine counts as starting until its model is listed. */
+/**
+ * Why a local model can't be used now. This is for models that their provider doesn't list yet, so an engine
+ * that already runs the model counts as still starting.
+ */
 export function localEngineUnavailabilityReason(
   folder: string | null,
   { localEngine: engine, installed }: LocalEngineOption,
@@ -54,6 +57,7 @@ export function localModelId(providerId: string, modelName: string): string {
 }
 
 /**
- * Whether a text is such an id. Saved choices may contain only the id, because only the server knows the model's name.
+ * Whether a text is an id made by `localModelId`. Saved choices may contain only the id, because only the
+ * server knows the model's name.
  */
 export const isLocalModelId = (text: string | undefined): boolean => /^local-[\da-f]{16}$/.test(text ?? "");

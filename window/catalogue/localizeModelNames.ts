@@ -3,7 +3,9 @@ import { i18n } from "../i18n";
 
 const SIZES = ["XLarge", "Large", "Medium", "Small"] as const;
 
-/** Translates the size word that names a hosted model. Other names stay as they are. */
+/**
+ * Vantre's hosted models are named by their size, such as "Large". Translates this word, but no other names.
+ */
 export function localizeModelTier(name: string | null | undefined): string {
   const size = SIZES.find((word) => word === name);
   return size ? i18n.t(`common:modelTier.${size}`) : (name ?? "");
@@ -11,7 +13,7 @@ export function localizeModelTier(name: string | null | undefined): string {
 
 const HOSTED_NAME = /^(Vantre(?:\s+\([^)]*\))?(?:\s+·)?)\s+(XLarge|Large|Medium|Small)$/;
 
-/** Translates the size word at the end of a hosted model's name, or one without a name before it. */
+/** Translates the size in a hosted model's full name, such as "Vantre · Large", or in "Large" alone. */
 export function localizeModelDisplayName(name: string | null | undefined): string {
   const [, beginning, size] = HOSTED_NAME.exec(name ?? "") ?? [];
   return size ? `${beginning} ${localizeModelTier(size)}` : localizeModelTier(name);

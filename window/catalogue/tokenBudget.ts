@@ -14,7 +14,10 @@ const MAX_TOKEN_COUNT = 20_000_000;
 const SMALLEST_USEFUL_RESERVE = 4096;
 const UNKNOWN_WINDOW = 60_000;
 
-/** Reduces a reserve that fills the whole context window, if the window is large enough. */
+/**
+ * Checks that the tokens reserved for the reply (`max_completion_tokens`) leave room in the context window
+ * (`max_tokens`), and otherwise reduces them if possible.
+ */
 export function checkModelBudget(max_tokens?: number, max_completion_tokens?: number): BudgetCheck {
   if (getUsableInputWindow({ max_tokens, max_completion_tokens }) > 0) return { kind: "ok" };
   const byDefault = defaultCompletionReserve(max_tokens);

@@ -20,7 +20,7 @@ export const VANTRE_VIDEO_MODEL_IDS: readonly VantreModelId[] = [
   "vantre-medium",
 ];
 
-/** The default model for each unlimited tier of an account. */
+/** The default model for each tier of an account. */
 export const MODEL_TIER_IDS: Readonly<Record<string, VantreModelId>> = {
   SMALL: "vantre-small",
   MEDIUM: "vantre-medium",

@@ -35,7 +35,8 @@ export const useCompanionNudgeStore = create<NudgeState>()((set, get) => ({
 }));
 
 /**
- * Reports to the host that a nudge was seen. After a second failure nothing is done, because nudges expire in the host.
+ * Reports to the host that the user has seen a nudge, which is a suggestion by the companion. After a second
+ * failure nothing is done, because nudges expire in the host.
  */
 async function tellAcknowledged(id: string): Promise<void> {
   const { acknowledgeNudge } = window.hostAPI.companion;

@@ -4,7 +4,7 @@ import { LogCategory, logger } from "../../core";
 import { webviewRegistry } from "../../webViews";
 
 export interface BrowserViewport {
-  /** null if the page fills the pane */
+  /** null if the page isn't shown at a device's size */
   viewport: Viewport | null;
   zoom: number;
   onZoomChange(zoom: number): void;
@@ -13,7 +13,8 @@ export interface BrowserViewport {
 }
 
 /**
- * The device size of a tab's page. The host controls it: the window requests changes and shows what the host reports.
+ * The device size, such as a phone's, at which a tab's page is shown. The host controls it: the window
+ * requests changes and shows what the host reports.
  */
 export function useBrowserViewport(tabId: string): BrowserViewport {
   const { ipc } = window.hostAPI;

@@ -50,7 +50,7 @@ function ErrorHelp({ error: { code, description }, onRetry }: { error: LoadError
           ? t(`common:browserError.${name}.detail`)
           : description || t("common:browserError.genericCode", { code })}
       </p>
-      {/* An unknown error has only a general text, so the browser's description is shown too. */}
+      {/* The text for "failed" names no cause, so the browser's description is shown too. */}
       {name === "failed" && <p>{description}</p>}
       <Button onClick={onRetry}>{t("common:buttons.retry")}</Button>
     </div>

@@ -6,8 +6,8 @@ import styles from "./BrowserLayers.module.css";
 import { ChatBrowserSplitPane } from "./ChatBrowserSplitPane";
 
 /**
- * The web pages of one pane, alone or beside their chat. A page is created when it's first shown or when the host
- * requests it. Hidden pages keep their size.
+ * The web pages in one pane of the window, alone or beside their chat. A page is created when it's first
+ * shown or when the host requests it.
  */
 export function BrowserLayers({ paneId, tab: shown }: StayingTabViewProps) {
   const tabs = useTabStore(({ getTabsForPane }) => getTabsForPane(paneId));

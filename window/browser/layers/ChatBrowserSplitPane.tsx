@@ -58,7 +58,7 @@ export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrows
       <div className={styles.chat} style={{ width: `${drag.size ?? share}%` }}>
         {isShown && <ChatSessionContainer chatId={chatId} paneId={paneId} />}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
+      {/* biome-ignore lint/a11y/useSemanticElements: an <hr> can't be dragged */}
       <div
         role="separator"
         tabIndex={0}

@@ -45,8 +45,8 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
   );
   useEffect(() => {
     if (!wantsFocus || !view || !isShown || (wantsFocus !== "address" && showsLanding)) return;
-    // The page gets the focus only if the user hasn't moved on: the focus is still in the address field, or nowhere, as
-    // after a sign-in dialog.
+    // After the user has entered an address, the page gets the focus only if the user hasn't moved on: the
+    // focus is still in the address field, or nowhere, as after a sign-in dialog.
     const waitsAt: (Element | null)[] = [addressRef.current, document.body];
     const hasMovedOn = wantsFocus === "page" && !waitsAt.includes(document.activeElement);
     if (!hasMovedOn)

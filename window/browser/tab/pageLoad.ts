@@ -92,16 +92,16 @@ export function createPageLoad(url: string, changes: PageChanges) {
       if (!isRequested)
         logger.warn(LogCategory.CHAT, "[BrowserTab] navigateTo failed for {}: {}", url, code ?? message);
     }
-    // A download or an empty response loads no page, so no event would end the loading state.
     if (number !== lastLoad) return;
+    // A download or an empty response loads no page, so no event would end the loading state.
     const { currentUrl, error, loading } = get();
     if (loading === "asked") set({ loading: "none" });
     endLoading();
     if (error) return;
-    // Sets the address in the tab's record back to the page that is still shown. Otherwise a download would start again
-    // with each new view.
+    // After a download, the tab's record gets the address of the page that is still shown. Otherwise the
+    // download would start again whenever the tab's web view is created.
     if (isRequested && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
-    // No other page was loaded, because the user chose to stay or the response was empty.
+    // Needed if the old page is still shown, because the user chose to stay or the response was empty.
     if (addressOf === "page") showPageAddress();
   }
 

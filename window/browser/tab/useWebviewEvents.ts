@@ -27,7 +27,8 @@ export function useWebviewEvents(
   const follow = useCallback(
     (view: RemoteWebView) => {
       view.on((event) => {
-        // Must run before `reportToHost`, which removes the correlation id that the first load needs.
+        // Must run before `reportToHost`, which removes the correlation id. The first load needs this id, by
+        // which the host recognises the page that it requested.
         load.hear(event);
         reportToHost(tabId, view, event);
         if (event.type === "closed") actions.closePageTab(tabId);
@@ -38,8 +39,8 @@ export function useWebviewEvents(
       const { reload, goBack, goForward, clearHistory } = view;
       let isFirst = true;
       function loadURL(url: string, isRequested: boolean): Promise<void> {
-        // The first load only reads the correlation id, because `reportToHost` removes it later. Later loads remove it
-        // here: if only the fragment changes, nothing is reported.
+        // The first load leaves the correlation id for `reportToHost`, which removes it. Later loads remove
+        // it here, because `reportToHost` isn't called if only the part of the address after "#" changes.
         const read = isFirst ? peekTabCorrelationId : takeTabCorrelationId;
         isFirst = false;
         return view.loadURL(url, isRequested ? read(tabId) : undefined);

@@ -15,8 +15,8 @@ interface PageRequestsProps {
 }
 
 /**
- * Shows what a browser draws outside the page, and which the page's picture doesn't include: dialogs, lists, hints and
- * the file picker.
+ * Shows what the page's picture doesn't include, because a browser draws it outside the page: dialogs, lists,
+ * hints and the file picker.
  */
 export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageRequestsProps) {
   const { t } = useTranslation();

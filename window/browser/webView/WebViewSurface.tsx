@@ -10,9 +10,8 @@ interface WebViewSurfaceProps {
   view: RemoteWebView;
   zoom: number;
   isShown: boolean;
-  /** whether something covers the page */
   isCovered: boolean;
-  /** the hidden field that has the focus for the page */
+  /** the hidden text field that has the focus while the user types into the page */
   fieldRef: RefObject<HTMLTextAreaElement | null>;
   /** whether the focus is in the page or its toolbar */
   hasKeyboard: () => boolean;

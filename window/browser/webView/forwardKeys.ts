@@ -2,7 +2,10 @@ import { isMac, isPressed } from "../../keyboard";
 import { modifiersOf } from "./forwardPointer";
 import type { RemoteWebView } from "./RemoteWebView";
 
-/** Editing commands for these keys. On a Mac they come from the system, but not in a browser without a screen. */
+/**
+ * On a Mac, the system turns these keys into editing commands. It doesn't do so for the host's browser, which
+ * has no screen, so the window sends the commands.
+ */
 const MAC_COMMANDS: Record<string, string | undefined> = {
   "Meta+a": "selectAll",
   "Meta+z": "undo",
@@ -29,7 +32,7 @@ function macCommandsOf({ metaKey, altKey, shiftKey, key }: KeyboardEvent): strin
 const isComposing = (event: KeyboardEvent) =>
   event.isComposing || event.keyCode === 229 || event.key === "Dead";
 
-/** Sends the page what is typed into the hidden field that has the focus for it. */
+/** Sends the page what the user types. A hidden `field` has the focus and receives the keys. */
 export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, signal: AbortSignal): void {
   const listen = <Type extends keyof HTMLElementEventMap>(
     type: Type,

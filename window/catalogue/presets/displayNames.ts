@@ -12,7 +12,7 @@ function listed(preset: Partial<ModelPreset>, providers: readonly ModelProvider[
 export const withProviderName = (provider: string, model: string): string =>
   model.toLowerCase().startsWith(`${provider.toLowerCase()} `) ? model : `${provider} ${model}`.trim();
 
-/** The name of provider and model. */
+/** The model's name with its provider, such as "Anthropic Opus 4.6". */
 export function getDisplayName(preset: Named, providers: readonly ModelProvider[]): string {
   if (!preset) return "None";
   const { provider, model } = listed(preset, providers);

@@ -26,7 +26,7 @@ export function carryEffort(
   return before && isOffered(model, before) ? before : (ownEffort(model) ?? otherwise);
 }
 
-/** The effort that a model actually uses if the requested one isn't supported. */
+/** The effort that a model actually uses: the requested one, or another if the model doesn't support it. */
 export function effortInForce(model: ThinkingModel, asked: ReasoningEffort | undefined): ReasoningEffort {
   if (model.capabilities?.reasoningType === "on-off")
     return (asked ?? ownEffort(model)) === "off" ? "off" : "on";

@@ -34,7 +34,7 @@ export function mergePresetWithProvider(providers: Providers, preset: ModelPrese
   const provider = providerOf(providers, preset);
   if (!provider) return { ...preset };
   const model = findPresetModel(provider, preset);
-  // `preset.model` may be only an id, because its server was unreachable when it was chosen, or an old name.
+  // `preset.model` may be an old name, or only an id if the server was unreachable when the model was chosen.
   const wireName = model?.name || preset.model;
   return {
     ...preset,
@@ -110,8 +110,7 @@ function replacementFor(
 ): ProviderModel | undefined {
   const sameName = preset.model && models.find(({ name }) => name === preset.model);
   if (sameName) return sameName;
-  // Here the stored choice contains only the displayed name, so the model is found by that. A different name always
-  // means a different model.
+  // If `preset.model` is only an id, the model can still be found by its displayed name.
   if (!isInstalledLocalModel(preset))
     return models.find(
       ({ name, displayName }) => withProviderName(provider, displayName || name) === preset.displayName,

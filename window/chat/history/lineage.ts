@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 
-/** Checks that the path leads from a root to a leaf, and that each message is a child of the one before. */
+/** Checks that the path begins at a root, and that each message in it is a child of the one before. */
 export function validateConversationLineage(
   messages: readonly ChatMessage[],
   activeBranchPath: readonly string[],

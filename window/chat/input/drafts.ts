@@ -196,7 +196,7 @@ function cancelDraftWrite(chatId: string): void {
   waiting.delete(chatId);
 }
 
-/** Stores the draft once the user stops typing, in the project that the chat belongs to now. */
+/** Stores the draft once the user stops typing. */
 export function scheduleDraftWrite(projectPath: string, chatId: string, read: () => ComposerDraft): void {
   cancelDraftWrite(chatId);
   keepChat(projectPath, chatId);

@@ -31,7 +31,7 @@ export interface PromptInput {
   workflowMode: WorkflowMode;
   studioMode: StudioMode;
   studioModePicked: boolean;
-  /** the workspace of the chat's first turn, whichever one the window shows now */
+  /** whether the chat began in the code workspace or in the studio; the window may show the other one now */
   workspaceMode: WorkspaceMode | null;
   /** the editor's state as JSON, including mentions */
   editorStateJSON: string | null;

@@ -67,7 +67,7 @@ export interface PromptInputStore {
 
   presetStudioMode(sessionId: string, mode: StudioMode, projectPath?: string | null): void;
   clearStudioMode(sessionId: string, projectPath?: string | null): void;
-  /** null as the state deletes the draft */
+  /** `editorState` is null if the editor is empty */
   persistEditorState(sessionId: string, editorState: string | null, text: string): void;
   persistFileMentionContexts(sessionId: string, contexts: FileMentionContext[]): void;
   persistMcpResourceMentions(sessionId: string, mentions: McpResourceMention[]): void;
@@ -220,7 +220,8 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const projectPath = projectOf(sessionId);
         if (projectPath) changeModes(projectPath, sessionId, { workflowMode });
         setInput(sessionId, { workflowMode });
-        // The file tree shows the active chat's selected files.
+        // Only the manual mode works with several selected files. The selection in the file tree is the
+        // active chat's.
         if (workflowMode !== "agentic" || sessionId !== get()._activeSessionId) return;
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
         if (selectedPaths.size > 1) clearSelectionAndPersist();

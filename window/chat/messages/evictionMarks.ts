@@ -6,8 +6,8 @@ import type {
 } from "../../../contract";
 
 /**
- * A tool result that prompts no longer contain stays in the reply and is marked as evicted. Prompts then contain a
- * short text in its place. A result can be stored in three places, and each has its own mark.
+ * To save space, prompts contain a short text in place of an old tool result. The reply keeps the result,
+ * marked as evicted. A result can be stored in three places, and each has its own mark.
  */
 
 type MarkableEvent = Pick<ToolEventContent, "eventType" | "toolCallId" | "evicted">;

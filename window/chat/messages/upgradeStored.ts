@@ -28,7 +28,7 @@ function upgradeAttachment(file: FileAttachment): FileAttachment {
   };
 }
 
-/** Texts in replies whose file edits may have been stored as plain text. */
+/** A stored reply with one of these texts may contain file edits that were stored as plain text. */
 const EDIT_TAGS = [
   "<file",
   "<Architecture Overview>",

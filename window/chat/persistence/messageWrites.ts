@@ -11,8 +11,8 @@ import type { MessageWrites, OnCommitted } from "./types";
 import { createWriteChains } from "./writeChains";
 
 /**
- * Stores messages. With revision numbers, changes are applied to the host's history one after another. An older host
- * receives the window's own messages and lists.
+ * Stores messages. If the host numbers the revisions of its histories, changes are applied to the chat's
+ * history one after another. An older host receives the window's own messages and lists.
  */
 export function createMessageWrites() {
   const chains = createWriteChains();
@@ -114,7 +114,10 @@ export function createMessageWrites() {
     adoptMaterializedChatForPath: adoptMaterializedChat,
   };
 
-  /** Waits until all writes of the chat have finished. An error is kept for the next flush. */
+  /**
+   * Waits until all writes of the chat have finished. If one fails, only the next `flushSessionWrites`
+   * rejects.
+   */
   async function settleWrites(chatId: string): Promise<void> {
     for (;;) {
       streamed.flushChat(chatId);

@@ -46,7 +46,10 @@ export function createStreamedMutations(commits: HistoryCommits) {
     if (onCommitted) entry.callbacks.add(onCommitted);
   }
 
-  /** Stores the collected updates. No caller waits for this, so an error is thrown by the chat's next flush. */
+  /**
+   * Stores the collected updates. No caller waits for this, so an error is kept until somebody asks with
+   * `takeError`.
+   */
   function flush(key: string): void {
     const entry = pending.get(key);
     if (!entry) return;

@@ -15,7 +15,7 @@ import type { ChatPagination, ChatRecord, ChatRegistry } from "./types";
 const FIRST_PAGE: ChatPagination = { loadedOffset: 0, total: null, hasMore: true, isLoading: false };
 const PAGE_SIZE = 20;
 
-/** Includes the chat's tab group, which the records of a whole page don't contain. */
+/** Includes the chat's tab group, which `toPageRecord` leaves out. */
 export const toChatRecord = (chat: ChatMetadata): ChatRecord => ({
   id: chat.id,
   title: chat.title,

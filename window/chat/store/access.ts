@@ -6,7 +6,7 @@ import type { ChatStore } from "./types";
 /** Functions with which the store's actions read and change its chats. */
 export interface ChatAccess {
   get(): ChatStore;
-  /** informs the views of a change; without `fields`, the selectors read the maps again */
+  /** sets fields of the store; call it without `fields` after changing one of the store's maps in place */
   publish(fields?: Partial<ChatStore>): void;
   isActive(sessionId: string): boolean;
   messagesOf(sessionId: string): ChatMessage[] | undefined;

@@ -37,7 +37,10 @@ export interface AssistantActions {
     modelUsed?: string,
   ): Promise<void>;
   updateMessageExplanationCost(chatId: string, messageId: string, cost: number): Promise<void>;
-  /** Marks a command as run. `index` is needed since a text can contain several commands. */
+  /**
+   * Marks a command as run. `index` is the segment's position. If it's a text, `command` tells which one in
+   * it was run.
+   */
   setTerminalCommandHasRun(
     chatId: string,
     messageId: string,

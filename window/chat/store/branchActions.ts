@@ -16,7 +16,7 @@ export interface BranchActions {
   getVisibleMessageIds(sessionId: string): string[];
   /** the store's own messages, including summaries and hidden ones; don't change them */
   getBranchMessages(sessionId: string): ChatMessage[];
-  /** copies of the shown messages */
+  /** copies of the messages that `getBranchMessages` returns */
   getVisibleMessages(sessionId: string): ChatMessage[];
   getVisibleLeafMessageId(sessionId: string): string | null;
   getActiveBranchLeafMessageId(sessionId: string): string | null;
@@ -61,7 +61,6 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
 
   const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
 
-  /** If the host can't store the selection, it's kept until the host's next snapshot. */
   async function selectBranch(
     sessionId: string,
     parentId: string,

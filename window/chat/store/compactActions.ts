@@ -14,7 +14,7 @@ export interface CompactActions {
 const UNMEASURED = { liveLastRoundPromptTokens: null, lastApiPromptTokens: null };
 
 export function createCompactActions({ chats, history }: StoreParts): CompactActions {
-  /** for a host that can't add messages itself: adds the summary after the shown messages */
+  /** the window adds the summary itself if the chat has no project, or if the host can't add messages */
   async function appendHere(chatId: string, given: ChatMessage): Promise<void> {
     const parentId = chats.get().getVisibleLeafMessageId(chatId) ?? given.parent_id;
     const node = { ...given, parent_id: parentId };

@@ -20,13 +20,13 @@ export type SessionMutationBuilder = (
   options?: MutationOptions,
 ) => Required<Pick<WriteOptions, "mutation" | "onCommitted">>;
 
-/** Connects the store's messages with the host's revisions. */
+/** Stores changed messages. Knows which revision of each chat's history the host has. */
 export interface HistoryLink {
   acknowledger(projectPath: string, chatId: string): OnCommitted;
   forget(projectPath: string | null, chatId: string): void;
   /**
-   * Call this before changing messages. Returns undefined if the host has no revisions, and throws if the chat
-   * hasn't been loaded. With `messageIds`, only those messages may change.
+   * Call this before changing messages. Returns undefined if the chat has no project or the host no
+   * revisions, and throws if the chat hasn't been loaded. With `messageIds`, only those messages may change.
    */
   mutationBuilder(sessionId: string, messageIds?: readonly string[]): SessionMutationBuilder | undefined;
   /** stores a message together with other streamed updates, or at once with `immediate` */

@@ -78,7 +78,8 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
     // Until the host has created the chat, the user's choices exist only in this window.
     const isOnlyHere = isEphemeralChat(projectPath, sessionId);
-    // A turn may be waiting for the chat's model, even if the window shows another project by now.
+    // The restore continues if the window shows another project by now, since a turn may be waiting for the
+    // chat's model.
     const isWanted = () =>
       chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
 

@@ -19,7 +19,7 @@ export interface SessionActions {
   setSessionProject(sessionId: string, projectPath: string): void;
   setCurrentPath(path: string | null): void;
   setActiveSession(sessionId: string): void;
-  /** Makes no chat the active one, for when no pane shows a chat. */
+  /** Called when no pane shows a chat: no chat is active then. */
   leaveActiveSession(): void;
   /** creates an empty message list and a default state, without making the chat active */
   ensureSessionInitialized(sessionId: string): void;

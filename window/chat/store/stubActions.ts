@@ -51,7 +51,7 @@ export function createStubActions({ chats }: StoreParts): StubActions {
     };
   }
 
-  /** for a host that can't add messages itself: the window adds the reply and saves the whole list */
+  /** the window adds the reply itself if the chat has no project, or if the host can't add messages */
   async function appendHere(chatId: string, stub: ChatMessage, input: NewAssistantStub): Promise<void> {
     const projectPath = chats.get().getSessionProject(chatId);
     const parent = chats.findMessage(chatId, stub.parent_id);

@@ -92,7 +92,7 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
     };
   }
 
-  /** for a host that can't add messages itself: the window adds the message and saves the whole list */
+  /** the window adds the message itself if the chat has no project, or if the host can't add messages */
   async function appendHere(chatId: string, message: ChatMessage, isVisible: boolean): Promise<void> {
     const messages = chats.messagesOf(chatId) ?? [];
     const parent = chats.findMessage(chatId, message.parent_id);

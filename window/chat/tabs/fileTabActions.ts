@@ -107,7 +107,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       logger.info(LogCategory.CHAT, `TabStore: Handling file open request for ${path}`);
       try {
         const source = findSource(sourceChatId, options.fromInlineFileLink);
-        // A file that an agent opens waits while the user is typing, or the typed text would go into the file.
+        // While the user is typing, an agent's file isn't opened, since the typed text would go into it.
         if (source && !isAskedByUser(options)) await whenRested();
         const open = tabs
           .get()

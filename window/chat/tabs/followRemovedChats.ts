@@ -16,7 +16,8 @@ export const followRemovedChats = (): void =>
       isSameProjectPath(currentPath, projectPath),
     );
     const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
-    // Another window closed the chat unsent. If it's open here, it stays, but exists only in this window.
+    // Another window closed the chat before anything was sent in it, so the host removed it. If it's open
+    // here, it stays, but exists only in this window.
     if (why === "unsent") {
       if (stores.length === 0) return;
       setEphemeralChat(projectPath, chatId, title);

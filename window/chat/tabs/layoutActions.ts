@@ -19,7 +19,10 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let restore: { projectPath: string | null; done: Promise<void> } | undefined;
 
-  /** Reads the saved layout. Nothing is saved until this has succeeded, or the saved layout would be lost. */
+  /**
+   * Reads the saved layout. Before this has succeeded, nothing is saved, since that would replace the saved
+   * layout.
+   */
   async function restoreTabs(): Promise<void> {
     const { currentPath, loadTabs } = tabs.get();
     if (!(await loadTabs()) || tabs.get().currentPath !== currentPath)

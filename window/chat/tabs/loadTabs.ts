@@ -75,7 +75,7 @@ async function restoreLayout(
   tabs.write({
     tabs: list,
     activeTabId: tabInFront(list, { ...saved, activePaneId, activeTabIdByPane }),
-    // If its chat no longer exists, a browser page gets its own tab, or the user couldn't find it.
+    // A browser page whose chat no longer exists gets its own tab, so that the user can find it.
     dockedBrowserTabs: Object.fromEntries(
       Object.entries(tabs.get().dockedBrowserTabs).filter(([chatId]) => isOpen(chatId)),
     ),

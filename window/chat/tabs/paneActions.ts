@@ -73,7 +73,8 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
               ? { ...activeTabIdByPane, [paneId]: successor }
               : activeTabIdByPane,
         });
-        // Only a page that is shown tells the host itself. After a reload, a tab behind another isn't shown.
+        // Usually the tab's web view tells the host. After a reload, a tab in the background has no web view
+        // yet.
         if (tab.type === "browser") hostAPI().ipc?.send("browser:bridge:tab-closed", { tabId });
         // a running task graph continues to write into its chats
         if (tab.type === "chat" && !needs.isDagChildChat(tab.id))

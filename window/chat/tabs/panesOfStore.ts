@@ -52,7 +52,8 @@ export function createStorePanes(): StorePanes {
     hasLeaf: (paneId) => listPaneLeafIds(panes.layout().rootPane).includes(paneId),
     show: () => {
       const wasShown = isShown();
-      // This must be set first, or listeners of the panes would apply them to the previous project's tabs.
+      // This must be set first. Otherwise, listeners of the panes would apply them to the previous project's
+      // tabs.
       shown = panes;
       if (!wasShown) usePaneLayoutStore.setState(remembered);
       return () => {

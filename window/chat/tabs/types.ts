@@ -142,8 +142,8 @@ export interface TabActions {
   promoteToTab(request: PromoteToTabRequest): void;
   handleSelectTab(tabId: string, options?: { moveToActivePane?: boolean }): void;
   /**
-   * Closes a tab. The host deletes its chat if nothing was sent in it, unless `forgetsUnsent` is false. That is the
-   * default with `skipStackCapture`.
+   * Closes a tab. With `forgetsUnsent`, the host deletes its chat if nothing was sent in it. This is the
+   * default, except with `skipStackCapture`.
    */
   handleCloseTab(
     tabId: string,

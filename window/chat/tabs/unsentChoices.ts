@@ -1,7 +1,10 @@
 import type { ChatSessionState } from "../store/chatState";
 import { chatStore } from "../store/chatStore";
 
-/** Settings of chats that were closed unsent. The host deletes such chats, but the user can reopen them. */
+/**
+ * Settings of chats that were closed before anything was sent in them. The host deletes such chats, but the
+ * user can reopen them.
+ */
 const choices = new Map<string, Partial<ChatSessionState>>();
 
 export function keepChoices(chatId: string): void {

@@ -82,7 +82,7 @@ export function CodeMapCanvas({
     if (!hasSize) return;
     const isSameLevel = projection.focusId === focusId;
     const settled = layOut(projection, isSameLevel ? nodes : [], size.width, size.height);
-    // The focused node will be removed, so the canvas takes the focus.
+    // The node that has the keyboard focus will be removed, so the canvas takes the focus.
     if (!isSameLevel && surface.current?.contains(document.activeElement)) surface.current.focus();
     setLayout({ projection, nodes: settled.nodes });
     if (settled.hasSettled) report(projection.focusId, settled.nodes);

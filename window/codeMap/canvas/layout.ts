@@ -98,8 +98,8 @@ export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
 }
 
 /**
- * Places all nodes except the hull, which is drawn later. Nodes that are already shown keep their position, except
- * those around the focus that the user hasn't moved.
+ * Places the nodes of the shown area ("focal"), and around them those of other areas ("context"). Nodes that
+ * are already shown keep their position, except context nodes that the user hasn't moved.
  */
 export function layOut(
   { nodes: entries, edges }: CodeMapProjection,
@@ -132,7 +132,7 @@ export function layOut(
   return { nodes, hasSettled };
 }
 
-/** Places areas that mostly use the focus on its left, and areas that the focus uses on its right. */
+/** Areas that use the shown one are placed on its left, and areas that it uses on its right. */
 function placeContext(context: CodeMapLayoutNode[], edges: CodeMapEdge[], box: Box): void {
   const usesFocus = ({ node: { id } }: CodeMapLayoutNode) =>
     edges.reduce(

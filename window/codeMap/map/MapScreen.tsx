@@ -53,7 +53,8 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
       }, SAVE_DELAY_MS),
     [],
   );
-  // Unsaved positions are discarded with the map. The request names no project, so it could reach another one's map.
+  // Unsaved positions are discarded when the map is closed. The request to save them names no project, so it
+  // could change the next project's map.
   useEffect(() => savePositions.cancel, [savePositions]);
 
   return (

@@ -137,8 +137,8 @@ function putToUser(actionId: CompanionActionId, args: Arguments, chatId: string 
       "a destructive confirmation is already pending — resolve it first",
     );
   report(actionId, { status: "awaiting" });
-  // The action is dropped if another chat is active by now: the question names a chat only by its title, which two
-  // chats can share.
+  // If the user switches to another chat before answering, the action is dropped: the question names its chat
+  // only by the title, which two chats can share.
   const shownChat = activeChatId();
   const isStillShown = () => !isDoneToChat(actionId) || activeChatId() === shownChat;
   asked

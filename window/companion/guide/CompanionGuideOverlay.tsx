@@ -56,8 +56,8 @@ function Spotlight({ targetId }: { targetId: string }) {
   const handleKeys = useModalFocusTrap(card, dismiss);
   const rect = useTargetRect(targetId);
   const isThere = rect !== undefined;
-  // The button takes the focus at each step, also from settings that have opened for it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: for each step
+  // At each step, the button takes the focus, even from the settings, which some steps open.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: must run again at each step
   useEffect(() => goOn.current?.focus(), [targetId, isThere]);
   // If the tour ends in the settings, the tab that it has shown there gets the focus.
   useEffect(() => {

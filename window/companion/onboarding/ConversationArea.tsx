@@ -11,7 +11,7 @@ interface ConversationAreaProps {
   talk: OnboardingTalk;
   state: TalkState;
   /**
-   * the text of the input field, kept here because a question about the microphone can replace the field for a while
+   * the text of the input field; the parent keeps it while a question about the microphone replaces this view
    */
   text: string;
   setText(text: string): void;

@@ -127,7 +127,7 @@ export class OnboardingTalk {
 
   interrupt(): void {
     if (!this.get().conversationId) return;
-    // While its question is open, the agent is only waiting.
+    // While the agent waits for the answer to a question, there is no response to cancel.
     if (this.isBusy) this.cancelResponse();
     this.takeTurn();
   }

@@ -116,8 +116,8 @@ export function RealtimeOnboarding({
       if (isPlanner && talk.store.getState().micState !== "speaking") onExit();
       else talk.interrupt();
     };
-    // In the capture phase, or the Escape that closes a dialog would also reach this listener, which is added again as
-    // soon as the dialog is closed.
+    // Listens in the capture phase. Otherwise, the Escape that closes a dialog would also reach this
+    // listener, which is added again as soon as the dialog is closed.
     window.addEventListener("keydown", onKey, true);
     return () => window.removeEventListener("keydown", onKey, true);
   }, [isCovered, isOver, isPlanner, talk, onExit]);

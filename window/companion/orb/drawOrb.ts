@@ -17,8 +17,8 @@ const orbMoods: Record<MicState, number[]> = {
 };
 
 /**
- * Draws the orb until the returned function is called. A worker draws it, because compiling the shader blocks, and
- * without a graphics card every frame does.
+ * Draws the orb until the returned function is called. A worker draws it, because compiling the shader would
+ * block the page. Without a graphics card, each frame would block it too.
  */
 export function drawOrb(element: HTMLCanvasElement, onFailure: () => void): () => void {
   const worker = new Worker(new URL("./orbWorker.ts", import.meta.url), { type: "module" });

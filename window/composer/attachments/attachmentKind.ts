@@ -42,7 +42,7 @@ export const mediaExtension = (mime: string): string =>
   MEDIA_TYPES.find(([, known]) => known === mime.toLowerCase())?.[0] ??
   (isVideoMime(mime) || mime.startsWith("video/") ? "mp4" : "png");
 
-/** No model accepts an SVG as a picture, but models can read its text. */
+/** No model accepts an SVG as a picture. `withKnownType` turns it into a text, which models can read. */
 const DRAWING = "image/svg+xml";
 
 export type AttachmentKind =

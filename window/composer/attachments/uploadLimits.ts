@@ -12,7 +12,10 @@ export const LARGE_TEXT_ATTACHMENT_CHARS = 50_000;
 
 export const MAX_IMAGES_PER_MESSAGE = 20;
 
-/** The limit for all MCP resources of a message together, and again for all its terminal output. */
+/**
+ * The total length of a message's MCP resources. Its terminal output has a limit of its own, which is the
+ * same.
+ */
 export const MAX_PROMPT_CONTEXT_CHARS = 500_000;
 
 export function maxUploadBytesForType(mime: string, supportsNativePdf: boolean): number {

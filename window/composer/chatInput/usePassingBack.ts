@@ -3,8 +3,8 @@ import { type FocusEvent, type KeyboardEvent, useRef } from "react";
 const isBack = ({ key, shiftKey }: KeyboardEvent): boolean => key === "Tab" && shiftKey;
 
 /**
- * In the editor, Shift+Tab switches the permission mode. But a user who reached the editor with Shift+Tab is
- * only passing through: there the key moves the focus on, and doesn't give the agent more rights.
+ * In the editor, Shift+Tab switches the permission mode. But a user who has reached the editor with Shift+Tab
+ * is only moving the focus through the window. The key then moves it on, and gives the agent no more rights.
  */
 export function usePassingBack() {
   const isPassing = useRef(false);

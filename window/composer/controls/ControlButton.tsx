@@ -10,7 +10,7 @@ interface ControlButtonProps extends Omit<ComponentProps<"button">, "disabled"> 
   forceTooltip?: boolean;
   hideTooltip?: boolean;
   look?: "pill" | "square" | "round";
-  /** the button can still get the focus, so that its tooltip can say why */
+  /** the button can still get the focus, so that its tooltip can say why it's disabled */
   isDisabled?: boolean;
   children: ReactNode;
 }

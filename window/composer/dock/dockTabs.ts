@@ -12,7 +12,10 @@ export interface DockTabsState {
   toggle(): void;
 }
 
-/** The dock opens by itself when a message is queued. Otherwise it stays as the user left it. */
+/**
+ * The dock lists queued messages and running tasks above the composer. It opens by itself when a message is
+ * queued. Otherwise it stays as the user left it.
+ */
 export function useDockTabs(queue: readonly QueuedMessage[], counts: DockCounts): DockTabsState {
   const [selected, setSelected] = useState<DockTab>("queue");
   const [openOverride, setOpenOverride] = useState<boolean | null>(null);

@@ -7,7 +7,9 @@ export interface FeatureAnnouncement {
   /** may contain bold words in <b> tags */
   messageKey: TextKey;
   cta?: { labelKey: TextKey; tab: SingletonTabType };
-  /** marks the feature in the side rail until the user has seen it */
+  /**
+   * shows a dot on the feature's button at the side of the window until the user has seen the announcement
+   */
   showRailDot: boolean;
 }
 
