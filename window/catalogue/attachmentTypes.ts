@@ -71,7 +71,6 @@ export type MediaCapabilities = Pick<
   "supportsImage" | "supportsVideo" | "supportsPdf" | "supportsAudio"
 >;
 
-/** Capabilities that are missing in the model's record stay undefined. */
 export function toMediaCapabilities(
   capabilities: ModelCapabilities | null | undefined,
 ): MediaCapabilities | undefined {

@@ -3,9 +3,7 @@ import { i18n } from "../i18n";
 
 const SIZES = ["XLarge", "Large", "Medium", "Small"] as const;
 
-/**
- * Vantre's hosted models are named by their size, such as "Large". Translates this word, but no other names.
- */
+/** Vantre's hosted models are named by their size, such as "Large". Only these names are translated. */
 export function localizeModelTier(name: string | null | undefined): string {
   const size = SIZES.find((word) => word === name);
   return size ? i18n.t(`common:modelTier.${size}`) : (name ?? "");

@@ -9,7 +9,7 @@ export async function attempt<T>(what: string, task: () => Promise<T>, fallback:
   }
 }
 
-/** Runs a step at once. A failure doesn't reach the caller, and is only logged if there is a `failureText`. */
+/** Runs a step at once. A failure doesn't reach the caller. It's logged if there is a `failureText`. */
 export async function attemptStep(
   step: () => unknown,
   failureText?: string,

@@ -1,4 +1,4 @@
 import type { Bridge } from "../bridge";
 
-/** The host's functions. Some hosts lack a few of them, so callers must handle missing ones. */
+/** The host's functions. Some tests run without a host, so callers must handle missing functions. */
 export const hostAPI = (): Partial<Bridge["hostAPI"]> => window.hostAPI ?? {};

@@ -35,10 +35,7 @@ export function CompanionSurfaces({ projectPath }: { projectPath: string }) {
   );
 }
 
-/**
- * Reports to the host how turns end, which only the window knows. After failed turns, the host offers help (a
- * nudge).
- */
+/** Tells the host how turns end, which only the window knows. After failed turns, the host offers help. */
 function reportTurns(): () => void {
   const report = (_event: unknown, { chatId, isGenerating }: { chatId: string; isGenerating: boolean }) => {
     const chat = chatStore.getState().getChatStateBySession(chatId);

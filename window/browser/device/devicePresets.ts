@@ -15,7 +15,6 @@ export const DEVICE_PRESETS: readonly DevicePreset[] = [
 
 const NEAR_PX = 10;
 
-/** The device that has about this size. */
 export const findDevicePreset = (width: number, height: number): DevicePreset | undefined =>
   DEVICE_PRESETS.find(
     (preset) => Math.abs(preset.width - width) <= NEAR_PX && Math.abs(preset.height - height) <= NEAR_PX,

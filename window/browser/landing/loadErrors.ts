@@ -24,6 +24,5 @@ const NAMES = {
 
 export type LoadErrorName = keyof typeof NAMES;
 
-/** The kind of a load error, by the browser's error code. */
 export const loadErrorName = (code: number): LoadErrorName | undefined =>
   (Object.keys(NAMES) as LoadErrorName[]).find((name) => NAMES[name].includes(code));

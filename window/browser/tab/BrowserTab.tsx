@@ -25,7 +25,6 @@ interface BrowserTabProps {
   onTitleChange?: (title: string) => void;
 }
 
-/** One web page with its toolbar. */
 export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleChange }: BrowserTabProps) {
   const { t } = useTranslation();
   const tabRef = useRef<HTMLDivElement>(null);

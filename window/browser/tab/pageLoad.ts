@@ -13,7 +13,6 @@ export interface LoadError {
 
 export interface PageLoadState {
   state: BrowserLoadState;
-  /** the error of the current page */
   error: LoadError | null;
   currentUrl: string;
   /** the text of the address field */

@@ -6,7 +6,6 @@ import { isBlankPage } from "./pageLoad";
 
 const LEVELS = ["verbose", "info", "warning", "error"];
 
-/** Tells the host what happens in a tab. */
 export function reportToHost(tabId: string, view: WebView, event: WebViewEvent): void {
   const { send } = window.hostAPI.ipc;
   switch (event.type) {

@@ -10,7 +10,6 @@ export type ModelRow = [
   own?: Partial<ProviderModel>,
 ];
 
-/** Builds a provider's models from their common fields and a row for each model. */
 export const describeModels = (common: Partial<ProviderModel>, rows: ModelRow[]): ProviderModel[] =>
   rows.map(([id, name, displayName, tokens, dollarsPerMillion, intelligenceRating, own]) => ({
     id,

@@ -16,7 +16,6 @@ export const findPresetModel = (
 const providerOf = (providers: Providers, preset: ModelPreset) =>
   providers.find(({ id }) => id === preset.provider_id);
 
-/** The model's current capabilities, which a request needs. */
 const capabilityFields = (model: ProviderModel) => ({
   supportsReasoningEffort: model.supportsReasoningEffort,
   supportsWebSearch: model.supportsWebSearch,

@@ -24,7 +24,6 @@ export function isProviderValid(states: KeyValidationStates, provider: ModelProv
 export const isProviderReady = (states: KeyValidationStates, provider: ModelProvider): boolean =>
   isServerUsable(provider) ?? countsAsGood(states[provider.id]);
 
-/** Whether there is any model that the user can use. */
 export const hasUsableProvider = (
   providers: readonly ModelProvider[],
   states: KeyValidationStates,

@@ -40,7 +40,7 @@ export interface PromptInputStore {
   _activeSessionId: string | null;
   /** the input of each chat; the map is changed in place */
   _inputsBySession: Map<string, PromptInput>;
-  /** a change moves the focus to the composer */
+  /** whenever this number changes, the composer takes the focus */
   _focusRevision: number;
 
   getActiveSessionId(): string | null;
@@ -220,8 +220,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const projectPath = projectOf(sessionId);
         if (projectPath) changeModes(projectPath, sessionId, { workflowMode });
         setInput(sessionId, { workflowMode });
-        // Only the manual mode works with several selected files. The selection in the file tree is the
-        // active chat's.
+        // Several selected files are for the manual mode only. The file tree shows the active chat's files.
         if (workflowMode !== "agentic" || sessionId !== get()._activeSessionId) return;
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
         if (selectedPaths.size > 1) clearSelectionAndPersist();

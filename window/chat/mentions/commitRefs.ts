@@ -1,6 +1,5 @@
 import { escapeCommitTokenField } from "./tokenTexts";
 
-/** A commit that the user mentions. */
 export interface CommitRef {
   sha: string;
   shortSha: string;

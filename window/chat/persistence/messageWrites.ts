@@ -114,10 +114,7 @@ export function createMessageWrites() {
     adoptMaterializedChatForPath: adoptMaterializedChat,
   };
 
-  /**
-   * Waits until all writes of the chat have finished. If one fails, only the next `flushSessionWrites`
-   * rejects.
-   */
+  /** Waits until all writes of the chat have ended, even if some of them fail. */
   async function settleWrites(chatId: string): Promise<void> {
     for (;;) {
       streamed.flushChat(chatId);

@@ -46,10 +46,7 @@ export function createStreamedMutations(commits: HistoryCommits) {
     if (onCommitted) entry.callbacks.add(onCommitted);
   }
 
-  /**
-   * Stores the collected updates. No caller waits for this, so an error is kept until somebody asks with
-   * `takeError`.
-   */
+  /** Stores the collected updates. No caller waits for this, so an error is kept for `takeError`. */
   function flush(key: string): void {
     const entry = pending.get(key);
     if (!entry) return;

@@ -1,4 +1,3 @@
-/** One entry of a project's list of chats. */
 export interface ChatRecord {
   id: string;
   title: string;

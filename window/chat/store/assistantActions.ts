@@ -37,10 +37,7 @@ export interface AssistantActions {
     modelUsed?: string,
   ): Promise<void>;
   updateMessageExplanationCost(chatId: string, messageId: string, cost: number): Promise<void>;
-  /**
-   * Marks a command as run. `index` is the segment's position. If it's a text, `command` tells which one in
-   * it was run.
-   */
+  /** Marks a command as run. `index` is the segment's position. `command` identifies it in a text segment. */
   setTerminalCommandHasRun(
     chatId: string,
     messageId: string,

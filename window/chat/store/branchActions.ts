@@ -30,7 +30,7 @@ export interface BranchActions {
 export function createBranchActions({ chats, history }: StoreParts): BranchActions {
   const visibleIds = new Map<string, string[]>();
 
-  /** With revision numbers, the host determines the path. Otherwise, it's calculated from the selections. */
+  /** The host determines the path. Before its history is loaded, the path follows from the selections. */
   function visiblePath(sessionId: string): string[] {
     const { historyRevision, activeBranchPath, branchSelections } = chats.stateOf(sessionId) ?? {};
     return historyRevision !== undefined && activeBranchPath

@@ -47,7 +47,7 @@ export interface ChatSessionState {
   /** the revision of the host's newest known snapshot */
   historyRevision?: number;
   permissionMode?: PermissionMode;
-  /** whether the messages are loaded, or the chat has none */
+  /** true once the messages are loaded, even if there are none */
   _messagesLoaded?: boolean;
   /** the error of the last attempt to load the messages */
   _loadFailure?: string;

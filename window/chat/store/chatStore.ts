@@ -28,7 +28,6 @@ import { createUserMessageActions } from "./userMessageActions";
 
 let history: HistoryLink;
 
-/** All conversations of the window. */
 export const chatStore: ChatStoreApi = create<ChatStore>()(
   subscribeWithSelector((set, get, api) => {
     const chats = createAccess(get, set);

@@ -78,8 +78,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
     // Until the host has created the chat, the user's choices exist only in this window.
     const isOnlyHere = isEphemeralChat(projectPath, sessionId);
-    // The restore continues if the window shows another project by now, since a turn may be waiting for the
-    // chat's model.
+    // The restore goes on if another project is shown by now, since a turn may be waiting for the model.
     const isWanted = () =>
       chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
 

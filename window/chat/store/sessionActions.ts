@@ -24,7 +24,7 @@ export interface SessionActions {
   /** creates an empty message list and a default state, without making the chat active */
   ensureSessionInitialized(sessionId: string): void;
   ensureSessionHydrated(sessionId: string): Promise<void>;
-  /** unloads chats that aren't open; with a project, only chats that may belong to it */
+  /** loads `restoreIds` and unloads chats that aren't open; with a project, it unloads only its chats */
   ensureSessionsSynced(
     openIds: ReadonlySet<string>,
     restoreIds: ReadonlySet<string>,

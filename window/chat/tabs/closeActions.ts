@@ -88,8 +88,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       tabs.get().removeTab(tabId);
       const left = new Promise((resolve) => setTimeout(resolve)).then(() =>
         attemptStep(
-          // The host decides whether anything was sent in the chat, since this page may not have loaded its
-          // messages.
+          // The host decides whether anything was sent in the chat, since this page may not have loaded it.
           () => cleanUp(currentPath, tab, isOfTaskGraph, forgetsUnsent),
           `Error in deferred closeTab cleanup for tab ${tabId}:`,
           LogCategory.CHAT,

@@ -35,7 +35,6 @@ function closeSpawnerTabWhenIdle(store: TabStore, tabId: string): void {
 
 async function askAndClose(store: TabStore, tabId: string): Promise<void> {
   const tab = store.getState().tabs.find(({ id }) => id === tabId);
-  // The user may have closed the tab meanwhile.
   if (!tab) return;
   const tabTitle = tab.title || "this chat";
   const log = (text: string) => logger.info(LogCategory.CHAT, `[StartNewChat] closeCurrentTab — ${text}`);

@@ -7,7 +7,6 @@ export const closedCopy = (tab: Tab): Tab => ({ ...tab, isActive: false });
 export const closedEntryKey = (entry: ClosedTabEntry): string =>
   entry.kind === "tab" ? `tab:${entry.tab.id}` : `group:${entry.group.id}`;
 
-/** Adds an entry at the end, and removes the older entries that it replaces. */
 export const pushClosedTabEntry = (
   stack: readonly ClosedTabEntry[],
   entry: ClosedTabEntry,

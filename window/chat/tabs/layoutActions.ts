@@ -19,10 +19,7 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let restore: { projectPath: string | null; done: Promise<void> } | undefined;
 
-  /**
-   * Reads the saved layout. Before this has succeeded, nothing is saved, since that would replace the saved
-   * layout.
-   */
+  /** Reads the saved layout. Until then, nothing is saved, since that would replace it. */
   async function restoreTabs(): Promise<void> {
     const { currentPath, loadTabs } = tabs.get();
     if (!(await loadTabs()) || tabs.get().currentPath !== currentPath)

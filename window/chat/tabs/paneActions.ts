@@ -73,8 +73,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
               ? { ...activeTabIdByPane, [paneId]: successor }
               : activeTabIdByPane,
         });
-        // Usually the tab's web view tells the host. After a reload, a tab in the background has no web view
-        // yet.
+        // Usually the tab's web view tells the host. After a reload, a background tab has none yet.
         if (tab.type === "browser") hostAPI().ipc?.send("browser:bridge:tab-closed", { tabId });
         // a running task graph continues to write into its chats
         if (tab.type === "chat" && !needs.isDagChildChat(tab.id))

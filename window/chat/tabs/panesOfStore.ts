@@ -52,8 +52,7 @@ export function createStorePanes(): StorePanes {
     hasLeaf: (paneId) => listPaneLeafIds(panes.layout().rootPane).includes(paneId),
     show: () => {
       const wasShown = isShown();
-      // This must be set first. Otherwise, listeners of the panes would apply them to the previous project's
-      // tabs.
+      // Must be set first. Otherwise, listeners would apply the new panes to the previous project's tabs.
       shown = panes;
       if (!wasShown) usePaneLayoutStore.setState(remembered);
       return () => {

@@ -13,7 +13,6 @@ interface CleanTitleOptions {
 
 const CUT_MARK = "...";
 
-/** Reads the title from a model's answer. */
 export function cleanGeneratedTitle(
   text: string,
   { maxLength = 100, jsonKey, fallback = "" }: CleanTitleOptions = {},

@@ -13,7 +13,7 @@ interface OrbState {
   /** returns how loud the voice is; the orb reads it in every frame */
   getLevel(): number;
   onFlightSettled?: () => void;
-  /** shows the orb at this place in the onboarding, unless it has already begun to leave it */
+  /** shows the orb at this place in the onboarding, unless the orb has already begun to leave */
   setAnchorRect(rect: Rect): void;
   beginPreload(): void;
   beginFarewell(): void;

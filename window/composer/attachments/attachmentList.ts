@@ -7,8 +7,6 @@ import { readChatModels } from "../models/chatModels";
 import { findMediaProblem, findTooManyImages, isImage } from "./findMediaProblem";
 import type { AttachedFile, IngestionContext } from "./ingestionContext";
 
-/** Adds attachments to the message in a chat's composer, and removes them. */
-
 /** Returns null if the chat has no project. */
 export function ingestionContextFor(chatId: string): IngestionContext | null {
   const currentPath = chatStore.getState().getSessionProject(chatId);

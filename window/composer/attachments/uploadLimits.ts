@@ -12,10 +12,7 @@ export const LARGE_TEXT_ATTACHMENT_CHARS = 50_000;
 
 export const MAX_IMAGES_PER_MESSAGE = 20;
 
-/**
- * The total length of a message's MCP resources. Its terminal output has a limit of its own, which is the
- * same.
- */
+/** The limit for all MCP resources of a message together. Its terminal output has a second, equal limit. */
 export const MAX_PROMPT_CONTEXT_CHARS = 500_000;
 
 export function maxUploadBytesForType(mime: string, supportsNativePdf: boolean): number {

@@ -142,8 +142,7 @@ function useFocusAfterDictation(isDictated: boolean, text: string): void {
     textAtStart.current = isDictated ? (before ?? text) : undefined;
     if (isDictated || before === undefined || useDictationStore.getState().ownerChatSessionId) return;
     const focused = document.activeElement;
-    // If nothing was dictated, a selection stays, since the key for dictation may have been part of a
-    // shortcut.
+    // If nothing was dictated, a selection stays: the dictation key may have been part of a shortcut.
     if (
       focused?.matches("body, [data-voice-button]") ||
       (text !== before && editor.current?.contains(focused))

@@ -13,7 +13,6 @@ export interface PendingUpload {
 
 /** The state of a chat's composer, apart from the message being written. */
 export interface ComposerState {
-  /** the error above the composer */
   error: string | null;
   /** the caret's position in the text that the editor reports */
   caretOffset: number;

@@ -6,7 +6,6 @@ interface ControlButtonProps extends Omit<ComponentProps<"button">, "disabled"> 
   /** the accessible name */
   label: string;
   tooltip: ReactNode;
-  /** keeps the tooltip open */
   forceTooltip?: boolean;
   hideTooltip?: boolean;
   look?: "pill" | "square" | "round";

@@ -10,7 +10,6 @@ import { DockPanel } from "./DockPanel";
 interface DockQueuePanelProps {
   chatId: string;
   queue: readonly QueuedMessage[];
-  /** the message that will be sent next */
   nextMessage: QueuedMessage | undefined;
   panelId: string;
   labelledBy: string;

@@ -8,7 +8,6 @@ import { DockPanel } from "./DockPanel";
 
 interface TaskPanelProps {
   tasks: readonly BackgroundTask[];
-  /** tasks that are being stopped */
   stoppingIds: ReadonlySet<string>;
   /** milliseconds */
   now: number;

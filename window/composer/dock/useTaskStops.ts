@@ -2,7 +2,6 @@ import { useEffect, useState } from "react";
 import type { BackgroundTask } from "../../../contract";
 import { useTaskRegistryStore } from "../../edits";
 
-/** Stops tasks, and tracks which ones are being stopped. */
 export function useTaskStops(tasks: readonly BackgroundTask[]) {
   const [stoppingIds, setStoppingIds] = useState<ReadonlySet<string>>(new Set());
   const forget = (taskId: string) => setStoppingIds((ids) => new Set([...ids].filter((id) => id !== taskId)));

@@ -88,7 +88,6 @@ export const DropdownRow = ({
 
 interface BadgeProps {
   children: ReactNode;
-  /** a colour of the theme */
   colour?: string;
   title?: string;
 }

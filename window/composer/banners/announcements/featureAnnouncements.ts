@@ -7,9 +7,7 @@ export interface FeatureAnnouncement {
   /** may contain bold words in <b> tags */
   messageKey: TextKey;
   cta?: { labelKey: TextKey; tab: SingletonTabType };
-  /**
-   * shows a dot on the feature's button at the side of the window until the user has seen the announcement
-   */
+  /** puts a dot on the feature's button in the side bar until the user has seen the announcement */
   showRailDot: boolean;
 }
 
