@@ -38,6 +38,6 @@ export const browserBridgeCommands: Record<string, (view: WebView, ...args: unkn
   goBack: started("goBack"),
   goForward: started("goForward"),
   getWebContentsId: (view) => view.getWebContentsId(),
-  // The host changes the size itself and then reports it.
+  // Nothing is done here, since the host changes the size itself.
   setViewport: (_view, width, height) => ({ method: "resize", width, height }),
 };

@@ -25,8 +25,8 @@ export const planTitleOf = (sessionId: string, tabStore: TabStore): string =>
   realTitleOf(sessionId, tabStore) ?? firstUserMessageText(sessionId).slice(0, 60);
 
 /**
- * Puts the planning chat into a tab group for its children. If the chat gets its title later, the group is renamed,
- * until the returned function is called.
+ * Puts the planning chat into a tab group, which its child chats will join. If the chat has no title yet, the
+ * group takes it over later, unless the returned function was called before.
  */
 export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void {
   const { tabs, createGroup, renameGroup } = tabStore.getState();

@@ -12,7 +12,6 @@ import {
 } from "./session";
 import { listHumanReviewTaskIds } from "./taskTree";
 
-/** The plans of this window, as the views show them and as they are saved. */
 export const useDAGStore = create<{ sessions: ReadonlyMap<string, DagSession> }>()(() => ({
   sessions: new Map(),
 }));
@@ -52,7 +51,7 @@ export function onPlanNeedsInput(listener: (sessionId: string) => void): () => v
 export const runningPlans = (): string[] =>
   [...useDAGStore.getState().sessions].flatMap(([id, { isExecuting }]) => (isExecuting ? id : []));
 
-/** Plans that only wait for the user don't count: leaving them interrupts nothing. */
+/** Plans that only wait for the user don't count: closing their project interrupts nothing. */
 export const countWorkingPlans = (): number =>
   runningPlans().filter((id) => (sessionOf(id)?.counts.running ?? 0) > 0).length;
 
@@ -196,8 +195,8 @@ export const dagActions = {
   focusResolution: (id: string, resolvingTaskId: string | null) =>
     change(id, ({ resolveNonce }) => ({ resolvingTaskId, resolveNonce: resolveNonce + 1 })),
 
-  // Shows the user's decision at once. The orchestrator acts when the host sends it back, and then sets the real
-  // status.
+  // The orchestrator hears of the user's decision from the host, and sets the task's real status later. The
+  // views show the decision at once.
 
   dispatchHumanAction(
     sessionId: string,

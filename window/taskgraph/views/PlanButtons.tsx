@@ -8,14 +8,13 @@ import styles from "./DAGPlanCard.module.css";
 interface PlanButtonsProps {
   sessionId: string;
   session: DagSession;
-  /** false while the plan's tasks aren't visible */
+  /** set only where the user can read what the plan's tasks will do */
   canApprove?: boolean;
   /** shown between the start and stop buttons */
   children?: ReactNode;
   testIdPrefix?: string;
 }
 
-/** The buttons that start, stop and resume a plan. */
 export function PlanButtons({
   sessionId,
   session,

@@ -4,7 +4,6 @@ import { formatDagCost, type Look, PHASE_CONFIG, taskTotalCost } from "./look";
 import styles from "./MissionControl.module.css";
 import { Dots, toned } from "./marks";
 
-/** The number of tasks in each state, and the plan's cost. */
 export function StatsBar({ session: { counts, tasks, isExecuting } }: { session: DagSession }) {
   const { t } = useTranslation();
   const { running, discovering, implementing } = isExecuting

@@ -15,7 +15,6 @@ export interface TaskProps {
   isExecuting: boolean;
 }
 
-/** The details of a task: what the user can do about it, and what happened in its chats. */
 export function TaskDetail(props: TaskProps) {
   const { t } = useTranslation();
   const { id, title, revisionTabId, implAttemptDetails: attempts = [] } = props.task;

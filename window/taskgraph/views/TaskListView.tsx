@@ -21,7 +21,6 @@ import {
 import { TaskDetail } from "./TaskDetail";
 import styles from "./TaskList.module.css";
 
-/** The tasks as a tree of expandable rows. */
 export function TaskListView({ sessionId, session }: { sessionId: string; session: DagSession }) {
   const { tasks, selectedTaskId, isExecuting } = session;
   const [expanded, setExpanded] = useState<readonly string[]>([]);

@@ -15,7 +15,6 @@ interface ChatSessionContainerProps {
   paneId?: string;
 }
 
-/** Whether the chat has messages or a draft. */
 function useHasWords(chatId: string): boolean {
   const hasMessages = useChatStore(({ _messagesBySession }) =>
     Boolean(_messagesBySession.get(chatId)?.length),

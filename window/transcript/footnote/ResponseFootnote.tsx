@@ -57,7 +57,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
 
   const hasTimedOut = stopReason === "timeout" && !hasPendingPermissionInContent(responseContent);
   const hasFailed = stopReason === "error";
-  // A question that can still be answered continues the chat, so nothing else is offered.
+  // If the reply's question can still be answered, the answer continues the chat, so no other way is offered.
   const recovery = (hasTimedOut || hasFailed) && !(isLatest && isAskingAgain) && (
     <>
       <FailureNote sessionId={sessionId} data={data} hasTimedOut={hasTimedOut} />

@@ -10,8 +10,6 @@ import {
 } from "../../context";
 import { isCommandOutcome } from "../../engine";
 
-/** The cost and tokens of a reply, and why it failed. */
-
 export function shownCost({
   cost,
   discardedCost = 0,

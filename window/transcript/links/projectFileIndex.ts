@@ -38,7 +38,6 @@ function buildProjectFileIndex(tree: readonly FileTreeNode[]): ProjectFileIndex 
 
 let latest: { tree: readonly FileTreeNode[]; index: ProjectFileIndex } | undefined;
 
-/** Returns the index of a tree. It's built on first use and shared by all views. */
 function indexOf(tree: readonly FileTreeNode[]): ProjectFileIndex {
   if (latest?.tree !== tree) latest = { tree, index: buildProjectFileIndex(tree) };
   return latest.index;

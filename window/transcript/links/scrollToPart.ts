@@ -19,7 +19,7 @@ export function findPart(text: Element | null, name: string): HTMLElement | unde
   return undefined;
 }
 
-/** Scrolls to a link's footnote or heading, which is in the link's own text or elsewhere in the reply. */
+/** Scrolls to the footnote or heading that a link names, in the same text or else in the whole reply. */
 export function scrollToPart(link: HTMLElement, name: string): void {
   const reply = "[data-component=ResponseContentDisplay]";
   const part = findPart(link.closest(".markdown-content"), name) ?? findPart(link.closest(reply), name);

@@ -65,7 +65,7 @@ function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
   return root.children ?? [];
 }
 
-/** Many a README begins with a centred logo and badges, for which markdown has no syntax. */
+/** READMEs often begin with a centred logo and badges, for which markdown has no syntax. */
 export const drawHtml = () => (tree: TreeNode) => {
   tree.children = drawAll(tree.children ?? []);
 };

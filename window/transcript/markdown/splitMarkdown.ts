@@ -11,7 +11,7 @@ const FENCE = /^(?:`{3,}[^`]*|~{3,}.*)$/;
 const LONGEST_LIST = 2000;
 /** A list isn't cut before these lines: the number 1 would restart the count, and "- - -" draws a line. */
 const COUNTS_ANEW = /^(?:1[.)]|(?:[-*] *){3,}$)/;
-/** A last line up to this length isn't judged yet, since it may still grow into a further entry of a list. */
+/** A text isn't cut before a last line of up to this length, which may still become a further list entry. */
 const LONGEST_LIST_SIGN = 11;
 
 /** Models sometimes repeat line breaks endlessly. Parsing thousands of them would block the window. */

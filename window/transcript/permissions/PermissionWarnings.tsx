@@ -16,7 +16,6 @@ export const canBeAllowedForGood = (info: PermissionInfo): boolean =>
 export const isOutsideProject = (info: PermissionInfo): boolean =>
   (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
 
-/** The warnings that the user should read before allowing a call. */
 export function PermissionWarnings({ info }: { info: PermissionInfo }) {
   const { t } = useTranslation();
   return (

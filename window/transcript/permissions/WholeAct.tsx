@@ -14,7 +14,6 @@ import { purposeOf } from "./purposeOf";
 
 interface WholeActProps {
   info: PermissionInfo;
-  /** the arguments of the call */
   args: unknown;
   /** set if the user may limit "Always Allow" to the first words of a command */
   scope?: CommandScope;

@@ -29,7 +29,6 @@ export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermi
 export const useHasQuestion = (chatId: string): boolean =>
   usePermissionStore(({ byChat }) => (byChat.get(chatId) ?? NO_PERMISSIONS).requests.size > 0);
 
-/** The open requests of all chats. */
 export const useOpenRequests = (): PermissionRequest[] =>
   usePermissionStore(
     useShallow(({ byChat }) => [...byChat.values()].flatMap(({ requests }) => [...requests.values()])),

@@ -23,7 +23,6 @@ interface PermissionInputs {
 const isOpenCall = (item: ResponseContentItem): boolean =>
   item.type === "tool_event" && item.content.eventType === "call";
 
-/** The permission requests of a reply's calls, and the functions that answer them. */
 export function usePermissionRequests({
   sessionId,
   messageId,

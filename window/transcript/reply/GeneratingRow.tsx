@@ -7,7 +7,7 @@ import styles from "./GeneratingRow.module.css";
 import { useReply } from "./replyContext";
 
 interface GeneratingRowProps {
-  /** nothing new has arrived for a while */
+  /** the reply is running, but nothing new has arrived for a while */
   isWorking: boolean;
   /** a row above already shows that the agent is thinking */
   isThinkingShown: boolean;

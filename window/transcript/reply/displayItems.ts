@@ -31,7 +31,6 @@ function mergeSplitTextFragments(items: readonly ResponseContentItem[]): Respons
   return merged;
 }
 
-/** The parts of a reply, cleaned up for display. */
 export function toDisplayItems(
   { responseContent = [], reasoningData }: Partial<AssistantMessageData>,
   isLive: boolean,

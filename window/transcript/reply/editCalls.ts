@@ -71,7 +71,6 @@ export interface InlineDiffKeys {
   contentToolCallIds: ReadonlySet<string>;
 }
 
-/** Which edits are shown by the parts of the reply. */
 export function collectInlineDiffKeys(
   items: readonly ResponseContentItem[],
   state: MessageDiffState | undefined,

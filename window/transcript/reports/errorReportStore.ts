@@ -16,7 +16,6 @@ interface ErrorReportState {
   clearFailedReport(): void;
 }
 
-/** The state of the dialog in which the user reports a problem. */
 export const useErrorReportStore = create<ErrorReportState>()((set) => ({
   isOpen: false,
   targetChatId: null,

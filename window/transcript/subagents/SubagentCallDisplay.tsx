@@ -38,7 +38,7 @@ interface SubagentCallDisplayProps {
 /** The button that moves an agent to the background appears after this time. */
 const OFFER_BACKGROUND_MS = 3000;
 
-/** The call of an agent: its progress, its questions and its result. */
+/** The tool call that started an agent, with the agent's progress, questions and result. */
 export function SubagentCallDisplay({
   payload,
   toolCallId,

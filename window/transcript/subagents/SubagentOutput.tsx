@@ -9,7 +9,7 @@ import styles from "./SubagentOutput.module.css";
 import { SubagentStepFeed } from "./SubagentStepFeed";
 import type { SubagentCallView } from "./subagentStatus";
 
-/** What stands below an agent's call: its steps while it works, then its result. */
+/** What stands below the call that started an agent: the agent's steps while it works, then its result. */
 export const SubagentOutput = ({ call }: { call: SubagentCallView }) => (
   <div className={styles.output}>
     <Outcome call={call} />

@@ -8,8 +8,9 @@ const SubagentCallGroup = lazyView(async () => (await import("./SubagentCallGrou
 const SubagentCallDisplay = lazyView(async () => (await import("./SubagentCallDisplay")).SubagentCallDisplay);
 
 /**
- * Draws the agent's call at this index: one card for a single call, or one for several calls in a row.
- * Returns null if an earlier card already shows the call, and undefined if the part isn't an agent's call.
+ * Draws the call at this index if it starts an agent: one card for a single call, or one for several such
+ * calls in a row. Returns null if an earlier card shows the call already, and undefined if there is no such
+ * call.
  */
 export function groupSpawnAgentEvents(
   items: readonly ResponseContentItem[],

@@ -13,7 +13,7 @@ const findCall = (taskId: string, root: ParentNode): Element | undefined => {
   );
 };
 
-/** Scrolls to an agent's call and highlights it. Returns false if the transcript doesn't show the call. */
+/** Scrolls to the call that started an agent, and highlights it. Returns false if the call isn't shown. */
 export function locateSubagentCall(taskId: string | null | undefined, root: ParentNode = document): boolean {
   if (!taskId) return false;
   const element = findCall(taskId, root) ?? (showRowOfToolCall(taskId) ? findCall(taskId, root) : undefined);

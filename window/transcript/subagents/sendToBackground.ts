@@ -30,7 +30,7 @@ export async function sendToBackground(taskId: string): Promise<void> {
   }
 }
 
-/** Makes an agent's call available to the shortcut. Returns whether the shortcut would send this call next. */
+/** Makes an agent available to the shortcut. Returns whether the shortcut would send this agent next. */
 export function useBackgroundShortcut(toolCallId: string, taskId: string | undefined): boolean {
   useEffect(() => {
     if (!taskId) return;

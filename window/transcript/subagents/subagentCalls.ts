@@ -17,7 +17,7 @@ export const isSpawnAgentEvent = (
 ): item is ResponseContentItem & { type: "tool_event"; content: ToolEventContent } =>
   item?.type === "tool_event" && isRecord(item.content) && item.content.toolName === "SpawnAgent";
 
-/** The agent calls in a row that start at this index. Null if the row starts earlier. */
+/** The calls that start agents, one after another from this index on. Null if one stands right before it. */
 export function collectSubagentCalls(
   items: readonly ResponseContentItem[],
   start: number,

@@ -37,7 +37,7 @@ interface SubagentTabRef {
   parentSessionId?: string;
 }
 
-/** An agent's call, combined from the stored reply and the running task. */
+/** A call that started an agent, combined from the stored reply and the running task. */
 export interface SubagentCallView {
   taskId?: string;
   /** the agent's own chat */
@@ -149,7 +149,7 @@ export function readSubagentCall({ payload, taskId: given, task, isLost, now }: 
     modelLabel: text(live.model, meta.model),
     toolHistory: (live.toolHistory ?? record.tool_history) as SubagentCallView["toolHistory"],
     elapsedMs: elapsed(meta, task, status, now),
-    // The text of a failure may be in either: a background agent's is in its result.
+    // Both can hold the text of a failure: a background agent's is in its result.
     result: outcome(record.result, live.result),
     error: outcome(record.error, payload.error),
   };

@@ -14,7 +14,6 @@ import type { ToolViewModel } from "./toolViewModel";
 /** within this many px from the end, the output keeps scrolling as it grows */
 const FOLLOW_THRESHOLD = 8;
 
-/** The output of a tool call, also while the call is running. */
 export function ToolOutput({ tool, facts }: { tool: ToolViewModel; facts: ToolCallFacts }) {
   const { screenshot, batch, file } = facts;
   if (screenshot) return <ScreenshotOutput image={screenshot} />;

@@ -36,7 +36,6 @@ export function toolPathArguments(given: Arguments): string[] | undefined {
 }
 
 const FILE_TOOLS = ["read", "readfile", "read_file", "edit", "write", "file_editing"];
-/** Whether the tool can work on several files at once. */
 export const isFileTool = (displayName: string): boolean => FILE_TOOLS.includes(displayName.toLowerCase());
 export const isReadDisplayName = (displayName: string): boolean =>
   ["read", "readfile", "read_file"].includes(displayName.toLowerCase());

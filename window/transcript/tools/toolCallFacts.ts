@@ -26,7 +26,7 @@ type SummaryPath = Pick<DetectedPath, "path" | "isDirectory">;
 export interface ToolCallFacts {
   summary: string;
   summaryPaths: SummaryPath[];
-  /** the files of a call with several */
+  /** the files of the call, if there are several */
   filePaths?: string[];
   denial?: SystemDenial;
   isLive: boolean;

@@ -20,7 +20,6 @@ type ToolCallState =
   /** the permission was given elsewhere, or never */
   | "permission_abandoned";
 
-/** Answers a call's permission request. */
 export type ToolPermissionHandler = (
   approved: boolean,
   saveToChat: boolean,
@@ -31,7 +30,6 @@ export type ToolPermissionHandler = (
   customResult?: string,
 ) => void;
 
-/** The data of a tool call that its row shows. */
 export interface ToolViewModel {
   id: string;
   toolName: string;

@@ -44,7 +44,6 @@ interface UserMessageProps {
   messageId: string;
 }
 
-/** A message of the user, with buttons to edit it or send it again. */
 export const UserMessage = memo(({ chatId, messageId }: UserMessageProps) => {
   const message = useChatStore((state) => state.getMessage(chatId, messageId));
   if (!message || !isUserMessage(message) || message.messageData.isHidden) return null;

@@ -18,7 +18,7 @@ interface SessionListener {
 
 let lastStart = 0;
 
-/** A speech session of the host. Audio and the commit can be sent while it's still opening. */
+/** A speech session of the host. `audio` and `commit` can be used while the session is still opening. */
 export class LiveSession {
   readonly id: string;
   readonly audio: AudioBufferManager;

@@ -1,7 +1,7 @@
 import { closeGaps } from "../../../contract";
 import { promptInputStore } from "../../chat";
 
-/** Leaves `text` as the user typed it. */
+/** Removes needless spaces only from the addition, since `text` should stay as the user typed it. */
 const appendWithSpace = (text: string, addition: string): string =>
   /\S$/.test(text)
     ? text.slice(0, -1) + closeGaps(`${text.slice(-1)} ${addition}`)

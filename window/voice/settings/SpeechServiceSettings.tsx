@@ -29,7 +29,7 @@ import { useSpeechStatus } from "../speechStatus";
 import styles from "./SpeechServiceSettings.module.css";
 
 const TEXTS = "settings:voice.speechService";
-/** the option for an own address, listed with the providers' ids */
+/** stands for an address that the user types, among the providers' ids */
 const OWN_ADDRESS = "@address";
 
 export function SpeechServiceSettings() {

@@ -13,7 +13,7 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   const isProse = PROSE.includes(model.getLanguageId());
   return {
     wordWrap: isProse ? "on" : "off",
-    // Marks letters that look like others. In prose, these would be dashes and words of other scripts.
+    // Marks letters that look like others. In prose it would mark dashes and words of other scripts.
     unicodeHighlight: { ambiguousCharacters: !isProse },
     folding: isSmall,
     stickyScroll: { ...STICKY_BY_INDENTATION, enabled: isSmall },

@@ -4,7 +4,6 @@ const MAX_POSITIONS = 500;
 /** the scroll position of each preview, or the name of a heading or note to which it should scroll */
 const positions = new Map<string, number | string>();
 
-/** Remembers the scroll position of a preview. The oldest one is dropped if there are too many. */
 export function rememberScroll(path: string, position: number | string): void {
   positions.delete(path);
   positions.set(path, position);

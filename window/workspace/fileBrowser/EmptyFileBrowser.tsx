@@ -9,7 +9,6 @@ const ERROR_TEXTS = {
   PROJECT_GONE: "fileBrowser:errors.projectGone",
 } as const;
 
-/** Says why there are no files to show. */
 export function EmptyFileBrowser({ projectPath }: { projectPath: string | null }) {
   const { t } = useTranslation();
   const isLoading = useFileBrowserStore((files) => files.isLoading);

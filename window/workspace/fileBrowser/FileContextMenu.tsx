@@ -23,7 +23,6 @@ async function attempt(action: Promise<OpenResult>, failure: string, told: strin
   showError(`${told} ${getHostErrorMessage(error)}`);
 }
 
-/** The menu of a file, a folder or the project itself. */
 export function FileContextMenu() {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();

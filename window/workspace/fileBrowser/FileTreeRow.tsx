@@ -120,7 +120,6 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   );
 });
 
-/** Whether the file or folder is selected, and its number of tokens. */
 function SelectionMark({ node, selection }: { node: FileTreeNode; selection?: string }) {
   const count = useTokenCountStore((tokens) => tokens.getTokenCount(node.path)) || node.token_count || 0;
   const isCounting = useTokenCountStore((tokens) => tokens.isRefreshing) && count === 0;

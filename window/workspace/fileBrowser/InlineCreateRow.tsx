@@ -12,7 +12,6 @@ interface InlineCreateRowProps extends PendingCreate {
   onCreated(path: string): void;
 }
 
-/** The row in which the user names a new file or folder. */
 export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }: InlineCreateRowProps) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);

@@ -10,7 +10,6 @@ const parentOf = (path: string): string => {
   return end > 0 ? path.slice(0, end) : path;
 };
 
-/** The field that replaces an entry's name while the user changes it. */
 export function InlineRename({ node }: { node: FileTreeNode }) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);

@@ -43,7 +43,6 @@ function noteFileChange({ type, path }: FileChange): void {
   if (!pause) processPendingFileChanges();
 }
 
-/** Shows the changes so far, and later ones together after a pause. */
 function processPendingFileChanges(): void {
   pause = setTimeout(() => {
     pause = undefined;

@@ -6,7 +6,6 @@ export type TreeRow =
   /** the field that names a new entry in the folder above it */
   | { kind: "create"; key: string; create: PendingCreate; depth: number };
 
-/** The visible rows of the tree, from top to bottom. */
 export function listTreeRows(
   root: FileTreeNode,
   expandedFolders: ReadonlySet<string>,

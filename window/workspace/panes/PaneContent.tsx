@@ -12,7 +12,6 @@ interface PaneContentProps {
   tabKinds: TabKinds;
 }
 
-/** The content of the pane's current tab. */
 export function PaneContent({ paneId, tab, tabKinds }: PaneContentProps) {
   const kinds = Object.entries(tabKinds);
   const taker = useTabStore((tabs) => tab && kinds.find(([, kind]) => kind.takesOver?.(tab, tabs))?.[0]) as

@@ -15,7 +15,6 @@ import { VerticalRailDivider } from "./VerticalRailDivider";
 /** Replaces the tab strips in a layout without them. */
 export const PaneHeaderContext = createContext<ComponentType<{ tab: Tab | undefined }> | null>(null);
 
-/** One pane: its tab strip and the content of the current tab. */
 export function PaneView({ paneId = ROOT_PANE_ID, tabKinds }: { paneId?: string; tabKinds: TabKinds }) {
   const tab = useTabStore((tabs) => shownTabOf(tabs, paneId));
   const Header = useContext(PaneHeaderContext);

@@ -8,7 +8,6 @@ import styles from "./SplitTreeView.module.css";
 import { layoutSplitTree, rectStyle } from "./splitTreeLayout";
 import type { TabKinds } from "./tabKinds";
 
-/** All panes of the window. */
 export function PaneTreeView({ tabKinds }: { tabKinds: TabKinds }) {
   useFilesOfTabs();
   const rootPane = usePaneLayoutStore((panes) => panes.rootPane);

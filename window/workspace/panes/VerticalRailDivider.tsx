@@ -6,7 +6,7 @@ import styles from "./VerticalRailDivider.module.css";
 
 const KEY_STEP_PX = 16;
 
-/** Resizes the rail with a pane's tabs. The width is stored when the drag ends. */
+/** Resizes the rail, the column with a pane's tabs. The width is stored when the drag ends. */
 export function VerticalRailDivider({ paneId }: { paneId: string }) {
   const { t } = useTranslation();
   const divider = useRef<HTMLDivElement>(null);

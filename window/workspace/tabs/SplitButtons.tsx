@@ -11,7 +11,6 @@ interface SplitButtonsProps {
   activeTab: Tab | undefined;
 }
 
-/** Buttons that split the pane or close it. */
 export function SplitButtons({ paneId, activeTab }: SplitButtonsProps) {
   const { t } = useTranslation();
   const { setActiveTabIdForPane, closePaneAndRehomeTabs } = useTabActions();

@@ -21,7 +21,6 @@ interface StripTabProps {
   onContextMenu: (event: MouseEvent, tabId: string) => void;
 }
 
-/** A tab in the strip, with the status of its chat or file. */
 export function StripTab(props: StripTabProps) {
   const { id, type, filePath } = props.tab;
   const isChat = type === "chat";

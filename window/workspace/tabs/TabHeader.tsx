@@ -26,7 +26,7 @@ import { useTabStripScroll } from "./useTabStripScroll";
 
 type StripMenu = { anchorRect: DOMRect } & ({ tabId: string } | { groupId: string } | { isForNewTab: true });
 
-/** The tabs of one pane, above its content or in a rail beside it. */
+/** The tabs of one pane: a row above its content, or a rail beside it. */
 export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const store = useTabStoreContext();
   const strip = useStripTabs(paneId);

@@ -26,7 +26,7 @@ const isSame = (a: ScrollMeasure, b: ScrollMeasure) =>
   a.scrollbarWidth === b.scrollbarWidth &&
   a.scrollbarLeft === b.scrollbarLeft;
 
-/** Scrolls a row of tabs with the wheel and a thin scrollbar. A rail uses the browser's own scrolling. */
+/** Scrolls a row of tabs with the wheel and a thin scrollbar. A column uses the browser's own scrolling. */
 export function useTabStripScroll(isVertical: boolean) {
   const tabsContainerRef = useRef<HTMLDivElement>(null);
   const [measure, setMeasure] = useState<ScrollMeasure>({

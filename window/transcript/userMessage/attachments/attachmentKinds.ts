@@ -11,7 +11,7 @@ const typeOf = ({ fileType }: FileAttachment): string => fileType?.toLowerCase()
 export const isImageFile = (file: FileAttachment): boolean => typeOf(file).startsWith("image/");
 export const isPdfFile = (file: FileAttachment): boolean => typeOf(file) === "application/pdf";
 export const isVideoFile = (file: FileAttachment): boolean => isVideoMime(file.fileType);
-/** Plain text files, which are only listed. */
+/** Plain text files, which are listed without a preview. */
 export const isTextFile = (file: FileAttachment): boolean =>
   !file.extracted && TEXT_ATTACHMENT_MIMES.includes(typeOf(file));
 

@@ -136,8 +136,8 @@ export class OpenFile {
   };
 
   readonly noteDeletion = (): void => {
-    // This can be called after a save has failed because of the deletion. The notice of the failure then stays,
-    // since that of the deletion promises that saving works.
+    // If a save has just failed because of the deletion, its notice stays: the notice of the deletion says
+    // that saving works.
     if (this.model && this.state.notice?.kind !== "saveFailed") this.set({ notice: { kind: "deleted" } });
   };
 

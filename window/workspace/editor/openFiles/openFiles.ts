@@ -6,7 +6,6 @@ import { OpenFile } from "./OpenFile";
 /** The files whose text is loaded in this window, by path. */
 const files = new Map<string, OpenFile>();
 
-/** Returns the file, and loads its text if necessary. */
 export function openFile(path: string, projectPath: string): OpenFile {
   const known = files.get(path);
   // While the window showed another project, it didn't get this file's changes.

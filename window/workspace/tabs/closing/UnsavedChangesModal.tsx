@@ -10,7 +10,6 @@ interface UnsavedChangesModalProps {
   onAnswer: (answer: ClosingAnswer) => void;
 }
 
-/** Asks what to do with unsaved text when its tabs are closed. */
 export function UnsavedChangesModal({ paths, onAnswer }: UnsavedChangesModalProps) {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();

@@ -15,7 +15,10 @@ export type ClosingQuestion =
 export type ClosingAnswer = "save" | "go on" | "cancel";
 export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
 
-/** The running chats of the tabs. A plan isn't among them, since it's stopped as a whole; its agents need no tabs. */
+/**
+ * The running chats of the tabs, except those of plans. The user is asked about a plan as a whole, and its
+ * agents need no tabs.
+ */
 function chatsAtWork(tabs: readonly Tab[]): string[] {
   const { generatingSessionIds } = chatStore.getState();
   return tabs
@@ -33,7 +36,6 @@ const stopWork = (tabs: readonly Tab[]) =>
     }),
   );
 
-/** Asks the user whether running chats and plans may be stopped. */
 async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
   const plans = tabs.filter(({ id }) => sessionOf(id)?.isExecuting).map(({ id }) => id);
   if (plans.length && (await ask({ kind: "runningPlan", tabCount: tabs.length })) === "cancel") return false;
@@ -95,7 +97,7 @@ export async function closeTabs(store: TabStore, tabIds: readonly string[], ask:
   }
   const [left] = kept ?? (taken.length === 1 ? taken : []);
   if (left) handleSelectTab(left.id);
-  // The closed tab had the focus, so it moves to the current one.
+  // The focus was lost with the closed tab, so it moves to the current one.
   if (document.activeElement === document.body) focusActivePane(store);
 }
 

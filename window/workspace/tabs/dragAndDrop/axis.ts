@@ -1,4 +1,4 @@
-/** The direction of a tab strip: "x" for a row, "y" for a rail. */
+/** The direction of a tab strip: "x" for a row, "y" for a column. */
 export type Axis = "x" | "y";
 
 /** The start, end and centre of an element along the strip. */

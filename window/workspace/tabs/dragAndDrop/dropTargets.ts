@@ -1,6 +1,6 @@
 import { type Axis, axisRect, greatestEnd } from "./axis";
 
-/** In a rail, "left" means above and "right" below. */
+/** If the tabs stand in a column, "left" means above and "right" below. */
 export type Side = "left" | "right";
 
 export type TabDropTarget =

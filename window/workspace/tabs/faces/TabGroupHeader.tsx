@@ -35,7 +35,6 @@ interface TabGroupHeaderProps {
 /** Toggling waits this long after a click, since a double click renames the group instead. */
 const DOUBLE_CLICK_MS = 300;
 
-/** A tab group in its colour: its name, and its tabs. */
 export function TabGroupHeader(props: TabGroupHeaderProps) {
   const { group, hasActiveTab, isVertical, plusButton, children } = props;
   const { id, isCollapsed, color } = group;

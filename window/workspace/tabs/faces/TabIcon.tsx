@@ -32,7 +32,6 @@ interface TabIconProps {
   status: ReturnType<typeof tabIconStatus>;
 }
 
-/** The icon for a tab's type, with the status of its chat. */
 export function TabIcon({ tab, status }: TabIconProps) {
   if (tab.type === "file") return <FileTypeIcon name={tab.title} size={SIZE * 0.8} />;
   if (tab.type === "browser") return <Favicon address={tab.favicon} size={SIZE} />;

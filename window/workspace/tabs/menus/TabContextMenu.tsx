@@ -20,7 +20,6 @@ interface TabContextMenuProps {
   closeTabs: (tabIds: readonly string[]) => void;
 }
 
-/** Closes a tab or others around it, and moves it into a group. */
 export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }: TabContextMenuProps) {
   const { t } = useTranslation();
   const store = useTabStoreContext();

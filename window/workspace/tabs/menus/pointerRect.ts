@@ -1,3 +1,3 @@
-/** The position at which a menu opens: the pointer, or the element if the menu key was pressed. */
+/** The position at which a menu opens. For the menu key, the browser gives that of the element. */
 export const pointerRect = ({ clientX, clientY }: { clientX: number; clientY: number }): DOMRect =>
   new DOMRect(clientX, clientY, 0, 0);
