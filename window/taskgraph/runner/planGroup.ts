@@ -26,7 +26,7 @@ export const planTitleOf = (sessionId: string, tabStore: TabStore): string =>
 
 /**
  * Puts the planning chat into a tab group, which its child chats will join. If the chat has no title yet, the
- * group takes it over later, unless the returned function was called before.
+ * group is renamed as soon as there is one, unless the returned function was called before.
  */
 export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void {
   const { tabs, createGroup, renameGroup } = tabStore.getState();
