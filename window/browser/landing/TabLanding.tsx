@@ -14,7 +14,7 @@ interface TabLandingProps {
   onRetry: () => void;
 }
 
-/** The landing page of a tab. Its prompts are sent directly, so the draft in the composer isn't touched. */
+/** The landing page of a tab. A click on a prompt sends it at once and leaves the chat's draft alone. */
 export function TabLanding({ tab, error, chatId, onRetry }: TabLandingProps) {
   const { t } = useTranslation();
   const openUrls = useTabStore(({ tabs }) =>

@@ -39,8 +39,8 @@ export function useWebviewEvents(
       const { reload, goBack, goForward, clearHistory } = view;
       let isFirst = true;
       function loadURL(url: string, isRequested: boolean): Promise<void> {
-        // The first load leaves the correlation id for `reportToHost`, which removes it once the page is ready.
-        // Later loads remove it here, since a change of only the part after "#" in the address reports no page.
+        // The first load leaves the correlation id for `reportToHost`, which removes it once the page is
+        // ready. Later loads remove it here, since no page gets ready if only the part after "#" changes.
         const read = isFirst ? peekTabCorrelationId : takeTabCorrelationId;
         isFirst = false;
         return view.loadURL(url, isRequested ? read(tabId) : undefined);

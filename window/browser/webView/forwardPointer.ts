@@ -9,7 +9,7 @@ const LINE_PX = 40;
 export const modifiersOf = (event: MouseEvent | KeyboardEvent): number =>
   Number(event.altKey) + Number(event.ctrlKey) * 2 + Number(event.metaKey) * 4 + Number(event.shiftKey) * 8;
 
-/** Sends pointer events over the picture to the page. The browser reports at most one move for each frame. */
+/** Sends pointer events over the picture to the page. At most one move is reported for each frame. */
 export function forwardPointer(
   canvas: HTMLElement,
   view: RemoteWebView,

@@ -5,8 +5,8 @@ import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 
 /**
- * The modes of a chat's turns. The host stores them with the chat. The browser keeps a copy, which can be read at
- * once.
+ * The modes of a chat's turns. The host stores them with the chat. The browser keeps a copy, so that they can
+ * be read without waiting.
  */
 const KINDS = ["workflowMode", "studioMode", "workspaceMode"] as const satisfies (keyof ChatModes)[];
 

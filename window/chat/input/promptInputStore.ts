@@ -136,7 +136,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         known?.[field as keyof PromptInput] === patch[field as keyof PromptInput];
       if (known && Object.keys(patch).every(isSame)) return;
       const input = { ...(known ?? createPromptInput()), ...patch };
-      // without text, the suggestion that it came from is removed too
+      // If the user deletes the text, the suggestion from which it came is removed too.
       if ("text" in patch && !patch.text?.trim() && !("pendingShortcut" in patch))
         input.pendingShortcut = null;
       _inputsBySession.set(sessionId, input);

@@ -4,7 +4,10 @@ import { fileDiffKey } from "./fileDiffs";
 import type { StreamBlock, ToolBlock, ToolBlockData, ToolEvent } from "./streamBlocks";
 import { payloadToolCallId } from "./toolNames";
 
-/** The segment of each block. Each is built only once, so that updating a long reply stays fast. */
+/**
+ * The stored form (segment) of each part of a streamed reply (block). Each is built only once, so that
+ * updating a long reply stays fast.
+ */
 const segmentsByBlock = new WeakMap<StreamBlock, ResponseContentItem>();
 
 function segmentOf(block: StreamBlock): ResponseContentItem | undefined {

@@ -62,7 +62,10 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     return neighbour < 0 ? [...list, tab] : list.toSpliced(neighbour + 1, 0, tab);
   }
 
-  /** Whether the opened file gets the focus. If another tab opened it, the user must be in that tab or its group. */
+  /**
+   * Whether the file is shown at once. A file that a tab opened is only shown at once while the user is in that
+   * tab or its group.
+   */
   function takesFocus(source: string | undefined): boolean {
     if (!source) return true;
     const sourceTab = tabs.findTab(source);

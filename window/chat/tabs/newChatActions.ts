@@ -18,7 +18,10 @@ import type { AddChatOptions, Tab, TabActions } from "./types";
 export type NewChatActions = Pick<TabActions, "handleAddChat">;
 
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
-  /** Whether the new chat is shown at once. If another tab started it, the user must be in that tab or its group. */
+  /**
+   * Whether the new chat is shown at once. A chat that a tab started is only shown at once while the user is in
+   * that tab or its group.
+   */
   function takesFocus(options: AddChatOptions, paneId: string): boolean {
     if (options.background) return false;
     if (!options.sourceChatId) return true;

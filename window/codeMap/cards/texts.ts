@@ -5,7 +5,7 @@ import { type CodeMapNotice, isFromNamingModel } from "../status/readStatus";
 
 const HOSTED_PROVIDER = "Vantre";
 
-/** For each reason, the end of two text keys: one for the helper model, one for the naming model or skipped naming. */
+/** For each reason why a model can't name the map's areas: the ends of two text keys. */
 const ENDINGS = {
   provider_not_found: ["ProviderMissing", "providerMissing"],
   model_not_found: ["ModelMissing", "modelMissing"],

@@ -32,7 +32,7 @@ import { afterAnswer } from "./afterAnswer";
 import { ActionFailure, outcome, type Wording } from "./wording";
 
 export interface ActionOutcome {
-  /** in the past tense, to follow "Companion" */
+  /** a text in the past tense that continues a sentence after the word "Companion" */
   summary: Wording;
   undo?(): unknown;
 }

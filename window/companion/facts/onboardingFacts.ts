@@ -20,7 +20,7 @@ const OWN_FIELDS: Partial<Record<string, "outcome" | "context" | "tempo">> = {
 
 const noFacts = (): FocusFacts => ({ outcome: null, context: null, tempo: null, specifics: {}, slots: {} });
 
-/** If a slot has several facts, the first one counts. */
+/** A slot is something to learn about the user. If it has several facts, the first one counts. */
 function gather(entries: Entry[]): OnboardingFacts {
   const [confirmed, unconfirmed]: OnboardingFacts[] = [noFacts(), noFacts()];
   for (const [slot, { value, userConfirmed }] of entries.toReversed()) {

@@ -277,7 +277,7 @@ export function RealtimeOnboarding({
   );
 }
 
-/** An empty element that reserves the space for the orb. It shrinks when the window is low. */
+/** An empty element that reserves the space for the orb, the animated ball that stands for the companion. */
 function OrbAnchor({ isActive }: { isActive: boolean }) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
