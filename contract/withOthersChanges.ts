@@ -33,30 +33,38 @@ const isSame = (own: Change, other: Change): boolean =>
 
 const HAS_WORD = /[\p{L}\p{N}]/u;
 
-/** Whether lines would appear twice, because both changes add them at the same place. */
-const isDoubled = (own: Change, other: Change): boolean =>
-  own.lines.length > 0 &&
-  own.from <= other.to &&
-  other.from <= own.to &&
-  (`\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`) ||
+/** Whether both change the same lines, or add lines at the same place that would then appear twice. */
+function areAtOdds(own: Change, other: Change): boolean {
+  if (own.from < other.to && other.from < own.to) return true;
+  if (own.lines.length === 0 || own.from > other.to || other.from > own.to) return false;
+  return (
+    `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`) ||
     // Different additions may share a line such as "}".
-    own.lines.some((line) => HAS_WORD.test(line) && other.lines.includes(line)));
+    own.lines.some((line) => HAS_WORD.test(line) && other.lines.includes(line))
+  );
+}
 
 /**
- * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Returns null if
- * both change the same lines, or if lines would appear twice because others have added some of them already.
+ * Returns the text `wanted`, which replaces `written`, with the changes that others have made since. Where both change
+ * the same lines, or others have added some of the lines already, their text stays if `othersWin` is true; otherwise
+ * the result is null.
  */
-export function withOthersChanges(wanted: string, written: string, current: string): string | null {
+export function withOthersChanges(
+  wanted: string,
+  written: string,
+  current: string,
+  othersWin = false,
+): string | null {
   const common = linesOf(written);
   const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
   if (!wishes || !others) return null;
   // A change that others have already made isn't made again.
-  const own = wishes.filter((change) => !others.some((other) => isSame(change, other)));
-  if (own.some((change) => others.some((other) => isDoubled(change, other)))) return null;
+  const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
+  const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other)));
+  if (own.length < missing.length && !othersWin) return null;
   let text = "";
   let place = 0;
   for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
-    if (from < place) return null;
     text += common.slice(place, from).join("");
     // A last line without a line break would run into the next one.
     if (lines.length > 0 && text && !text.endsWith("\n")) text += "\n";

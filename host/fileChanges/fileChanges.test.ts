@@ -703,6 +703,17 @@ describe("in a repository", () => {
     expect(await readFile(at("a.txt"), "utf8")).toBe(left);
   });
 
+  it("doesn't go back behind a commit of which the user has changed a line again", async () => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n2\n3\n");
+    run("git init -q; git add a.txt; git commit -qm One");
+    await chatWrites("a.txt", "one\n2\n3\n");
+    await writeFile(at("a.txt"), "one\n2\nmine\n");
+    run("git commit -qam Two");
+    await writeFile(at("a.txt"), "one\n2\nmine, again\n");
+    expect(await list()).toEqual([]);
+  });
+
   it("keeps no copies of files that were committed long ago", async () => {
     const run = shellIn(folder);
     await writeFile(at("a.txt"), "1\n");

@@ -30,7 +30,12 @@ export interface ReviewedChat {
     withUndecided?: boolean,
   ): Promise<string>;
   countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
-  withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
+  withOthersChanges(
+    baseline: string,
+    written: string,
+    current: string,
+    othersWin?: boolean,
+  ): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
   /** The snapshots of files that the chat is writing now. */

@@ -136,8 +136,11 @@ async function takeUp(
     await setAccepted(chat, row, after);
     return true;
   }
+  // Since the commit, the user may have changed some of its lines again. Those stay as they are now.
   const merged =
-    baseline?.isExact && after ? await withOthersChanges(textOf(after), textOf(before), baseline.text) : null;
+    baseline?.isExact && after
+      ? await withOthersChanges(textOf(after), textOf(before), baseline.text, true)
+      : null;
   if (merged !== null) await setAccepted(chat, row, merged);
   return merged !== null;
 }
