@@ -28,8 +28,7 @@ export interface PaneLayoutState extends PaneLayout {
   resetPanes(): void;
 }
 
-export const clampPaneRatio = (ratio: number): number =>
-  Math.min(MAX_PANE_RATIO, Math.max(MIN_PANE_RATIO, ratio));
+const clampPaneRatio = (ratio: number): number => Math.min(MAX_PANE_RATIO, Math.max(MIN_PANE_RATIO, ratio));
 
 /** The layout of this window's panes. The tree and the active pane always change together. */
 export const usePaneLayoutStore = create<PaneLayoutState>()(

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
-import { clampPaneRatio, usePaneLayoutStore } from "../../core";
+import { usePaneLayoutStore } from "../../core";
 import { useTranslation } from "../../i18n";
 import styles from "./FlatDivider.module.css";
 import { rectStyle, type SplitDivider } from "./splitTreeLayout";
@@ -17,17 +17,18 @@ const KEY_STEPS: Record<string, number> = {
 };
 
 /** The line between two panes. Dragging it resizes them. */
-export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }: FlatDividerProps) {
+export function FlatDivider(props: FlatDividerProps) {
+  const { splitId, direction, bounds, splitSize, ratio, containerRef } = props;
   const { t } = useTranslation();
   const resizePane = usePaneLayoutStore((panes) => panes.resizePane);
   const [isActive, setActive] = useState(false);
-  /** the latest ratio and pointer position of a drag, since several moves can arrive between two renders */
-  const running = useRef<{ ratio: number; at: number } | null>(null);
+  /** the ratio and the pointer's position when the drag began */
+  const start = useRef<{ ratio: number; at: number } | null>(null);
   const isVertical = direction === "vertical";
   const position = (event: PointerEvent) => (isVertical ? event.clientX : event.clientY);
 
   const release = () => {
-    running.current = null;
+    start.current = null;
     setActive(false);
   };
   return (
@@ -45,16 +46,15 @@ export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }:
       onPointerDown={(event) => {
         if (event.button !== 0) return;
         event.currentTarget.setPointerCapture(event.pointerId);
-        running.current = { ratio, at: position(event) };
+        start.current = { ratio, at: position(event) };
         setActive(true);
       }}
       onPointerMove={(event) => {
         const area = containerRef.current;
-        const size = (isVertical ? area?.clientWidth : area?.clientHeight) ?? 0;
-        if (!running.current || size === 0) return;
-        const moved = (position(event) - running.current.at) / size;
-        running.current = { ratio: clampPaneRatio(running.current.ratio + moved), at: position(event) };
-        resizePane(splitId, running.current.ratio);
+        if (!start.current || !area) return;
+        const size = splitSize.pct * (isVertical ? area.clientWidth : area.clientHeight) + splitSize.px;
+        const moved = position(event) - start.current.at;
+        if (size > 0) resizePane(splitId, start.current.ratio + moved / size);
       }}
       onPointerUp={release}
       onPointerCancel={release}

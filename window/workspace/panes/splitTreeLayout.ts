@@ -17,6 +17,8 @@ export interface SplitDivider {
   splitId: string;
   direction: SplitDirection;
   bounds: SplitRect;
+  /** the width or height that the divider divides */
+  splitSize: SplitLength;
   ratio: number;
 }
 
@@ -56,7 +58,7 @@ export function layoutSplitTree(
     [offset]: line(-HALF_DIVIDER_PX),
     [size]: { pct: 0, px: 2 * HALF_DIVIDER_PX },
   };
-  dividers.push({ splitId, direction, ratio, bounds });
+  dividers.push({ splitId, direction, ratio, bounds, splitSize: area[size] });
   layoutSplitTree(
     node.first,
     { ...area, [size]: part(area[size], ratio, -HALF_DIVIDER_PX) },
