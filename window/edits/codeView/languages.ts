@@ -37,7 +37,8 @@ const EXTENSIONS: Record<string, string> = {
   sql: ".sql",
   r: ".r .R",
   ini: ".ini .env .log",
-  docker: ".Dockerfile",
+  docker: ".dockerfile",
+  makefile: ".makefile .mk",
   json: ".json",
   yaml: ".yaml .yml",
   toml: ".toml",
@@ -63,8 +64,6 @@ export const languageOfExtension = (extension: string): string => languages.get(
 export const extensionOfLanguage = (language: string): string | undefined =>
   Object.hasOwn(EXTENSIONS, language) ? EXTENSIONS[language].split(" ")[0] : undefined;
 
-/** The extension that determines the file's language. */
-export function diffBlockExtension(fileName: string): string {
-  const dot = fileName.lastIndexOf(".");
-  return dot < 0 ? ".txt" : fileName.slice(dot).toLowerCase();
-}
+/** The extension that determines the file's language. A name without a dot, such as "Dockerfile", counts as one. */
+export const diffBlockExtension = (path: string): string =>
+  `.${path.replace(/^.*[./\\]/s, "").toLowerCase()}`;
