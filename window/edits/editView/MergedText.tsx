@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { formatTime, useTranslation } from "../../i18n";
 import { CodeBlockView } from "../codeView/CodeBlockView";
 import { diffBlockExtension } from "../codeView/languages";
@@ -14,7 +14,6 @@ interface MergedTextProps {
 
 /** The file with the decisions so far. While the text grows, the view follows its end if the end is visible. */
 export function MergedText({ block: { filename, state }, text, isShown }: MergedTextProps) {
-  const { t } = useTranslation();
   const element = useRef<HTMLDivElement>(null);
   const isFollowing = useRef(true);
 
@@ -47,12 +46,17 @@ export function MergedText({ block: { filename, state }, text, isShown }: Merged
           {text}
         </CodeBlockView>
       )}
-      {state === "merging" && (
-        <p className={styles.note}>
-          {t("chat:merge.status.mergingChanges")}{" "}
-          {t("chat:merge.status.since", { time: formatTime(Date.now()) })}
-        </p>
-      )}
+      {state === "merging" && <MergingNote />}
     </div>
+  );
+}
+
+function MergingNote() {
+  const { t } = useTranslation();
+  const [start] = useState(Date.now);
+  return (
+    <p className={styles.note}>
+      {t("chat:merge.status.mergingChanges")} {t("chat:merge.status.since", { time: formatTime(start) })}
+    </p>
   );
 }
