@@ -1,8 +1,8 @@
 import { type MouseEvent, useEffect, useRef, useState } from "react";
 
 const MIN_THUMB_PX = 30;
-/** If the wheel reports pixels, a row of tabs would scroll too slowly without this factor. */
-const WHEEL_PIXEL_FACTOR = 4;
+/** Without this factor, the wheel would scroll a row of tabs too slowly. */
+const WHEEL_FACTOR = 4;
 
 interface ScrollMeasure {
   isOverflowing: boolean;
@@ -49,8 +49,8 @@ export function useTabStripScroll(isVertical: boolean) {
     };
     const turnWheel = (event: WheelEvent) => {
       event.preventDefault();
-      const isInPixels = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
-      strip.scrollLeft += (event.deltaX || event.deltaY) * (isInPixels ? WHEEL_PIXEL_FACTOR : 1);
+      // Nothing reads `deltaMode` here, since Firefox would then give lines instead of pixels.
+      strip.scrollLeft += (event.deltaX || event.deltaY) * WHEEL_FACTOR;
     };
     const sizes = new ResizeObserver(measureSoon);
     const contents = new MutationObserver(measureSoon);
