@@ -37,7 +37,7 @@ export const useOpenRequests = (): PermissionRequest[] =>
 export const permissionsOf = (chatId: string): ChatPermissions =>
   usePermissionStore.getState().byChat.get(chatId) ?? NO_PERMISSIONS;
 
-export function changePermissions(
+function changePermissions(
   chatId: string,
   change: (permissions: ChatPermissions) => Partial<ChatPermissions>,
 ): void {

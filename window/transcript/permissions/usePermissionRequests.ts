@@ -6,7 +6,7 @@ import { useChatField } from "../chatContext/chatSelectors";
 import type { PermissionContext } from "../tools/toolViewModel";
 import { answerPermission } from "./answerPermission";
 import {
-  changePermissions,
+  dropRequests,
   NO_PERMISSIONS,
   permissionRequestKey,
   permissionsOf,
@@ -70,13 +70,13 @@ export function usePermissionRequests({
 function forgetFinishedCalls(chatId: string, items: readonly ResponseContentItem[]): void {
   const { requests } = permissionsOf(chatId);
   if (requests.size === 0) return;
-  const finished = new Set(
-    items.flatMap((item) =>
-      item.type === "tool_event" && item.content.eventType === "result"
-        ? (toolCallIdOf(item.content) ?? [])
-        : [],
-    ),
+  const finished = items.flatMap((item) =>
+    item.type === "tool_event" && item.content.eventType === "result"
+      ? (toolCallIdOf(item.content) ?? [])
+      : [],
   );
-  const open = [...requests].filter(([key]) => !finished.has(key));
-  if (open.length < requests.size) changePermissions(chatId, () => ({ requests: new Map(open) }));
+  dropRequests(
+    chatId,
+    finished.filter((key) => requests.has(key)),
+  );
 }
