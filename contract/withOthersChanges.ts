@@ -1,4 +1,5 @@
 import { diffArrays } from "diff";
+import { linesOf } from "./diffTexts";
 
 /** A change to the text that both sides started from. `lines` replace its lines from `from` up to `to`. */
 interface Change {
@@ -8,7 +9,6 @@ interface Change {
 }
 
 const PATIENCE_MS = 2000;
-const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
 
 function changesBetween(common: string[], other: string[]): Change[] | undefined {
   const parts = diffArrays(common, other, { timeout: PATIENCE_MS });

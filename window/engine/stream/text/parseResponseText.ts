@@ -1,10 +1,10 @@
 import type { StreamBlock } from "../../../chat";
+import { isCommandLanguage } from "../../reply/commandBlocks";
 import { type FileBlock, LOOSE_FILE_TAG, readFileTag } from "./fileTags";
 
 const FENCE = /^[ \t]*```/;
 const OPENING_FENCE = /^[ \t]*```(\w*)/;
 const CLOSING_TAG = /^[ \t]*<\/file\s*>/i;
-const COMMAND_LANGUAGES = new Set(["terminal", "bash", "sh", "zsh", "shell"]);
 
 type OpenBlock = Extract<StreamBlock, { type: "file" | "code" | "terminal" }>;
 
@@ -41,7 +41,7 @@ export function parseResponseText(text: string): StreamBlock[] {
       const order = blocks.length;
       const content = rest.trim() === "" ? "" : rest;
       open = begin(
-        COMMAND_LANGUAGES.has(language.toLowerCase())
+        isCommandLanguage(language.toLowerCase())
           ? { type: "terminal", order, content, data: { language: "terminal" } }
           : { type: "code", order, content, data: { language } },
       );
