@@ -60,6 +60,7 @@ test("a large file that keeps growing leaves the window time for other work", as
     void file.followDisk();
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
+  file.close();
   expect(read.mock.calls.length * 50).toBeLessThan((performance.now() - start) / 2);
 });
 
