@@ -223,10 +223,14 @@ it("offers only the review for part of a reply, whose first part stays", async (
   testbed.provider.nextRound({ call: "Read", input: { file_path: "a.txt" } });
   testbed.provider.nextRound({ until }, edit("one", "1"));
   for (const part of [write("c.txt", "new\n"), "Both done."]) testbed.provider.nextRound(part);
+  const { requests } = testbed.provider;
+  const before = requests.length;
   for (const text of ["Third", "And this"]) {
     await page.getByTestId("chat-input").click();
     await page.keyboard.type(text);
     await page.keyboard.press("Enter");
+    // The second message must come during the step that waits, and not before it.
+    await vi.waitFor(() => expect(requests.length).toBeGreaterThanOrEqual(before + 2), 30_000);
   }
   await page.getByText("Sending…").waitFor();
   goOn();
