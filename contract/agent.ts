@@ -1,7 +1,8 @@
 import type { CacheMetrics, RateLimitSnapshot, ResponseContentItem, ToolPayload } from "./chatMessages";
-import type { ApiCompatibility, ModelPreset } from "./models";
+import type { ApiCompatibility, ModelPreset, ProviderModel } from "./models";
 import type { PermissionMode } from "./permissionModes";
 import type { ContentBlock, ProviderMessage } from "./providerMessages";
+import type { ValueChange } from "./valueChange";
 
 /** Requests to models: the host calls the model, runs the tools that it asks for, and streams its answer back. */
 
@@ -41,7 +42,7 @@ export interface AvailableProvider {
   apiKey?: string;
   isVantreProvider?: boolean;
   isLocal?: boolean;
-  models: import("./models").ProviderModel[];
+  models: ProviderModel[];
 }
 
 export interface RequestUsage {
@@ -254,7 +255,7 @@ export interface SubagentSnapshot {
 export interface SubagentLiveEvent {
   sessionId: string;
   /** the change since the last snapshot; a window that has just opened the chat gets the whole snapshot */
-  change: import("./valueChange").ValueChange;
+  change: ValueChange;
 }
 
 export interface AgentMessages {

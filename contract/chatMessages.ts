@@ -1,5 +1,8 @@
 /** A chat's messages, as the host stores them. They form a tree, since a message can have several answers. */
 
+import type { ApprovedPlan } from "./approvedPlans";
+import type { PermissionInfo } from "./permissions";
+
 export interface ChatMessage {
   id: string;
   format_ver: "v2";
@@ -228,7 +231,7 @@ export interface ToolPayload {
   displayName?: string;
   args?: Record<string, unknown>;
   meta?: { call_id?: string; resolvedPath?: string; [field: string]: unknown };
-  permissionInfo?: import("./permissions").PermissionInfo;
+  permissionInfo?: PermissionInfo;
   permissionRequired?: boolean;
   needsPermission?: boolean;
   raw?: unknown;
@@ -323,5 +326,5 @@ export interface PersistedWorkflowState {
   snapshot: WorkflowSnapshot | null;
   workflowMode: "agentic" | "manual";
   lastUpdated?: string;
-  approvedPlan?: import("./approvedPlans").ApprovedPlan | null;
+  approvedPlan?: ApprovedPlan | null;
 }

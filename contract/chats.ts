@@ -6,6 +6,8 @@ import type { ModelPreset } from "./models";
 import type { PermissionMode } from "./permissionModes";
 import type { SavedTabState } from "./tabLayout";
 import type { SavedDagState } from "./taskGraph";
+import type { TurnReservation } from "./turns";
+import type { ValueChange } from "./valueChange";
 import type { WorkspaceMode } from "./workspaceMode";
 
 /** Stored chats: their histories with revision numbers, the lists of chats, and other records beside each history. */
@@ -36,7 +38,7 @@ export interface AppendConversationNodeRequest {
  * change applies to { activeBranchPath, messages }.
  */
 export type HistoryUpdate =
-  | { revision: number; changes: import("./valueChange").ValueChange[] }
+  | { revision: number; changes: ValueChange[] }
   /** the messages as lines of JSON, which a window can read in steps */
   | { revision: number; activeBranchPath: string[]; lines: Uint8Array };
 
@@ -47,14 +49,9 @@ export type HistoryUpdate =
 export interface HistoryTransferRequests {
   "history:read"(project: string, chatId: string, known?: number): HistoryUpdate;
   /** `revision` is the one that the change starts from; returns the new revision */
-  "history:commit"(
-    project: string,
-    chatId: string,
-    change: import("./valueChange").ValueChange,
-    revision: number,
-  ): number;
+  "history:commit"(project: string, chatId: string, change: ValueChange, revision: number): number;
   "history:append"(request: AppendConversationNodeRequest, known?: number): HistoryUpdate;
-  "history:prepare-turn"(reservation: import("./turns").TurnReservation, known?: number): HistoryUpdate;
+  "history:prepare-turn"(reservation: TurnReservation, known?: number): HistoryUpdate;
 }
 
 export const STALE_REVISION = "CHAT_HISTORY_STALE_REVISION";

@@ -1,5 +1,7 @@
 /** The project folder, its tree and files, search, token counts, chat media and attachments. */
 
+import type { ExtractedImageRef } from "./chatMessages";
+
 export interface FileTreeNode {
   path: string;
   name: string;
@@ -82,7 +84,7 @@ export type ExtractionResult =
       textChars: number;
       pageCount?: number;
       warnings?: string[];
-      saved?: { textRef?: string; imageRefs?: import("./chatMessages").ExtractedImageRef[] };
+      saved?: { textRef?: string; imageRefs?: ExtractedImageRef[] };
     }
   | { ok: false; code: string; message: string };
 

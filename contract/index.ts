@@ -1,6 +1,6 @@
 import type { AccountRequests } from "./account";
 import type { AgentEvents, AgentMessages, AgentRequests, NotificationRequests, TaskRequests } from "./agent";
-import type { ApplicationEvents, ApplicationMessages, ApplicationRequests } from "./application";
+import type { ApplicationEvents, ApplicationMessages, ApplicationRequests, HostOffers } from "./application";
 import type { AppEvents, AppRequests } from "./apps";
 import type { AssistanceEvents, AssistanceRequests } from "./assistance";
 import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./benchmarks";
@@ -14,10 +14,10 @@ import type { FileEvents, FileMessages, FileRequests } from "./files";
 import type { HookRequests } from "./hooks";
 import type { LocalEngineEvents, LocalEngineMessages, LocalEngineRequests } from "./localEngine";
 import type { McpEvents, McpRequests } from "./mcp";
-import type { ModelRequests } from "./models";
+import type { ModelProvider, ModelRequests } from "./models";
 import type { PermissionEvents, PermissionMessages, PermissionRequests } from "./permissions";
 import type { RoutineEvents, RoutineMessages, RoutineRequests } from "./routines";
-import type { SettingsEvents, SettingsMessages, SettingsRequests } from "./settings";
+import type { SettingsEvents, SettingsMessages, SettingsRequests, SettingsSnapshot } from "./settings";
 import type { SkillEvents, SkillRequests } from "./skills";
 import type { SourceControlEvents, SourceControlRequests } from "./sourceControl";
 import type { SpeechEvents, SpeechRequests } from "./speech";
@@ -116,14 +116,14 @@ export interface Events
 
 /** Values that a window reads once while it loads. The host puts them into the served page. */
 export interface StartReads {
-  "store:getInitialState-sync": import("./settings").SettingsSnapshot;
-  "providers:get-sync": import("./models").ModelProvider[] | null;
+  "store:getInitialState-sync": SettingsSnapshot;
+  "providers:get-sync": ModelProvider[] | null;
   "skill:get-user-dir-sync": string;
   "commands:get-dir-sync": string;
   "selfdocs:get-index-sync": { dirPath: string; indexContent: string };
   "onboarding:should-skip-sync": boolean;
   "data-profile:get-sync": "default" | "guest";
-  "offers:get-sync": import("./application").HostOffers;
+  "offers:get-sync": HostOffers;
 }
 
 export type RequestChannel = keyof Requests;

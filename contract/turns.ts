@@ -1,5 +1,6 @@
 import type { CacheMetrics, FileAttachment, MessageCost, MessageUsage } from "./chatMessages";
 import type { ConversationSnapshot } from "./chats";
+import type { PermissionRequest, PermissionResponse, QuestionAnswer } from "./permissions";
 
 /** Turns: in each turn, the model answers a message. A chat has one turn at a time; further messages wait. */
 
@@ -49,7 +50,7 @@ export type SessionEvent =
   | { kind: "delta"; data: { type: string; text: string } }
   | { kind: "tool-call"; data: { id: string; name: string; input?: Record<string, unknown> } }
   | { kind: "tool-result"; data: { toolCallId: string; name?: string; isError: boolean } }
-  | { kind: "permission-request"; data: import("./permissions").PermissionRequest }
+  | { kind: "permission-request"; data: PermissionRequest }
   | {
       kind: "permission-resolved";
       data: { requestId: string; resolvedBy: string; allowed: boolean; resolvedByDevice?: string };
@@ -60,7 +61,7 @@ export type SessionEvent =
         questionId: string;
         resolvedBy: string;
         resolvedByDevice?: string;
-        answers?: import("./permissions").QuestionAnswer[];
+        answers?: QuestionAnswer[];
       };
     };
 
@@ -130,7 +131,7 @@ export interface TurnRequests {
 export interface TurnMessages {
   "remote-session:watch"(chatId: string): void;
   "remote-session:unwatch"(chatId: string): void;
-  "remote-session:permission-response"(answer: import("./permissions").PermissionResponse): void;
+  "remote-session:permission-response"(answer: PermissionResponse): void;
 }
 
 export interface TurnOutcome {
