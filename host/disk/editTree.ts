@@ -2,15 +2,16 @@ import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { NAME_PROBLEMS } from "../../contract";
 import { rename } from "../storage/rename";
+import { recordWrite } from "./ownWrites";
 import { isFolder } from "./readFile";
 
 /** Creates and renames entries of the file tree that Vantre's windows show. Nothing that exists is ever overwritten. */
 
 const isThere = (error: unknown) => (error as NodeJS.ErrnoException).code === "EEXIST";
 
-async function unlessThere(make: Promise<unknown>): Promise<boolean> {
+async function unlessThere(path: string, make: () => Promise<unknown>): Promise<boolean> {
   try {
-    await make;
+    await recordWrite([path], make);
     return true;
   } catch (error) {
     if (isThere(error)) return false;
@@ -19,9 +20,9 @@ async function unlessThere(make: Promise<unknown>): Promise<boolean> {
 }
 
 export const createFile = (path: string, content = ""): Promise<boolean> =>
-  unlessThere(writeFile(path, content, { flag: "wx" }));
+  unlessThere(path, () => writeFile(path, content, { flag: "wx" }));
 
-export const createFolder = (path: string): Promise<boolean> => unlessThere(mkdir(path));
+export const createFolder = (path: string): Promise<boolean> => unlessThere(path, () => mkdir(path));
 
 export async function renameEntry(from: string, to: string): Promise<boolean> {
   if (from === to) return true;
@@ -30,7 +31,7 @@ export async function renameEntry(from: string, to: string): Promise<boolean> {
   const isItself =
     from.toLowerCase() === to.toLowerCase() && inTheWay?.ino === entry.ino && inTheWay.dev === entry.dev;
   if ((inTheWay && !isItself) || !(await isFolder(dirname(to)))) return false;
-  await rename(from, to);
+  await recordWrite([from, to], () => rename(from, to));
   return true;
 }
 

@@ -17,6 +17,7 @@ import { patiently } from "../storage/patiently";
 import { removeFile } from "../storage/removeFile";
 import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
+import { recordWrite } from "./ownWrites";
 import { readText } from "./readFile";
 
 /** Throws if the file no longer holds this text. Meant for the `check` of `writeProjectFile`. */
@@ -42,34 +43,36 @@ export const writeProjectFile = async (
   content: string | Uint8Array | null,
   { mode, check }: WriteOptions = {},
 ): Promise<void> =>
-  inOrder(resolve(fullPath(path)), async () => {
-    await check?.();
-    if (content === null) return removeFile(path);
-    await mkdir(dirname(path), { recursive: true });
-    const target = await realpath(path).catch(missingAsNull);
-    if (target === null) {
-      // If the path is a link whose target is missing, writing through it creates the target.
-      const isLink = await lstat(path).catch(missingAsNull);
-      return isLink ? writeFile(path, content) : replaceFile(path, content, { mode });
-    }
-    await access(target, constants.W_OK);
-    const there = await stat(target);
-    if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
-    if (!there.isFile()) return writeFile(target, content);
-    // Replacing a file would change its owner and separate it from its other hard links. So a file with another owner
-    // or group, or with several links, is overwritten instead. So is every file on Windows (where `getuid` is missing),
-    // since a new file would lose its access rights there.
-    if (there.nlink > 1 || there.uid !== process.getuid?.() || there.gid !== process.getgid?.())
-      return overwrite(target, content, there.size);
-    try {
-      await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
-    } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      // The folder doesn't allow new files, but this file may still be writable.
-      if (code !== "EACCES" && code !== "EPERM" && code !== "EROFS") throw error;
-      await overwrite(target, content, there.size);
-    }
-  });
+  inOrder(resolve(fullPath(path)), () =>
+    recordWrite([path], async () => {
+      await check?.();
+      if (content === null) return removeFile(path);
+      await mkdir(dirname(path), { recursive: true });
+      const target = await realpath(path).catch(missingAsNull);
+      if (target === null) {
+        // If the path is a link whose target is missing, writing through it creates the target.
+        const isLink = await lstat(path).catch(missingAsNull);
+        return isLink ? writeFile(path, content) : replaceFile(path, content, { mode });
+      }
+      await access(target, constants.W_OK);
+      const there = await stat(target);
+      if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
+      if (!there.isFile()) return writeFile(target, content);
+      // Replacing a file would change its owner and separate it from its other hard links. So a file with another owner
+      // or group, or with several links, is overwritten instead. So is every file on Windows (where `getuid` is missing),
+      // since a new file would lose its access rights there.
+      if (there.nlink > 1 || there.uid !== process.getuid?.() || there.gid !== process.getgid?.())
+        return overwrite(target, content, there.size);
+      try {
+        await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
+      } catch (error) {
+        const { code } = error as NodeJS.ErrnoException;
+        // The folder doesn't allow new files, but this file may still be writable.
+        if (code !== "EACCES" && code !== "EPERM" && code !== "EROFS") throw error;
+        await overwrite(target, content, there.size);
+      }
+    }),
+  );
 
 /**
  * Overwrites a file. If the new content is longer, its last bytes are appended first. So if the disk is full, this

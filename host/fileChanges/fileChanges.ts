@@ -17,7 +17,7 @@ import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { renameIn } from "../chats/movedProjects";
-import { followLinks, isInside } from "../disk/followLinks";
+import { followLinks } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
@@ -46,12 +46,7 @@ export interface FileChanges {
    * Calls `write`, in which the user changes a file. Without this, the change could count as the work of a chat whose
    * command is running at the same time.
    */
-  writeForUser<Result>(filePath: string, write: () => Promise<Result>): Promise<Result>;
-  /**
-   * Whether the user or an agent's tool has written the file `path`, or a file in the folder `path`, since `time`. What
-   * commands and other programs write isn't known. `time` is a value of `performance.now()`.
-   */
-  isWrittenSince(time: number, path: string): boolean;
+  writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -155,8 +150,6 @@ export function createFileChanges(options: Options): FileChanges {
    */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
-  /** When each file was last written by the user or by an agent's tools. */
-  const writtenAt = new Map<string, number>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
 
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
@@ -281,13 +274,8 @@ export function createFileChanges(options: Options): FileChanges {
         }).catch(() => {});
       }
     };
-    const noteTime = () => {
-      for (const path of paths) writtenAt.set(path, performance.now());
-    };
     await forChatsAtWork(noteWorkBesideCommand);
-    noteTime();
     const result = await write();
-    noteTime();
     await forChatsAtWork(moveToBaseline);
     return result;
   }
@@ -378,10 +366,8 @@ export function createFileChanges(options: Options): FileChanges {
     },
     writeForUser: async (filePath, write) => {
       const path = await placeOf(filePath);
-      return inFileOrder(path, () => besideCommands(new Set([path]), write));
+      await inFileOrder(path, () => besideCommands(new Set([path]), write));
     },
-    isWrittenSince: (time, path) =>
-      [...writtenAt].some(([file, at]) => at >= time && (isInside(file, path) || isInside(path, file))),
     checkAfterCommand: (chatId) =>
       reviewEach(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);

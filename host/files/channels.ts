@@ -15,6 +15,7 @@ import type { OpenChats } from "../chats/openChats";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
+import { recordWrite } from "../disk/ownWrites";
 import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { expectText, writeProjectFile } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
@@ -79,7 +80,7 @@ export function filesChannels({
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {
     const place = fullPath(path);
-    await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
+    await recordWrite([place], () => moveToTrash(place)).catch(async (error: NodeJS.ErrnoException) => {
       // If the file still exists, it's the trash that is missing.
       if (error.code !== "ENOENT" || (await lstat(place).catch(() => null))) throw error;
     });
@@ -126,13 +127,11 @@ export function filesChannels({
     // Nothing to do here: all files of an open project are watched anyway.
     "watch-file": () => {},
 
-    createFile: (_caller, path, content) =>
-      fileChanges.writeForUser(fullPath(path), () => createFile(fullPath(path), content)),
+    createFile: (_caller, path, content) => createFile(fullPath(path), content),
     createFolder: (_caller, path) => createFolder(fullPath(path)),
     deleteFile: (_caller, path) => discard(path),
     deleteFolder: (_caller, path) => discard(path),
-    renameNode: (_caller, from, to) =>
-      fileChanges.writeForUser(fullPath(to), () => renameEntry(fullPath(from), fullPath(to))),
+    renameNode: (_caller, from, to) => renameEntry(fullPath(from), fullPath(to)),
     validateNodeName: (_caller, name, isDirectory, parent) => checkName(name, isDirectory, parent),
     "os:open-path": (_caller, path) => openPath(path),
     "os:reveal-item": (_caller, path) => revealItem(path),

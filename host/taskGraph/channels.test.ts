@@ -17,7 +17,7 @@ function open() {
     windows: { send: () => {}, onPageGone: () => () => {}, list: () => [] },
     agent: { tools, shells },
     chats: { plans: new PlanOwners() },
-    fileChanges: { share: async () => {}, isWrittenSince: () => false },
+    fileChanges: { share: async () => {} },
     ending: { before: (work) => void atEnd.push(work) },
   });
   return { tools, requests, end: () => Promise.all(atEnd.map((work) => work())) };

@@ -31,11 +31,11 @@ export function taskGraphChannels({
   windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
   agent: Pick<Agent, "tools" | "shells">;
-  fileChanges: Pick<FileChanges, "share" | "isWrittenSince">;
+  fileChanges: Pick<FileChanges, "share">;
   ending: Pick<Ending, "before">;
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const owners = chats.plans;
-  const graphs = new Graphs(windows, owners, fileChanges);
+  const graphs = new Graphs(windows, owners);
   const testRuns = createTestRuns(agent.shells);
   const { plans } = graphs;
   windows.onPageGone((page) => {

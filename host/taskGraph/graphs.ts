@@ -1,7 +1,6 @@
 import type { DagChild, DagTask, EscalationBriefSnapshot, PlannedTask, SavedDagState } from "../../contract";
 import type { Caller } from "../channels";
 import type { PlanOwners } from "../chats/planOwners";
-import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
@@ -13,15 +12,13 @@ import { Plan, type Tell } from "./plan";
 export class Graphs {
   /** The key is the id of the chat that made the plan. */
   readonly plans = new Map<string, Plan>();
-  readonly keptTests: KeptTests;
+  readonly keptTests = new KeptTests();
   private readonly children = new Map<string, DagChild & Caller>();
 
   constructor(
     private readonly windows: Pick<Windows, "send" | "onPageGone">,
     private readonly owners: PlanOwners,
-    fileChanges: Pick<FileChanges, "isWrittenSince">,
   ) {
-    this.keptTests = new KeptTests(fileChanges);
     windows.onPageGone(({ pageId }) => {
       for (const [id, child] of this.children) if (child.pageId === pageId) this.children.delete(id);
     });

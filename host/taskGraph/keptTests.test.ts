@@ -3,9 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import type { DagTestResult } from "../../contract";
-import { createFileChanges } from "../fileChanges/fileChanges";
-import type { Threads } from "../threads/threads";
-import { Windows } from "../windows/windows";
+import { createFile, renameEntry } from "../disk/editTree";
+import { writeProjectFile } from "../disk/writeFile";
 import { KeptTests } from "./keptTests";
 import { watchTests } from "./testRuns/watchTests";
 
@@ -14,14 +13,7 @@ async function openTests() {
   onTestFinished(() => rm(testDir, { recursive: true }));
   const put = (name: string, text: string) => writeFile(join(testDir, name), text);
   await put("run-tests.sh", "as given");
-  const fileChanges = createFileChanges({
-    dataDir: join(testDir, "../no-data"),
-    windows: new Windows(),
-    threads: {} as Threads,
-    commitsByHand: () => true,
-    reportDamage: () => {},
-  });
-  const kept = new KeptTests(fileChanges);
+  const kept = new KeptTests();
   /** runs tests whose script writes a log */
   const judge = (meanwhile: (() => Promise<unknown>)[] = []) =>
     kept.judge(testDir, async () => {
@@ -43,26 +35,32 @@ async function openTests() {
       return ended;
     };
   };
-  const save = (name: string, text: string) =>
-    fileChanges.writeForUser(join(testDir, name), () => put(name, text));
-  return { testDir, put, read, save, kept, judge, begin };
+  return { testDir, put, read, kept, judge, begin };
 }
 
 it.each(["keep", "keepFrom"] as const)(
-  "leaves what the user saves while a command runs, and undoes the command's own changes (%s)",
+  "leaves what the user saves and renames while a command runs, and undoes the command's own changes (%s)",
   async (way) => {
-    const { testDir, put, read, save, kept, begin } = await openTests();
+    const { testDir, put, read, kept, begin } = await openTests();
     await put("test.js", "wrong");
+    await put("old.js", "");
     const end = begin((work) => (way === "keep" ? kept.keep([testDir], work) : kept.keepFrom(testDir, work)));
     await new Promise((resolve) => setTimeout(resolve, 50));
     await put("run-tests.sh", "formatted");
-    await save("test.js", "corrected");
+    await writeProjectFile(join(testDir, "test.js"), "corrected");
+    await renameEntry(join(testDir, "old.js"), join(testDir, "new.js"));
     await mkdir(join(testDir, "data"));
-    await save("data/new.json", "{}");
+    await createFile(join(testDir, "data/new.json"));
     await put("data/built.json", "");
     await end();
     expect([await read("run-tests.sh"), await read("test.js")]).toEqual(["as given", "corrected"]);
-    expect(await readdir(join(testDir, "data"))).toEqual(["new.json"]);
+    expect(await readdir(testDir, { recursive: true })).toEqual([
+      "data",
+      "new.js",
+      "run-tests.sh",
+      "test.js",
+      join("data", "new.json"),
+    ]);
 
     await kept.keep([testDir], () => put("test.js", "formatted"));
     expect(await read("test.js")).toBe("corrected");

@@ -1,5 +1,4 @@
 import type { DagTestResult } from "../../contract";
-import type { FileChanges } from "../fileChanges/fileChanges";
 import { keepFolder } from "./testFolder";
 
 /**
@@ -29,8 +28,6 @@ const MOST_RUNS = 3;
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
-
-  constructor(private readonly fileChanges: Pick<FileChanges, "isWrittenSince">) {}
 
   /** Runs a command, and undoes its changes in these test folders of other tasks. */
   async keep<T>(folders: readonly string[], run: () => Promise<T>): Promise<T> {
@@ -68,8 +65,7 @@ export class KeptTests {
         await this.putBack(folder, kept);
         const result = await this.hold(kept, run);
         // Files that the run has added, such as snapshots, belong to the tests from now on.
-        if (result.testFiles && !result.changedTests)
-          kept.putBack = keepFolder(folder, this.fileChanges.isWrittenSince);
+        if (result.testFiles && !result.changedTests) kept.putBack = keepFolder(folder);
         if (!result.changedTests || !kept.isExposed || runs === MOST_RUNS) return result;
       }
     } finally {
@@ -108,7 +104,7 @@ export class KeptTests {
       users: 0,
       isExposed: false,
       holders: 0,
-      putBack: keepFolder(folder, this.fileChanges.isWrittenSince),
+      putBack: keepFolder(folder),
     };
     this.folders.set(folder, kept);
     kept.users++;

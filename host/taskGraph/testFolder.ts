@@ -3,7 +3,7 @@ import type { Stats } from "node:fs";
 import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import type { TestFiles } from "../../contract";
-import type { FileChanges } from "../fileChanges/fileChanges";
+import { isWrittenSince } from "../disk/ownWrites";
 
 /**
  * These don't belong to the tests: installed packages, what tools build or cache, and files that macOS and Windows add
@@ -29,10 +29,10 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
 
 /**
  * Remembers the content of a test folder, since agents' commands could change it. The returned function restores this
- * content, except for files above `LARGEST_FILE` bytes, and files that Vantre itself has written meanwhile, for example
- * because the user saved them. It returns which files it has restored and removed.
+ * content, except for files above `LARGEST_FILE` bytes, and files that Vantre itself has changed meanwhile, for example
+ * because the user saved or deleted them. It returns which files it has restored and removed.
  */
-export async function keepFolder(folder: string, isWrittenSince: FileChanges["isWrittenSince"]) {
+export async function keepFolder(folder: string) {
   const begun = performance.now();
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
