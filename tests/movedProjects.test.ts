@@ -98,7 +98,10 @@ it("brings all that a user has set up for a project into its new folder, but not
     at("renamed"),
     at("renamed"),
   ]);
-  await rm(at("renamed"), { recursive: true });
+  await request("window:clear-project");
+  await rename(at("renamed"), at("again"));
+  expect(await request("routines:list")).toMatchObject({ routines: [{ target_project: at("again") }] });
+  await rm(at("again"), { recursive: true });
 });
 
 it("gives a folder that takes a project's place none of its rights, and says so, until the project is restored there", async () => {

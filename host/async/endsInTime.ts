@@ -1,7 +1,8 @@
 /** Resolves to true if the work ends within this time, even with an error. */
 export function endsInTime(work: Promise<unknown>, ms: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const timer = setTimeout(resolve, ms, false);
+    // If the program was busy meanwhile, the work's end may not have been noticed yet. `setImmediate` comes after that.
+    const timer = setTimeout(() => setImmediate(resolve, false), ms);
     const ended = () => {
       clearTimeout(timer);
       resolve(true);

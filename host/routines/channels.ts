@@ -53,7 +53,7 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
   }
 
   const requests = {
-    "routines:list": () => ({ routines: routines.all().map(({ routine }) => routine) }),
+    "routines:list": async () => ({ routines: (await routines.list()).map(({ routine }) => routine) }),
     "routines:get": (_caller, id) =>
       orError(() => {
         const { routine, triggers } = routines.get(id);

@@ -63,6 +63,8 @@ export interface RoutinesNeeds {
 /** The errors that these functions throw are written for the user. */
 export interface Routines extends Pick<RoutineStore, "all" | "runsOf" | "inPlace"> {
   get(routineId: string): StoredRoutine;
+  /** Like `all`, but first finds out whether the user has renamed the folders of the routines' projects. */
+  list(): Promise<StoredRoutine[]>;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
   /** also stops the current run; an installed app's routine can only be removed by the app itself */
@@ -230,6 +232,10 @@ export async function openRoutines(
     runsOf: store.runsOf,
     inPlace: store.inPlace,
     get,
+    async list() {
+      await Promise.all(store.all().map(runner.folderOf));
+      return store.all();
+    },
     async create(input, appId = USER_ROUTINES_APP_ID) {
       const { fields, triggers } = check(input);
       const routine: Routine = {

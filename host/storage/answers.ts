@@ -15,7 +15,7 @@ const inOrder = createQueues();
  * Node has only a few threads for files, and each look at a silent drive blocks one of them. So folders that begin with
  * the same names, and thus probably lie on the same drive, are looked at one after another.
  */
-export function answers(folder: string, waitMs = 200): Promise<boolean> {
+export function answers(folder: string, waitMs = 1000): Promise<boolean> {
   const drive = dirname(folder).split(sep).slice(0, 4).join(sep);
   return endsInTime(
     inOrder(drive, () => stat(folder)),

@@ -145,9 +145,12 @@ export function createRunner(needs: RunnerNeeds) {
       begin: async () => {
         await onDisk;
         windows.broadcast("routines:changed");
-        // Throws if the project's drive doesn't answer. The steps below would wait for the drive and block the whole
+        // Fails if the project's drive doesn't answer. The steps below would wait for the drive and block the whole
         // program.
-        if (project) await needs.known.open(project);
+        if (project)
+          await needs.known.open(project).catch((error: Error) => {
+            throw new RunFailure(error.message);
+          });
         if (project && owners.studioState(project) === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
         if (project && !isProjectThere(stored, project))
@@ -173,6 +176,7 @@ export function createRunner(needs: RunnerNeeds) {
   }
 
   return {
+    folderOf,
     find: (isIt: (record: RoutineRun) => boolean) => [...active.values()].find(({ record }) => isIt(record)),
     all: () => [...active.values()],
     /** whether a run works in this chat */

@@ -69,7 +69,7 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
             !!project &&
             (await paths.placeOutside(project)) !== null;
           const entries = await Promise.all(
-            routines.all().map(async (stored) => {
+            (await routines.list()).map(async (stored) => {
               const { id, target_project } = stored.routine;
               return describeForList(stored, routines.runsOf(id)[0], await isElsewhere(target_project));
             }),
