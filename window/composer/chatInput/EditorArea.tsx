@@ -30,6 +30,7 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   const hasModel = models.effectivePreset !== null;
   const projectPath = useCurrentProjectPath();
   const hasProject = Boolean(projectPath);
+  const isActivePane = useIsActivePane();
   const isFocused = useComposerState(chatId, "isEditorFocused");
   const text = usePromptField(chatId, "text");
   const isDictated = useDictationStore(
@@ -79,7 +80,7 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
         onFocus={() => changeComposer(chatId, { isEditorFocused: true })}
         onBlur={() => changeComposer(chatId, { isEditorFocused: false })}
       />
-      {!text && !isFocused && hasModel && <span className={styles.caret} />}
+      {isActivePane && !text && !isFocused && hasModel && <span className={styles.caret} />}
       {hasProject && !hasModel && (
         <button
           type="button"
