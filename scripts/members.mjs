@@ -5,8 +5,9 @@ import { join } from "node:path";
 
 /** These belong to the interface, though no view uses them yet. */
 const OFFERED = `
-  abortLLM chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory
-  chatFlushAllMessages chatGetChatBlocks chatGetSaveState chatSaveChatBlocks chatSaveSaveState checkImage
+  abortLLM chatAppendMessage chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory
+  chatFlushAllMessages chatGetChatBlocks chatGetSaveState chatSaveChatBlocks chatSaveChatMessages
+  chatSaveChatMessagesWithActivePath chatSaveSaveState checkImage
   closeWindow codeMapChangedComponents codeMapComponentFiles codeMapComponentGraph codeMapConstellation
   codeMapExport codeMapSearch companionCancelResponse deleteForChat estimateTokensForTextBatch executeJS
   generatePatchInfo getAllTools getAppBehavior getArchivedPatches getAutoCommitEnabled getCommand

@@ -4,9 +4,6 @@ export const HistoryError = {
   Conflict: "CHAT_HISTORY_MUTATION_CONFLICT",
   /** only adding or deleting messages may change the message tree */
   Structural: "CHAT_HISTORY_STRUCTURAL_MUTATION_REQUIRED",
-  /** the window tried to store its whole list of messages, not a change of the host's history */
-  MutationRequired: "CHAT_HISTORY_MUTATION_REQUIRED",
-  Unavailable: "CHAT_HISTORY_MUTATION_API_UNAVAILABLE",
   AppendMissing: "CHAT_HISTORY_APPEND_MISSING",
   /** the chat hasn't been loaded yet */
   NotHydrated: "CHAT_HISTORY_NOT_HYDRATED",

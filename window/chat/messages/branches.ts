@@ -50,16 +50,5 @@ export function pathToMessage(
   return [...path].reverse();
 }
 
-/** The shown path after a message has been added to its parent. */
-export function extendPath(
-  path: readonly string[],
-  messages: readonly ChatMessage[],
-  { id, parent_id }: Pick<ChatMessage, "id" | "parent_id">,
-): string[] {
-  return path.length > 0 && path.at(-1) === parent_id
-    ? [...path, id]
-    : [...pathToMessage(messages, parent_id), id];
-}
-
 export const selectionsOfPath = (path: readonly string[]): Record<string, string> =>
   Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));

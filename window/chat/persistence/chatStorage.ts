@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatMetadata, ChatPage, ChatPageRequest } from "../../../contract";
+import type { ChatMetadata, ChatPage, ChatPageRequest } from "../../../contract";
 import { LogCategory, logger, removeChatStorage } from "../../core";
 import { attempt, attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
@@ -154,23 +154,6 @@ export class ChatStorage {
     ensureChatExists(this.projectPath, chatId, fallbackTitle);
 
   adoptMaterializedChat = (chatId: string): Promise<void> => adoptMaterializedChat(this.projectPath, chatId);
-
-  getChatMessages = async (chatId: string): Promise<ChatMessage[]> => {
-    const messages = await this.askForList("getting messages", (host) =>
-      host.chatGetChatMessages?.(this.projectPath, chatId),
-    );
-    return messages.map((message) => ({ ...message, timestamp: new Date(message.timestamp) }));
-  };
-
-  saveChatMessages = (chatId: string, messages: ChatMessage[]): Promise<boolean> =>
-    this.ask("saving messages", async (host) => {
-      await this.ensureChatExists(chatId);
-      const stored = messages.map((message) => {
-        const { ref: _, ...rest } = message as ChatMessage & { ref?: unknown };
-        return rest;
-      });
-      return host.chatSaveChatMessages?.(this.projectPath, chatId, stored);
-    });
 
   saveChatFile = (chatId: string, fileName: string, content: string): Promise<boolean> =>
     this.ask("saving a chat file", (host) =>

@@ -1,10 +1,8 @@
 import { type ConversationSnapshot, STALE_REVISION } from "../../../contract";
 import { CONNECTION_LOST } from "../../bridge";
 import { applyMutationToSnapshot } from "../history/applyMutation";
-import { HistoryError } from "../history/errors";
 import type { ConversationMutation } from "../history/mutation";
 import { rebaseMutation } from "../history/rebaseMutation";
-import { hostAPI } from "../hostAPI";
 import { historyKey } from "./historyKey";
 import type { OnCommitted } from "./types";
 import type { WriteChains } from "./writeChains";
@@ -16,13 +14,6 @@ export interface InFlightMutation {
 }
 
 const ATTEMPTS = 3;
-
-/**
- * Whether the host stores histories with revision numbers. Changes are then applied to the host's current history,
- * since the window's own list could overwrite messages that this window hasn't seen.
- */
-export const hasHistoryApi = (): boolean =>
-  Boolean(hostAPI().getConversationHistory ?? hostAPI().commitConversationHistory);
 
 export function createHistoryCommits(chains: WriteChains) {
   const inFlight = new Map<string, InFlightMutation[]>();
@@ -67,8 +58,7 @@ export function createHistoryCommits(chains: WriteChains) {
     earlier: InFlightMutation[],
     callbacks: OnCommitted[],
   ): Promise<ConversationSnapshot> {
-    const { getConversationHistory, commitConversationHistory } = hostAPI();
-    if (!getConversationHistory || !commitConversationHistory) throw new Error(HistoryError.Unavailable);
+    const { getConversationHistory, commitConversationHistory } = window.hostAPI;
     const mutation = rebaseMutation(
       entry.mutation,
       earlier.filter(({ committed }) => committed).map((predecessor) => predecessor.mutation),

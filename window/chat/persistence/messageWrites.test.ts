@@ -29,17 +29,14 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** Changes the label of the last changed message, and returns the new message and the change. */
+/** Changes the label of the last changed message, and returns the change. */
 function label(modelLabel: string) {
   const changed = { ...held, messageData: { ...held.messageData, modelLabel } } as ChatMessage;
   const mutation = buildConversationMutation({ messages: [held], activeBranchPath: ["a"] }, [changed]);
   held = changed;
-  return { changed, mutation };
+  return { mutation };
 }
-const stream = (text: string) => {
-  const { changed, mutation } = label(text);
-  return writes.upsertMessageForPath(PROJECT, CHAT, changed, { mutation });
-};
+const stream = (text: string) => writes.upsertMessageForPath(PROJECT, CHAT, label(text));
 const storedLabel = () =>
   (host.historyOf(CHAT).messages[0].messageData as { modelLabel?: string }).modelLabel;
 const commits = () => transport.sent.filter(([channel]) => channel === "chat:commit-conversation-history");
@@ -66,8 +63,7 @@ describe("streamed updates", () => {
   it("go before an immediate write, so that the last change wins", async () => {
     await stream("one");
     await stream("two");
-    const { changed, mutation } = label("three");
-    await writes.upsertMessageForPath(PROJECT, CHAT, changed, { mutation, immediate: true });
+    await writes.saveMessagesForPath(PROJECT, CHAT, label("three"));
     expect(commits()).toHaveLength(2);
     expect(storedLabel()).toBe("three");
   });
@@ -93,7 +89,7 @@ describe("streamed updates", () => {
 
 describe("a commit", () => {
   const commit = (text: string, onCommitted?: (snapshot: ConversationSnapshot) => void) =>
-    writes.saveMessagesForPath(PROJECT, CHAT, [], { mutation: label(text).mutation, onCommitted });
+    writes.saveMessagesForPath(PROJECT, CHAT, { ...label(text), onCommitted });
 
   /** Lets another window store a change between reading and storing, `times` times. */
   function interfere(times: number) {
@@ -134,21 +130,12 @@ describe("a commit", () => {
   );
 
   it("isn't made for what the host holds already", async () => {
-    const { mutation } = label("same");
+    const change = label("same");
     host.change(CHAT, () => held);
     const onCommitted = vi.fn();
-    await writes.saveMessagesForPath(PROJECT, CHAT, [], { mutation, onCommitted });
+    await writes.saveMessagesForPath(PROJECT, CHAT, { ...change, onCommitted });
     expect(commits()).toHaveLength(0);
     expect(onCommitted).not.toHaveBeenCalled();
-  });
-
-  it("is the only way to write while the host keeps revisions", async () => {
-    for (const write of [
-      writes.saveMessagesForPath(PROJECT, CHAT, [first]),
-      writes.upsertMessageForPath(PROJECT, CHAT, first),
-      writes.saveActiveBranchPathForPath(PROJECT, CHAT, [first], ["a"]),
-    ])
-      await expect(write).rejects.toThrow("CHAT_HISTORY_MUTATION_REQUIRED");
   });
 });
 
@@ -182,21 +169,4 @@ it("has the host create a chat with the permission mode that it shows", async ()
   await getChatStorage(PROJECT).ensureChatExists(await make(PermissionMode.ReadOnly));
   await writes.adoptMaterializedChatForPath(PROJECT, await make(PermissionMode.AskBeforeEdits));
   expect(modes).toEqual([PermissionMode.ReadOnly, PermissionMode.AskBeforeEdits]);
-});
-
-it("writes whole messages to a host without revisions", async () => {
-  Object.assign(window.hostAPI, { getConversationHistory: undefined, commitConversationHistory: undefined });
-  for (const channel of ["append-message", "save-chat-messages"])
-    transport.answer(`chat:${channel}`, () => true);
-  await writes.upsertMessageForPath(PROJECT, CHAT, first);
-  await writes.upsertMessageForPath(PROJECT, CHAT, message("a", null, { text: "newer" }));
-  await writes.flushSessionWrites(CHAT);
-  expect(transport.sent.map(([channel, , , sent]) => [channel, (sent as ChatMessage).messageData])).toEqual([
-    ["chat:append-message", message("a", null, { text: "newer" }).messageData],
-  ]);
-  transport.sent.length = 0;
-  await writes.upsertMessageForPath(PROJECT, CHAT, first);
-  await writes.saveMessagesForPath(PROJECT, CHAT, [first]);
-  await vi.runAllTimersAsync();
-  expect(transport.sent.map(([channel]) => channel)).toEqual(["chat:save-chat-messages"]);
 });

@@ -2,7 +2,6 @@ import type {
   ApprovedPlan,
   ApprovedPlanRecord,
   ApprovedTestPlanRecord,
-  ChatMessage,
   ChatModelConfig,
   ConversationSnapshot,
   FileDiffChanges,
@@ -16,43 +15,20 @@ import type { ConversationMutation } from "../history/mutation";
 
 export type OnCommitted = (snapshot: ConversationSnapshot) => void;
 
-export interface WriteOptions {
-  mutation?: ConversationMutation;
+/** A change of a chat's messages, and a function that is called once it's stored. */
+export interface StoredChange {
+  mutation: ConversationMutation;
   onCommitted?: OnCommitted;
-  /** stores the message at once instead of collecting it with other streamed updates */
-  immediate?: boolean;
 }
 
 /** Stores a chat's messages. The writes of one chat run in the order of their calls. */
 export interface MessageWrites {
-  /** for streamed updates; without `immediate`, they are collected, and the promise resolves at once */
-  upsertMessageForPath(
-    projectPath: string,
-    chatId: string,
-    message: ChatMessage,
-    options?: WriteOptions,
-  ): Promise<void>;
-  saveMessagesForPath(
-    projectPath: string,
-    chatId: string,
-    messages: ChatMessage[],
-    options?: WriteOptions,
-  ): Promise<void>;
-  saveActiveBranchPathForPath(
-    projectPath: string,
-    chatId: string,
-    messages: ChatMessage[],
-    activeBranchPath: string[],
-    options?: WriteOptions,
-  ): Promise<boolean>;
-  applyConversationMutationForPath(
-    projectPath: string,
-    chatId: string,
-    mutation: ConversationMutation,
-  ): Promise<ConversationSnapshot>;
+  /** collects the updates of a streamed reply; the promise resolves at once */
+  upsertMessageForPath(projectPath: string, chatId: string, change: StoredChange): Promise<void>;
+  /** stores the change at once, after the updates that were collected before it */
+  saveMessagesForPath(projectPath: string, chatId: string, change: StoredChange): Promise<void>;
   /** waits until everything is stored, and rejects once if a collected write failed */
   flushSessionWrites(chatId: string): Promise<void>;
-  loadMessagesForPath(projectPath: string, chatId: string): Promise<ChatMessage[]>;
   /** call this when the host has created a chat that existed only in this window */
   adoptMaterializedChatForPath(projectPath: string, chatId: string): Promise<void>;
 }

@@ -1,12 +1,8 @@
 import type { AppendConversationNodeRequest, ChatMessage } from "../../../contract";
 import { HistoryError } from "../history/errors";
-import { hostAPI } from "../hostAPI";
 import { findMessage } from "../messages/messageList";
 import { chatPersistence } from "../persistence/chatPersistence";
 import type { ChatAccess } from "./access";
-
-/** Whether the host adds new messages to the tree itself and returns the whole history. */
-export const hostAppendsNodes = (): boolean => Boolean(hostAPI().appendConversationNode);
 
 /**
  * Lets the host add a message, and accepts the history that it returns. Streamed updates are stored first, since the
@@ -14,20 +10,17 @@ export const hostAppendsNodes = (): boolean => Boolean(hostAPI().appendConversat
  */
 export async function appendNode(
   chats: ChatAccess,
-  request: AppendConversationNodeRequest,
+  request: Omit<AppendConversationNodeRequest, "projectPath">,
   onStored?: () => void,
-): Promise<ChatMessage[]> {
-  const { chatId } = request;
+): Promise<ChatMessage> {
+  const { chatId, message } = request;
+  const projectPath = chats.get().getSessionProject(chatId);
+  if (!projectPath) throw new Error(HistoryError.NotHydrated);
   if (chatPersistence.hasPendingWrites(chatId)) await chatPersistence.settleWrites(chatId);
-  const snapshot = await hostAPI().appendConversationNode?.(request);
-  if (!snapshot) throw new Error(HistoryError.AppendMissing);
+  const snapshot = await window.hostAPI.appendConversationNode({ ...request, projectPath });
   onStored?.();
   chats.get().acceptConversationSnapshot(chatId, snapshot);
-  return snapshot.messages;
-}
-
-export function requireAppended(messages: readonly ChatMessage[], messageId: string): ChatMessage {
-  const appended = findMessage(messages, messageId);
+  const appended = findMessage(snapshot.messages, message.id);
   if (!appended) throw new Error(HistoryError.AppendMissing);
   return appended;
 }

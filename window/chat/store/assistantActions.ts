@@ -158,7 +158,8 @@ export function createAssistantActions(parts: StoreParts): AssistantActions {
     },
 
     updateMessageFileSelect: async (chatId, messageId, thoughtProcess, files = [], modelUsed = "") => {
-      history.mutationBuilder(chatId, [messageId]);
+      // throws if the chat hasn't been loaded
+      history.beginChange(chatId, [messageId]);
       const message = chats.findMessage(chatId, messageId);
       const selected = chats.stateOf(chatId)?.selectedPaths;
       if (!message || message.isUser || !selected) return;
@@ -193,7 +194,7 @@ export function createAssistantActions(parts: StoreParts): AssistantActions {
           const noted = segment && noteRun(segment, hasRun, command);
           return noted && { ...data, responseContent: data.responseContent.with(index, noted) };
         },
-        (builder, changed) => history.saveMessages(chatId, [changed], builder),
+        { immediate: true },
       );
     },
 

@@ -6,7 +6,7 @@ import { isCompactMessage, isUserMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
 import { chatPersistence } from "../persistence/chatPersistence";
 import { createChatState } from "./chatState";
-import type { SessionMutationBuilder } from "./historyLink";
+import type { MessageChange } from "./historyLink";
 import type { StoreParts } from "./parts";
 import { reuseEqualList } from "./reuseEqual";
 
@@ -65,7 +65,7 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
     sessionId: string,
     parentId: string,
     childId: string,
-    builder: SessionMutationBuilder | undefined,
+    change: MessageChange,
   ): Promise<void> {
     const { activeBranchPath: before = [], branchSelections = {} } = chats.stateOf(sessionId) ?? {};
     const selections = { ...branchSelections, [parentId]: childId };
@@ -74,11 +74,8 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
     if (!projectPath) return;
     try {
       await chatPersistence.saveBranchSelectionsForPath(projectPath, sessionId, selections);
-      const messages = chats.messagesOf(sessionId) ?? [];
-      if (messages.length === 0) return;
       const after = await chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections);
-      const change = builder?.([], { activePath: { before, after } });
-      await chatPersistence.saveActiveBranchPathForPath(projectPath, sessionId, messages, after, change);
+      await change.save([], { activePath: { before, after } });
       updateActiveBranchPath(sessionId, after);
     } catch (error) {
       logger.info(
@@ -109,10 +106,10 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
     updateActiveBranchPath,
 
     navigateToBranch: async (sessionId, parentId, childId) =>
-      selectBranch(sessionId, parentId, childId, history.mutationBuilder(sessionId, [])),
+      selectBranch(sessionId, parentId, childId, history.beginChange(sessionId, [])),
 
     cycleBranch: async (sessionId, parentId, direction) => {
-      const builder = history.mutationBuilder(sessionId, []);
+      const change = history.beginChange(sessionId, []);
       const parent = chats.findMessage(sessionId, parentId);
       if (!parent) return;
       const siblings = existingChildren(chats.messagesOf(sessionId) ?? [], parent).map(({ id }) => id);
@@ -120,7 +117,7 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
       const selected = chats.stateOf(sessionId)?.branchSelections[parentId] ?? siblings.at(-1);
       const index = siblings.indexOf(selected as string) + (direction === "next" ? 1 : -1);
       const next = siblings[(index + siblings.length) % siblings.length];
-      await selectBranch(sessionId, parentId, next, builder);
+      await selectBranch(sessionId, parentId, next, change);
     },
 
     validateAndApplyBranchSelections: (sessionId) => {

@@ -20,7 +20,7 @@ const LOGGED_IDS = 8;
 export function createEvictionActions({ chats, history }: StoreParts): EvictionActions {
   return {
     markToolResultsEvicted: async (chatId, hintMessageId, toolCallIds) => {
-      const builder = history.mutationBuilder(chatId);
+      const change = history.beginChange(chatId);
       const messages = chats.messagesOf(chatId) ?? [];
       const remaining = new Set(toolCallIds);
       const wanted = remaining.size;
@@ -39,7 +39,7 @@ export function createEvictionActions({ chats, history }: StoreParts): EvictionA
         );
       if (changed.length > 0) {
         chats.install(chatId, { messages: replaceMessages(messages, ...changed) });
-        await history.saveMessages(chatId, changed, builder, { immediate: true });
+        await change.save(changed);
       }
       return { matched: wanted - unmatched.length, unmatched };
     },

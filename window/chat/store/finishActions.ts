@@ -19,10 +19,8 @@ import { isAssistantMessage, isUserMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
 import { callsOf, changeCalls, stopOpenCalls, withResult } from "../messages/openCalls";
 import { toolEventSegment } from "../messages/segments";
-import { chatPersistence } from "../persistence/chatPersistence";
 import { changeReply, type ReplyEdit } from "./changeReply";
 import { endAbandonedReplies } from "./endAbandonedReplies";
-import type { SessionMutationBuilder } from "./historyLink";
 import type { StoreParts } from "./parts";
 
 export interface Finalisation {
@@ -108,37 +106,8 @@ export function createFinishActions(parts: StoreParts): FinishActions {
     return findMessage(messages, receiverId);
   }
 
-  async function persistDiscard(
-    chatId: string,
-    replyId: string,
-    receiver: ChatMessage | undefined,
-    pathBefore: string[],
-    pathAfter: string[],
-    builder: SessionMutationBuilder | undefined,
-  ): Promise<void> {
-    const projectPath = chats.get().getSessionProject(chatId);
-    if (!projectPath) return;
-    const changed = receiver ? [receiver] : [];
-    if (builder) {
-      const options = builder(changed, {
-        deletedMessageIds: [replyId],
-        activePath: { before: pathBefore, after: pathAfter },
-      });
-      await chatPersistence.saveActiveBranchPathForPath(projectPath, chatId, changed, pathAfter, options);
-      return;
-    }
-    const messages = chats.messagesOf(chatId) ?? [];
-    const selections = chats.stateOf(chatId)?.branchSelections ?? {};
-    await chatPersistence.saveBranchSelectionsForPath(projectPath, chatId, selections);
-    await chatPersistence.saveActiveBranchPathForPath(projectPath, chatId, messages, pathAfter);
-    if (receiver)
-      await chatPersistence.upsertMessageForPath(projectPath, chatId, receiver, { immediate: true });
-  }
-
   const storeNow = (chatId: string, messageId: string, edit: ReplyEdit) =>
-    changeReply(parts, chatId, messageId, edit, (builder) =>
-      history.upsertMessage(chatId, messageId, builder, true),
-    );
+    changeReply(parts, chatId, messageId, edit, { immediate: true });
 
   return {
     endOpenReplies: async (chatId) => {
@@ -171,16 +140,11 @@ export function createFinishActions(parts: StoreParts): FinishActions {
     },
 
     finalizeAssistantMessage: async (chatId, messageId, input) => {
-      const edit = (data: AssistantMessageData, message: ChatMessage) => finalise(data, message, input);
-      await changeReply(parts, chatId, messageId, edit, (builder, changed) =>
-        builder || Object.keys(chats.stateOf(chatId)?.branchSelections ?? {}).length === 0
-          ? history.upsertMessage(chatId, messageId, builder, true)
-          : history.saveMessages(chatId, [changed], builder, { withPath: true }),
-      );
+      await storeNow(chatId, messageId, (data, message) => finalise(data, message, input));
     },
 
     discardEmptyAssistantMessage: async (chatId, messageId, usage = {}) => {
-      const builder = history.mutationBuilder(chatId);
+      const change = history.beginChange(chatId);
       const reply = chats.findMessage(chatId, messageId);
       if (!reply || isUserMessage(reply) || reply.children_id.length > 0) return false;
       const receiver = findReceiver(chatId, reply);
@@ -206,7 +170,10 @@ export function createFinishActions(parts: StoreParts): FinishActions {
         activeBranchPath: [...pathAfter],
       });
       try {
-        await persistDiscard(chatId, messageId, credited, pathBefore, pathAfter, builder);
+        await change.save(credited ? [credited] : [], {
+          deletedMessageIds: [messageId],
+          activePath: { before: pathBefore, after: pathAfter },
+        });
       } catch (error) {
         logger.warn(
           LogCategory.CHAT_STORE,

@@ -6,7 +6,6 @@ import { selectionsOfPath } from "../messages/branches";
 import { isUserMessage } from "../messages/messageKinds";
 import { findMessage, positionOf } from "../messages/messageList";
 import { needs } from "../needs";
-import { chatPersistence } from "../persistence/chatPersistence";
 import type { StoreParts } from "./parts";
 
 export interface HistoryActions {
@@ -45,18 +44,16 @@ export function createHistoryActions({ chats, history }: StoreParts): HistoryAct
     },
 
     replaceAssistantResponseContent: async (sessionId, messageId, responseContent) => {
-      const builder = history.mutationBuilder(sessionId, [messageId]);
+      const change = history.beginChange(sessionId, [messageId]);
       const message = chats.findMessage(sessionId, messageId);
       if (!message || isUserMessage(message) || !("responseContent" in message.messageData)) return;
-      chats.replaceMessage(sessionId, {
-        ...message,
-        messageData: { ...message.messageData, responseContent },
-      });
-      await history.upsertMessage(sessionId, messageId, builder, true);
+      const changed = { ...message, messageData: { ...message.messageData, responseContent } };
+      chats.replaceMessage(sessionId, changed);
+      await change.save([changed]);
     },
 
     clearHistorySinceMessage: async (sessionId, messageId) => {
-      const builder = history.mutationBuilder(sessionId);
+      const change = history.beginChange(sessionId);
       const pathBefore = chats.stateOf(sessionId)?.activeBranchPath ?? [];
       const messages = chats.messagesOf(sessionId) ?? [];
       const position = positionOf(messages, messageId);
@@ -72,20 +69,13 @@ export function createHistoryActions({ chats, history }: StoreParts): HistoryAct
       }, "clearHistorySinceMessage: failed to revoke preview URLs for deleted messages");
       chats.install(sessionId, { messages: kept });
 
-      const projectPath = chats.get().getSessionProject(sessionId);
-      if (!projectPath) return true;
+      const removedIds = removed.map(({ id }) => id);
+      const pathAfter = pathBefore.filter((id) => !removedIds.includes(id));
       try {
-        if (!builder) {
-          await chatPersistence.saveMessagesForPath(projectPath, sessionId, kept, { immediate: true });
-          return true;
-        }
-        const removedIds = removed.map(({ id }) => id);
-        const pathAfter = pathBefore.filter((id) => !removedIds.includes(id));
-        const change = builder([], {
+        await change.save([], {
           deletedMessageIds: removedIds,
           activePath: { before: pathBefore, after: pathAfter },
         });
-        await chatPersistence.saveActiveBranchPathForPath(projectPath, sessionId, kept, pathAfter, change);
         chats.get().updateActiveBranchPath(sessionId, pathAfter);
         return true;
       } catch {

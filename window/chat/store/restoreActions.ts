@@ -3,7 +3,6 @@ import { getHostErrorMessage, LogCategory, logger, useGlobalStore } from "../../
 import { attemptStep } from "../attempt";
 import { acknowledgeSnapshot, mutationBuilderFromSnapshot } from "../history/buildMutation";
 import { hostAPI } from "../hostAPI";
-import { findMessage } from "../messages/messageList";
 import { upgradeStoredMessage } from "../messages/upgradeStored";
 import { needs } from "../needs";
 import { chatPersistence } from "../persistence/chatPersistence";
@@ -24,25 +23,26 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
   const loading = new Map<string, Promise<void>>();
 
   async function restoreMessages(sessionId: string): Promise<void> {
-    const { getSessionProject, acceptConversationSnapshot, setMessages } = chats.get();
+    const { getSessionProject, acceptConversationSnapshot } = chats.get();
     const projectPath = getSessionProject(sessionId);
     if (!projectPath) return;
     if (!chats.messagesOf(sessionId)) chats.get()._messagesBySession.set(sessionId, []);
 
     const loaded = await hostAPI().getConversationHistory?.(projectPath, sessionId);
-    const messages = loaded?.messages ?? (await chatPersistence.loadMessagesForPath(projectPath, sessionId));
-    if (!isSameProjectPath(getSessionProject(sessionId), projectPath)) return;
-    if (loaded && (chats.stateOf(sessionId)?.historyRevision ?? -1) > loaded.revision) return;
-    if (!Array.isArray(messages)) return;
-    const upgraded = await endAbandonedReplies(projectPath, sessionId, messages.map(upgradeStoredMessage));
+    if (!loaded || !isSameProjectPath(getSessionProject(sessionId), projectPath)) return;
+    if ((chats.stateOf(sessionId)?.historyRevision ?? -1) > loaded.revision) return;
+    const upgraded = await endAbandonedReplies(
+      projectPath,
+      sessionId,
+      loaded.messages.map(upgradeStoredMessage),
+    );
     if (isAhead(sessionId)) return;
 
-    const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);
+    const stored = await storeUpgraded(projectPath, sessionId, loaded, upgraded);
     void attemptStep(() => needs.loadFileDiffsOfChat(sessionId));
     // A running agent's reply is newer here than in the stored messages, which would replace it.
     if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
-    if (stored) acceptConversationSnapshot(sessionId, stored);
-    else setMessages(sessionId, upgraded);
+    acceptConversationSnapshot(sessionId, stored);
   }
 
   /** Whether this window has changes that the host's response can't contain yet. */
@@ -53,22 +53,20 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
   async function storeUpgraded(
     projectPath: string,
     sessionId: string,
-    messages: ChatMessage[],
+    loaded: ConversationSnapshot,
     upgraded: ChatMessage[],
-    loaded: ConversationSnapshot | undefined,
-  ): Promise<ConversationSnapshot | undefined> {
-    if (loaded) history.acknowledger(projectPath, sessionId)(loaded);
-    const changed = upgraded.filter((message, index) => message !== messages[index]);
+  ): Promise<ConversationSnapshot> {
+    history.acknowledger(projectPath, sessionId)(loaded);
+    const changed = upgraded.filter((message, index) => message !== loaded.messages[index]);
     if (changed.length === 0) return loaded;
     let committed = loaded;
     await attemptStep(() => {
-      if (!loaded) return chatPersistence.saveMessagesForPath(projectPath, sessionId, upgraded);
-      const mutation = mutationBuilderFromSnapshot(acknowledgeSnapshot(loaded), messages)(changed);
+      const mutation = mutationBuilderFromSnapshot(acknowledgeSnapshot(loaded), loaded.messages)(changed);
       const onCommitted = (snapshot: ConversationSnapshot) => {
         committed = snapshot;
         history.acknowledger(projectPath, sessionId)(snapshot);
       };
-      return chatPersistence.saveMessagesForPath(projectPath, sessionId, upgraded, { mutation, onCommitted });
+      return chatPersistence.saveMessagesForPath(projectPath, sessionId, { mutation, onCommitted });
     });
     return committed;
   }
@@ -148,17 +146,6 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
           },
         ),
       () => restorePresets(),
-      async () => {
-        // Most histories contain their path. Otherwise, the path can only be checked once the messages are loaded.
-        await loading.get(sessionId)?.catch(() => {});
-        if (chats.stateOf(sessionId)?.historyRevision !== undefined) return true;
-        return step(
-          "loadActiveBranchPath",
-          () => loadPath(projectPath, sessionId),
-          (activeBranchPath, state) =>
-            state.historyRevision === undefined ? { activeBranchPath } : undefined,
-        );
-      },
     ];
 
     async function restorePresets(): Promise<boolean> {
@@ -182,24 +169,6 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     }
 
     for (const run of steps) if (!(await run())) return;
-  }
-
-  /** The stored path without lost messages, or else the path that the stored selections give. */
-  async function loadPath(projectPath: string, sessionId: string): Promise<string[]> {
-    const stored = await chatPersistence.loadActiveBranchPathForPath(projectPath, sessionId);
-    const messages = chats.messagesOf(sessionId) ?? [];
-    const path = stored.filter((id) => findMessage(messages, id));
-    if (path.length < stored.length)
-      logger.warn(
-        LogCategory.CHAT_STORE,
-        "Dropped {} lost messages from a path",
-        stored.length - path.length,
-      );
-    if (path.length > 0) return path;
-    const selections = await chatPersistence.loadBranchSelectionsForPath(projectPath, sessionId);
-    return Object.keys(selections).length > 0
-      ? chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections)
-      : [];
   }
 
   return {

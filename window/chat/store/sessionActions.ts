@@ -31,7 +31,6 @@ export interface SessionActions {
     projectPath?: string | null,
   ): void;
   setMessages(sessionId: string, messages: ChatMessage[]): void;
-  appendMessage(sessionId: string, message: ChatMessage): void;
   dropSessionMessages(sessionId: string): void;
   purgeSession(sessionId: string): void;
 }
@@ -165,9 +164,6 @@ export function createSessionActions({
       chats.install(sessionId, { messages });
       if (chats.isActive(sessionId)) rechecks.arm(sessionId);
     },
-
-    appendMessage: (sessionId, message) =>
-      chats.install(sessionId, { messages: [...(chats.messagesOf(sessionId) ?? []), message] }),
 
     dropSessionMessages: (sessionId) => {
       history.forget(getSessionProject(sessionId), sessionId);

@@ -19,7 +19,7 @@ const POLL_MS = 500;
 const WAIT_LIMIT_MS = 30_000;
 
 export function createSourceControlNoteActions(parts: StoreParts): SourceControlNoteActions {
-  const { chats, history } = parts;
+  const { chats } = parts;
 
   async function turnEnded(chatId: string): Promise<void> {
     const limit = Date.now() + WAIT_LIMIT_MS;
@@ -52,7 +52,7 @@ export function createSourceControlNoteActions(parts: StoreParts): SourceControl
           { type: "tool_event", content: { eventType: "result", toolName, toolCallId, payload, timestamp } },
         ],
       }),
-      (builder, changed) => history.saveMessages(chatId, [changed], builder),
+      { immediate: true },
     );
   }
 

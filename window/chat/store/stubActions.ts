@@ -1,10 +1,6 @@
 import type { ChatMessage, UserMessageVariant } from "../../../contract";
-import { attemptStep } from "../attempt";
-import { extendPath } from "../messages/branches";
-import { isAssistantMessage, isUserMessage } from "../messages/messageKinds";
-import { replaceMessages } from "../messages/messageList";
-import { chatPersistence } from "../persistence/chatPersistence";
-import { appendNode, hostAppendsNodes, requireAppended } from "./appendNode";
+import { isAssistantMessage } from "../messages/messageKinds";
+import { appendNode } from "./appendNode";
 import type { StoreParts } from "./parts";
 
 export interface NewAssistantStub {
@@ -51,52 +47,13 @@ export function createStubActions({ chats }: StoreParts): StubActions {
     };
   }
 
-  /** the window adds the reply itself if the chat has no project, or if the host can't add messages */
-  async function appendHere(chatId: string, stub: ChatMessage, input: NewAssistantStub): Promise<void> {
-    const projectPath = chats.get().getSessionProject(chatId);
-    const parent = chats.findMessage(chatId, stub.parent_id);
-    if (parent) {
-      const joined = joinParent(parent, stub.id, input.parentVariantSnapshot);
-      const branchSelections = { ...chats.stateOf(chatId)?.branchSelections, [parent.id]: stub.id };
-      chats.install(chatId, { messages: replaceMessages(chats.messagesOf(chatId) ?? [], joined) });
-      chats.patchState(chatId, { branchSelections });
-      if (projectPath)
-        void attemptStep(() =>
-          chatPersistence.saveBranchSelectionsForPath(projectPath, chatId, branchSelections),
-        );
-    }
-    chats.get()._streamJobIndex.set(input.streamJobId, { sessionId: chatId, messageId: stub.id });
-    chats.get().appendMessage(chatId, stub);
-    const path = chats.stateOf(chatId)?.activeBranchPath ?? [];
-    chats
-      .get()
-      .updateActiveBranchPath(
-        chatId,
-        path.length > 0 && !stub.parent_id
-          ? [...path, stub.id]
-          : extendPath(path, chats.messagesOf(chatId) ?? [], stub),
-      );
-    if (projectPath)
-      await attemptStep(() =>
-        chatPersistence.saveMessagesForPath(projectPath, chatId, chats.messagesOf(chatId) ?? [], {
-          immediate: false,
-        }),
-      );
-  }
-
   return {
     addAssistantStub: async (chatId, input) => {
       const token = input.turnToken ?? chats.stateOf(chatId)?.turnToken ?? undefined;
       const stub = createStub(chatId, input, token);
-      const projectPath = chats.get().getSessionProject(chatId);
-      if (!projectPath || !hostAppendsNodes()) {
-        await appendHere(chatId, stub, input);
-        return stub;
-      }
-      const messages = await appendNode(
+      return appendNode(
         chats,
         {
-          projectPath,
           chatId,
           token,
           message: stub,
@@ -108,27 +65,6 @@ export function createStubActions({ chats }: StoreParts): StubActions {
         },
         () => chats.get()._streamJobIndex.set(input.streamJobId, { sessionId: chatId, messageId: stub.id }),
       );
-      return requireAppended(messages, stub.id);
     },
-  };
-}
-
-function joinParent(
-  parent: ChatMessage,
-  replyId: string,
-  variant: NewAssistantStub["parentVariantSnapshot"],
-): ChatMessage {
-  const joined = { ...parent, children_id: [...parent.children_id, replyId] };
-  if (!variant || !isUserMessage(parent)) return joined;
-  const answered: UserMessageVariant = {
-    text: variant.text,
-    isDefault: false,
-    createdAt: new Date(),
-    ...(variant.llmTextOverride && { llmTextOverride: variant.llmTextOverride }),
-  };
-  const { messageData } = parent;
-  return {
-    ...joined,
-    messageData: { ...messageData, variants: { ...messageData.variants, [replyId]: answered } },
   };
 }

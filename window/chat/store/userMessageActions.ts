@@ -7,12 +7,9 @@ import type {
   UserMessageVariant,
 } from "../../../contract";
 import { attemptStep } from "../attempt";
-import { extendPath } from "../messages/branches";
 import { isUserMessage } from "../messages/messageKinds";
-import { replaceMessages } from "../messages/messageList";
 import { ORIGINAL_VARIANT, resolveUserMessageVariant } from "../messages/userMessageText";
-import { chatPersistence } from "../persistence/chatPersistence";
-import { appendNode, hostAppendsNodes, requireAppended } from "./appendNode";
+import { appendNode } from "./appendNode";
 import type { StoreParts } from "./parts";
 
 interface NewUserMessage {
@@ -92,46 +89,20 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
     };
   }
 
-  /** the window adds the message itself if the chat has no project, or if the host can't add messages */
-  async function appendHere(chatId: string, message: ChatMessage, isVisible: boolean): Promise<void> {
-    const messages = chats.messagesOf(chatId) ?? [];
-    const parent = chats.findMessage(chatId, message.parent_id);
-    const placed = parent
-      ? replaceMessages(messages, { ...parent, children_id: [...parent.children_id, message.id] })
-      : messages;
-    if (isVisible) clearPendingUserTurn(chatId);
-    chats.install(chatId, { messages: [...placed, message] });
-    const path = chats.stateOf(chatId)?.activeBranchPath ?? [];
-    chats
-      .get()
-      .updateActiveBranchPath(chatId, path.length > 0 ? extendPath(path, placed, message) : [message.id]);
-    const projectPath = chats.get().getSessionProject(chatId);
-    if (projectPath)
-      await attemptStep(() =>
-        chatPersistence.saveMessagesForPath(projectPath, chatId, chats.messagesOf(chatId) ?? [], {
-          immediate: true,
-        }),
-      );
-  }
-
-  function clearPendingUserTurn(chatId: string): void {
-    if (chats.stateOf(chatId)?.pendingUserTurn) chats.patchState(chatId, { pendingUserTurn: null });
-  }
-
   /** Changes a user message in the window at once, then stores it with the host. */
   async function change(
     chatId: string,
     messageId: string,
     edit: (data: UserMessageData, message: ChatMessage) => UserMessageData | undefined,
   ): Promise<boolean> {
-    const builder = history.mutationBuilder(chatId, [messageId]);
+    const stored = history.beginChange(chatId, [messageId]);
     const message = chats.findMessage(chatId, messageId);
     const messageData = message && isUserMessage(message) && edit(message.messageData, message);
     if (!message || !messageData) return false;
     const changed = { ...message, messageData };
     chats.replaceMessage(chatId, changed);
     // if the host can't store the change, the window keeps it until the host's next snapshot
-    await attemptStep(() => history.saveMessages(chatId, [changed], builder, { withPath: true }));
+    await attemptStep(() => stored.save([changed]));
     return true;
   }
 
@@ -143,22 +114,17 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
   return {
     addUserMessage: async (chatId, input) => {
       const message = createMessage(chatId, input);
-      const isVisible = !input.isHidden && !input.toolResultForCallId;
-      const projectPath = chats.get().getSessionProject(chatId);
-      if (!projectPath || !hostAppendsNodes()) {
-        await appendHere(chatId, message, isVisible);
-        return message;
-      }
-      const messages = await appendNode(chats, {
-        projectPath,
+      const appended = await appendNode(chats, {
         chatId,
         token: input.turnToken ?? chats.stateOf(chatId)?.turnToken ?? undefined,
         message,
         ...(input.parentId && { parentId: input.parentId }),
         ...(input.continuesTurn && { continuesTurn: true }),
       });
-      if (isVisible) clearPendingUserTurn(chatId);
-      return requireAppended(messages, message.id);
+      const isVisible = !input.isHidden && !input.toolResultForCallId;
+      if (isVisible && chats.stateOf(chatId)?.pendingUserTurn)
+        chats.patchState(chatId, { pendingUserTurn: null });
+      return appended;
     },
 
     updateUserMessage: async (chatId, messageId, { text, ...changes }) => {

@@ -9,6 +9,7 @@ import {
 } from "../../../contract";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useChatStore } from "../../chat";
+import { answerChats } from "../../chat/testing/fakeChatHost";
 import { buildChatHistory } from "../prompt/history/buildChatHistory";
 import { answerModel, testPreset } from "../testing/answerModel";
 import { openFakeHost } from "../testing/openFakeHost";
@@ -23,17 +24,24 @@ import { buildConversationSummaryBlock } from "./summaryText/conversationSummary
 
 const preset = testPreset();
 let host: ReturnType<typeof openFakeHost>;
+let chats: ReturnType<typeof answerChats>;
 beforeEach(() => {
   host = openFakeHost(createFakeTransport());
+  chats = answerChats(host);
+  useChatStore.getState().setCurrentPath("/work/app");
 });
 
 const reply = [said("Done.")];
 const talk = (turns: number): ChatMessage[] =>
   chatOf(...Array.from({ length: turns }, (_, index) => [`Q${index}`, reply]).flat());
 const load = (messages: ChatMessage[], chatId = "c") => {
-  useChatStore.getState()._stateBySession.delete(chatId);
-  useChatStore.getState().updateChatState({}, chatId);
-  useChatStore.getState().setMessages(chatId, messages);
+  useChatStore.getState().purgeSession(chatId);
+  chats.seed(
+    chatId,
+    messages,
+    messages.map(({ id }) => id),
+  );
+  useChatStore.getState().acceptConversationSnapshot(chatId, chats.historyOf(chatId));
 };
 const stored = (id: string) =>
   useChatStore.getState().getMessage("c", id)?.messageData as AssistantMessageData;
