@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 import { LogCategory, logger } from "../../core";
-import { computeActiveBranchPath, existingChildren } from "../messages/branches";
+import { computeActiveBranchPath, existingChildren, selectionsOfPath } from "../messages/branches";
 import { copyMessage } from "../messages/copyMessage";
 import { isCompactMessage, isUserMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
@@ -78,6 +78,12 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
       await change.save([], { activePath: { before, after } });
       updateActiveBranchPath(sessionId, after);
     } catch (error) {
+      // The old branch is still shown, so the next click must start from it.
+      const state = chats.stateOf(sessionId);
+      if (state)
+        chats.patchState(sessionId, {
+          branchSelections: { ...state.branchSelections, ...selectionsOfPath(state.activeBranchPath ?? []) },
+        });
       logger.info(
         LogCategory.CHAT_STORE,
         "A branch change of chat {} wasn't stored: {}",

@@ -241,6 +241,16 @@ it("steps through the replies to a message and stores which one is shown", async
   expect(host.historyOf(chatId).activeBranchPath).toEqual([user.id, reply.id]);
   await chats().cycleBranch(chatId, user.id, "prev");
   expect(host.historyOf(chatId).activeBranchPath).toEqual([user.id, second.id]);
+
+  // after a step that the host couldn't store, the next one starts from the reply that is shown
+  transport.answer("chat:save-branch-selections", () => {
+    throw new Error("The disk is full.");
+  });
+  await chats().cycleBranch(chatId, user.id, "next");
+  expect(chats().getVisibleMessageIds(chatId)).toEqual([user.id, second.id]);
+  transport.answer("chat:save-branch-selections", () => true);
+  await chats().cycleBranch(chatId, user.id, "next");
+  expect(chats().getVisibleMessageIds(chatId)).toEqual([user.id, reply.id]);
 });
 
 it("keeps a chat without a tab as long as it generates", async () => {
