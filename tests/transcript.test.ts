@@ -136,6 +136,7 @@ it("answers questions with the keyboard alone, and keeps the answers through a r
   await page.getByText("Which others?").waitFor();
   await page.reload();
   await page.getByTestId("question-option-0").and(focused()).waitFor();
+  await letKeysCount();
   await page.keyboard.press("Enter");
   await page.keyboard.press("Enter");
   await page.getByText("Green it is.").waitFor();
