@@ -19,7 +19,9 @@ function applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode):
   const studio = useStudioProjectsStore.getState();
   const showsProjects = mode === "studio" && !isAtHomeInStudio(remembered);
   studio.openPage(showsProjects ? "projects" : "none");
-  const next = showsProjects ? "" : (remembered ?? current);
+  // After a restart nothing is remembered. The folder for the studio's chats without a project holds no code.
+  const isLoose = mode === "code" && isSameProjectPath(studio.looseRoot, current);
+  const next = showsProjects ? "" : (remembered ?? (isLoose ? "" : current));
   if (next !== current) window?.setCurrentPath(next || null);
 }
 
