@@ -14,7 +14,7 @@ const OFFERED = `
   getCommandsDirectory getContextBlock getEnabled getInstance getPaneCount getPatch getProfile
   getProjectContext getRecentOutcomes getRoots getSession getTaskByToolCallId getTempPath getTransientErrors
   getUserDataPath gitFetch handleDockerBuild handleDownloadExercises hasActiveWorkflow insertText
-  navigateToBranch offAutomationSendFollowupPrompt offPullProgress offRealtimeSpeechStarted
+  offAutomationSendFollowupPrompt offPullProgress offRealtimeSpeechStarted
   offRealtimeSpeechStopped offRealtimeStateChange offSessionProgress offSessionStarted onFileAssociationOpen
   onFileEvent onPartial onProjectSummaryProgress onPullProgress onRealtimeOnboardingSkipProbe
   onRealtimeOnboardingSpeechStarted onRealtimeOnboardingSpeechStopped onRealtimeSpeechStarted

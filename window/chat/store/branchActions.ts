@@ -6,7 +6,6 @@ import { isCompactMessage, isUserMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
 import { chatPersistence } from "../persistence/chatPersistence";
 import { createChatState } from "./chatState";
-import type { MessageChange } from "./historyLink";
 import type { StoreParts } from "./parts";
 import { reuseEqualList } from "./reuseEqual";
 
@@ -61,21 +60,17 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
 
   const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
 
-  async function selectBranch(
-    sessionId: string,
-    parentId: string,
-    childId: string,
-    change: MessageChange,
-  ): Promise<void> {
-    const { activeBranchPath: before = [], branchSelections = {} } = chats.stateOf(sessionId) ?? {};
-    const selections = { ...branchSelections, [parentId]: childId };
+  async function selectBranch(sessionId: string, parentId: string, childId: string): Promise<void> {
+    const selections = { ...chats.stateOf(sessionId)?.branchSelections, [parentId]: childId };
     chats.patchState(sessionId, { branchSelections: selections });
     const projectPath = chats.get().getSessionProject(sessionId);
     if (!projectPath) return;
     try {
       await chatPersistence.saveBranchSelectionsForPath(projectPath, sessionId, selections);
       const after = await chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections);
-      await change.save([], { activePath: { before, after } });
+      // The path is read only now, since an earlier click may have changed it meanwhile.
+      const { activeBranchPath: before = [] } = chats.stateOf(sessionId) ?? {};
+      await history.beginChange(sessionId, []).save([], { activePath: { before, after } });
       updateActiveBranchPath(sessionId, after);
     } catch (error) {
       // The old branch is still shown, so the next click must start from it.
@@ -111,11 +106,9 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
       getVisibleLeafMessageId(sessionId),
     updateActiveBranchPath,
 
-    navigateToBranch: async (sessionId, parentId, childId) =>
-      selectBranch(sessionId, parentId, childId, history.beginChange(sessionId, [])),
+    navigateToBranch: selectBranch,
 
     cycleBranch: async (sessionId, parentId, direction) => {
-      const change = history.beginChange(sessionId, []);
       const parent = chats.findMessage(sessionId, parentId);
       if (!parent) return;
       const siblings = existingChildren(chats.messagesOf(sessionId) ?? [], parent).map(({ id }) => id);
@@ -123,7 +116,7 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
       const selected = chats.stateOf(sessionId)?.branchSelections[parentId] ?? siblings.at(-1);
       const index = siblings.indexOf(selected as string) + (direction === "next" ? 1 : -1);
       const next = siblings[(index + siblings.length) % siblings.length];
-      await selectBranch(sessionId, parentId, next, change);
+      await selectBranch(sessionId, parentId, next);
     },
 
     validateAndApplyBranchSelections: (sessionId) => {

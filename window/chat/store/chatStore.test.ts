@@ -251,6 +251,20 @@ it("steps through the replies to a message and stores which one is shown", async
   transport.answer("chat:save-branch-selections", () => true);
   await chats().cycleBranch(chatId, user.id, "next");
   expect(chats().getVisibleMessageIds(chatId)).toEqual([user.id, reply.id]);
+
+  // a second click counts too if the host answers it only after it has stored the first step
+  await chats().addAssistantStub(chatId, { streamJobId: "job", parentId: user.id });
+  let waitMs = 0;
+  transport.answer("chat:save-branch-selections", async () => {
+    await new Promise((resolve) => setTimeout(resolve, waitMs));
+    return true;
+  });
+  const first = chats().cycleBranch(chatId, user.id, "next");
+  waitMs = 100;
+  const next = chats().cycleBranch(chatId, user.id, "next");
+  await vi.runAllTimersAsync();
+  await Promise.all([first, next]);
+  expect(chats().getVisibleMessageIds(chatId)).toEqual([user.id, second.id]);
 });
 
 it("keeps a chat without a tab as long as it generates", async () => {

@@ -14,7 +14,7 @@ import type { OnCommitted, StoredChange } from "../persistence/types";
 import type { ChatAccess } from "./access";
 
 /** Stores messages that an action changes. It's created before the action changes them. */
-export interface MessageChange {
+interface MessageChange {
   /** stores the changed messages at once */
   save(changed: readonly ChatMessage[], options?: MutationOptions): Promise<void>;
   /** stores the changed messages together with other streamed updates */
