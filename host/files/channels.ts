@@ -15,7 +15,6 @@ import type { OpenChats } from "../chats/openChats";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
-import { recordWrite } from "../disk/ownWrites";
 import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { expectText, writeProjectFile } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
@@ -80,7 +79,7 @@ export function filesChannels({
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {
     const place = fullPath(path);
-    await recordWrite([place], () => moveToTrash(place)).catch(async (error: NodeJS.ErrnoException) => {
+    await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
       // If the file still exists, it's the trash that is missing.
       if (error.code !== "ENOENT" || (await lstat(place).catch(() => null))) throw error;
     });

@@ -1,6 +1,7 @@
 import { cp, lstat, mkdir, open, rm, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
+import { recordWrite } from "../../disk/ownWrites";
 import { endOfName } from "../../storage/endOfName";
 import { rename } from "../../storage/rename";
 import { feedProgram, powershell } from "../../system/pipeProgram";
@@ -27,7 +28,9 @@ const RECYCLE = [
 ];
 
 /** Moves a file or folder to the desktop's trash. If that's impossible, it throws and deletes nothing. */
-export async function moveToTrash(path: string): Promise<void> {
+export const moveToTrash = (path: string): Promise<void> => recordWrite([path], () => move(path));
+
+async function move(path: string): Promise<void> {
   const { dev: device } = await lstat(path);
   if (process.platform === "darwin") {
     let trash = join(homedir(), ".Trash");
