@@ -25,7 +25,23 @@ function changesBetween(common: string[], other: string[]): Change[] | undefined
     }
     place = to;
   }
+  for (const [index, change] of changes.entries()) moveUp(change, common, changes[index - 1]?.to ?? 0);
   return changes;
+}
+
+/**
+ * Where a paragraph is added or deleted, the blank line before it or the one behind it can count as a part of it. This
+ * always takes the one before it. Otherwise two paragraphs side by side would seem to overlap.
+ */
+function moveUp(change: Change, common: string[], least: number): void {
+  const { lines } = change;
+  if (lines.length > 0 && change.from < change.to) return;
+  const last = () => lines.at(-1) ?? common[change.to - 1];
+  while (change.from > least && common[change.from - 1] === last()) {
+    if (lines.length > 0) lines.unshift(lines.pop() as string);
+    change.from--;
+    change.to--;
+  }
 }
 
 const isSame = (own: Change, other: Change): boolean =>

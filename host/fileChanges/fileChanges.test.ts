@@ -379,6 +379,23 @@ it.each([
   },
 );
 
+it.each([
+  ["", "1\n\nmine\n\nchat\n"],
+  ["", "1\n\nchat\n\nmine\n"],
+  ["\n2\n", "1\n\nmine\n\nchat\n\n2\n"],
+  ["\n2\n", "1\n\nchat\n\nmine\n\n2\n"],
+])(
+  "takes back the chat's paragraph alone where the user has added one beside it: %j, %j",
+  async (end, text) => {
+    await writeFile(at("a.txt"), `1\n${end}`);
+    await chatWrites("a.txt", `1\n\nchat\n${end}`);
+    await writeFile(at("a.txt"), text);
+    expect(await list()).toMatchObject([{ added: 2, removed: 0 }]);
+    await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
+    expect(await readFile(at("a.txt"), "utf8")).toBe(`1\n\nmine\n${end}`);
+  },
+);
+
 it("knows a change of the chat that a killed host had just written", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n");
   await chatWrites("a.txt", "one\n2\n3\n");
