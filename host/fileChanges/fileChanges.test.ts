@@ -705,19 +705,26 @@ describe("in a repository", () => {
     ["all of it", (text: string) => text, "one\n2\n3\n4\nfive\nmine\n"],
     ["one of two changes", (text: string) => text.replace("five", "5"), "one\n2\n3\n4\n5\nmine\n"],
     ["only the user's own line", () => "1\n2\n3\n4\n5\nmine\n", "1\n2\n3\n4\n5\nmine\n"],
-  ])("goes back to what was committed: %s", async (_what, committedOf, left) => {
+    [
+      "one of two changes, in a file with Windows line ends",
+      (text: string) => text.replace("five", "5"),
+      "one\n2\n3\n4\n5\nmine\n",
+      "\r\n",
+    ],
+  ])("goes back to what was committed: %s", async (_what, committedOf, left, lineEnd = "\n") => {
     const run = shellIn(folder);
-    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n6\n");
-    run("git init -q; git add a.txt; git commit -qm One");
-    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\nmine\n");
+    const put = (text: string) => writeFile(at("a.txt"), text.replaceAll("\n", lineEnd));
+    await put("1\n2\n3\n4\n5\n6\n");
+    run("git init -q; git config core.autocrlf true; git add a.txt; git commit -qm One");
+    await put("1\n2\n3\n4\n5\nmine\n");
     const text = "one\n2\n3\n4\nfive\nmine\n";
-    await chatWrites("a.txt", text);
-    await writeFile(at("a.txt"), committedOf(text));
+    await chatWrites("a.txt", text.replaceAll("\n", lineEnd));
+    await put(committedOf(text));
     run("git add a.txt; git commit -qm Two");
-    await writeFile(at("a.txt"), text);
+    await put(text);
     await list();
     await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
-    expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+    expect(await readFile(at("a.txt"), "utf8")).toBe(left.replaceAll("\n", lineEnd));
   });
 
   it("doesn't go back behind a commit of which the user has changed a line again", async () => {

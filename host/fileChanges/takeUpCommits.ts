@@ -136,11 +136,14 @@ async function takeUp(
     await setAccepted(chat, row, after);
     return true;
   }
+  if (!baseline?.isExact || !after) return false;
+  // On Windows, Git usually stores "\r\n" as "\n".
+  const [wanted, earlier] = [after, before].map(textOf).map((text) => {
+    const isConverted = baseline.text.includes("\r\n") && !text.includes("\r");
+    return isConverted ? text.replaceAll("\n", "\r\n") : text;
+  });
   // Since the commit, the user may have changed some of its lines again. Those stay as they are now.
-  const merged =
-    baseline?.isExact && after
-      ? await withOthersChanges(textOf(after), textOf(before), baseline.text, true)
-      : null;
+  const merged = await withOthersChanges(wanted, earlier, baseline.text, true);
   if (merged !== null) await setAccepted(chat, row, merged);
   return merged !== null;
 }
