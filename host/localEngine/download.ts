@@ -10,7 +10,7 @@ import { rename } from "../storage/rename";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
 
-/** Thrown if a download was interrupted. What has been downloaded is kept, and the next try continues from there. */
+/** Thrown if a download stops before the file is complete. The next try usually has to download only the rest. */
 export class BrokenDownload extends Error {}
 
 export interface Download {
@@ -75,8 +75,8 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
-      // The partial file is already longer than the file on the server. Every further try would fail too, so the
-      // partial file is deleted.
+      // Status 416 means that the server's file is no longer than the partial file, although more was announced. Every
+      // further try would get the same answer. So the partial file is deleted, and the next try starts anew.
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }

@@ -133,7 +133,10 @@ export class OpenTurns implements Turns {
     for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
   }
 
-  /** Removes the waiting turns of a page that has lost its connection. The page no longer waits for them. */
+  /**
+   * Removes the waiting turns of a page that has lost its connection. The page's requests for these turns have failed,
+   * so it would never carry them out.
+   */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())
       for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);

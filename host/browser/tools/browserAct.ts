@@ -85,7 +85,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
     return askForScript(tabs, context, current, {
       preview:
         wordsOf(action, text) ??
-        // This text isn't translated, so it only holds symbols and words from the page.
+        // Only symbols are added here, since words would have to be translated.
         [names.join(" → "), key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });

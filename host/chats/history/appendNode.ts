@@ -35,9 +35,11 @@ export function appendNode(
 }
 
 /**
- * Returns the id of a new message's parent. A user's message without a parent begins a new tree. But if the last
- * message on screen is a question without a reply, the new message gets that question's parent, so that the user still
- * sees the earlier messages.
+ * Returns the id of a new message's parent. If the request names no parent for a user's message, the message begins a
+ * new branch at the root of the tree (null).
+ *
+ * There is one exception: the last message on screen may be a question without a reply. The new message then gets the
+ * same parent as this question, so that the messages before the question stay on screen.
  */
 function placeOf(
   now: HistoryState,

@@ -77,7 +77,7 @@ export function createRunPages({ windows, projects, browser, address, reportFail
   function standIn(folder: string): RunPage {
     const page = findStandIn();
     if (!page) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.noWindowToRun);
-    // The window shows another project. From now on, it may also load the files of the routine's project.
+    // This window may show another project. `hold` also lets it load the files of the routine's project.
     projects.hold(folder);
     const { gone, forget } = whenGone(({ pageId }) => pageId === page.pageId);
     return { ready: Promise.resolve(page), gone, close: async () => forget() };

@@ -75,8 +75,8 @@ export async function copySkill(from: string, to: string): Promise<void> {
     for (const entry of await readdir(join(root, inner), { withFileTypes: true })) {
       const path = join(inner, entry.name);
       const place = await realpath(join(root, path)).catch(() => null);
-      // The skill may be a whole project, and the target folder may lie in it. The target mustn't be copied into
-      // itself.
+      // If the skill is a whole project, the target can lie in the project's folder `.vantre`. This folder is then left
+      // out completely. Otherwise the target would be copied into itself.
       if (entry.name === ".git" || !place || !isInside(place, root) || isInside(target, place)) continue;
       if (entry.isDirectory()) {
         await mkdir(join(target, path));

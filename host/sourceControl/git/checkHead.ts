@@ -51,14 +51,14 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
     const repository = await findRepository(folder);
     const { refFolders, branches: _, ...answer } = await readHead(repository);
     const { gitDir } = repository;
-    // If this is an additional git worktree, its branches are stored in the folder of the main worktree, which the file
-    // `commondir` names.
+    // If this is an additional git worktree, its branches are stored in the `.git` folder of the main worktree. The
+    // file `commondir` holds the path of that folder.
     const shared = resolve(
       gitDir,
       (await readFile(join(gitDir, "commondir"), "utf8").catch(() => "")).trim(),
     );
-    // The files HEAD, `index` and `packed-refs` needn't be listed: git replaces them by renaming other files, which
-    // changes the timestamp of their folder.
+    // The answer also depends on the files HEAD, `index` and `packed-refs`. It's enough to list their folders: git
+    // replaces these files by renaming new ones, which changes the folder's timestamp.
     paths.push(gitDir, shared, ...["config", "reftable", ...refFolders].map((name) => join(shared, name)));
     return { answer, paths: [...new Set([...paths, join(gitDir, "reftable")])] };
   } catch (error) {

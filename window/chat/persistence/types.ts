@@ -27,7 +27,10 @@ export interface MessageWrites {
   upsertMessageForPath(projectPath: string, chatId: string, change: StoredChange): Promise<void>;
   /** stores the change at once, after the updates that were collected before it */
   saveMessagesForPath(projectPath: string, chatId: string, change: StoredChange): Promise<void>;
-  /** waits until everything is stored, and rejects once if a collected write failed */
+  /**
+   * Waits until all writes of the chat have ended. Rejects if a collected update couldn't be stored. Each failure is
+   * reported to one call only, so the next call resolves again.
+   */
   flushSessionWrites(chatId: string): Promise<void>;
   /** call this when the host has created a chat that existed only in this window */
   adoptMaterializedChatForPath(projectPath: string, chatId: string): Promise<void>;

@@ -52,7 +52,10 @@ export function acquireTabStore(projectPath: string | null, mode: WorkspaceMode 
   return store;
 }
 
-/** Removes unused stores while there are too many. Their content is saved, and loaded again when needed. */
+/**
+ * Removes unused stores while there are too many. No tabs are lost: each store saves its tabs whenever they change, and
+ * they are loaded again when needed.
+ */
 function dropUnused(newKey: TabStoreKey): void {
   const busy = busyKeys();
   for (const key of [...stores.keys()]) {
@@ -75,7 +78,10 @@ export function dropTabStore(projectPath: string | null | undefined): boolean {
   return dropped.length > 0;
 }
 
-/** Tells the host that the window still uses the project, although it shows another one. */
+/**
+ * Call this when the window no longer shows the project. The project's chats may still be running, so the host is told
+ * that the window still uses the project.
+ */
 export function keepHoldingProject(projectPath: string): void {
   if (hasStoreOf(projectPath)) holdProject(projectPath, true);
 }

@@ -59,7 +59,8 @@ function Spotlight({ targetId }: { targetId: string }) {
   // At each step, the button takes the focus, even from the settings, which some steps open.
   // biome-ignore lint/correctness/useExhaustiveDependencies: must run again at each step
   useEffect(() => goOn.current?.focus(), [targetId, isThere]);
-  // If the tour ends in the settings, the tab that it has shown there gets the focus.
+  // When the tour leaves a settings tab, this tab gets the focus. If the tour goes on, the button of the next step
+  // takes the focus right afterwards.
   useEffect(() => {
     if (targetId.startsWith("settings-tab-")) return () => void focusCompanionTarget(targetId);
   }, [targetId]);

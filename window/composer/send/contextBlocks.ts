@@ -7,7 +7,10 @@ import { buildFileMentionContext, buildSelectedFilesContext } from "../../transc
 import { KEPT_TERMINAL_LINES } from "../intake/handleTerminalCapture";
 import type { Submission } from "./submission";
 
-/** Builds the sections after the user's text, which give the model the mentioned content. */
+/**
+ * Builds the sections that follow the user's text in a message. They tell the model which files, resources and
+ * terminal outputs the user has added.
+ */
 
 const escapeText = (text: string): string => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
 const escapeAttribute = (text: string): string => escapeMarkupAttribute(text).replaceAll("'", "&apos;");

@@ -9,7 +9,7 @@ interface AnsweredCall {
   evicted: boolean;
 }
 
-/** The reply's tool calls that have a result, in their order. */
+/** The reply's tool calls that have a result, in the order of the results. */
 export function collectToolCallsOfMessage(data: AssistantMessageData): AnsweredCall[] {
   const uses = toolUsesById(data);
   const calls = new Map<string, AnsweredCall>();

@@ -13,7 +13,7 @@ export const setCurrentProjectStore = (store: ProjectStore): void => {
 /** The state and actions of the open project, or null if no view has created a store yet. */
 export const getProjectStoreState = (): ProjectState | null => current?.getState() ?? null;
 
-/** Calls the listener whenever a new store belongs to another project than the last one. */
+/** `announceCurrentProject` calls the listener, unless the project is the same as at the last announcement. */
 export function subscribeToProjectStoreChanges(listener: (state: ProjectState) => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);

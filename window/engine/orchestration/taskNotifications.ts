@@ -18,7 +18,8 @@ export function describeNews(chatId: string, notifications: readonly TaskNotific
 }
 
 /**
- * Adds the notifications of the chat's tasks to the message that begins a turn, so that later turns contain them too.
+ * Passes the notifications of the chat's tasks to `tell`, as texts for the model. `tell` must add them to the message
+ * that begins the turn, so that later turns contain them too. If `tell` fails, the host gets the notifications back.
  */
 export async function withTaskNews<Told>(
   chatId: string,

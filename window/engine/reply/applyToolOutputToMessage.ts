@@ -3,7 +3,8 @@ import { chatStore } from "../../chat";
 
 /**
  * Stores the result of a tool call that was answered after its turn had ended, and ends the reply that waited for it.
- * Returns false if the chat has no reply.
+ * If none of the chat's replies contains the call, the call is added to the last one. Returns false if the chat has no
+ * replies at all.
  */
 export async function applyToolOutputToMessage(
   chatId: string,

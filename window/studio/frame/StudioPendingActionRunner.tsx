@@ -7,7 +7,10 @@ import { runProjectAction } from "./runProjectAction";
 
 const LONGEST_WAIT_MS = 2500;
 
-/** Runs the queued action once the window shows the action's project and its tabs. */
+/**
+ * Runs the queued action once the window shows the action's project and has loaded its tabs. If the tabs take longer
+ * than `LONGEST_WAIT_MS`, the action runs without them.
+ */
 export function StudioPendingActionRunner() {
   const tabs: TabStore = useTabStoreContext();
   const { currentPath, tabsRestored } = useTabStore(({ currentPath, tabsRestored }) => ({

@@ -21,7 +21,8 @@ export function createResolutionDriver(sessionId: string, orchestrator: DAGOrche
     if (!order.includes(resolvingTaskId)) return dagActions.focusResolution(sessionId, order[0] ?? null);
     if (chat.isGenerating || isKicking) return;
     const brief = resolveNonce > servedNonce && orchestrator.buildEscalationBrief(resolvingTaskId);
-    // The chat's turn has ended without a decision, so the task keeps waiting for the user.
+    // There's no brief if the task has already been sent to the chat. The chat's turn has then ended without a
+    // decision, and the task keeps waiting for the user.
     if (!brief) return dagActions.focusResolution(sessionId, null);
     servedNonce = resolveNonce;
     isKicking = true;

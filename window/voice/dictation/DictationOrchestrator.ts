@@ -19,7 +19,7 @@ export interface DictationClaimArgs {
   chatSessionId: string;
 }
 
-/** The time from pressing the key to releasing it. Steps of an older hold stop when a new one has started. */
+/** The time from pressing the key to releasing it. */
 interface Hold {
   owner: string;
   segment?: DictationSegment;
@@ -32,7 +32,10 @@ type Payload<Channel extends keyof Events> = Parameters<Events[Channel]>[0];
 
 const { setState } = useDictationStore;
 
-/** Controls the microphone for dictation, and delivers the text to the chat or page that requested it. */
+/**
+ * Controls the microphone for dictation. The text goes into a chat's composer, or to the host, which types it into
+ * another program.
+ */
 export class DictationOrchestrator {
   private hold: Hold | undefined;
   /** the current owner's session: listening, or waiting for its last text */
@@ -230,19 +233,20 @@ export class DictationOrchestrator {
       this.conclude(session, transcript.trim() !== "");
       return route.segment?.sendFinals();
     }
-    // The user may still be speaking. A segment keeps its session; a chat gets a new one, which continues after this
-    // text.
+    // The user may still be speaking. Dictation into another program (`route.segment`) continues in the same session.
+    // A chat gets a new session, whose text is added after this text.
     setState({ partialTranscript: "" });
     if (route.segment) return;
     this.endSession(session);
     this.openSession(this.hold);
   }
 
-  /** The host transcribes a segment that has no text, so only chats report a failure. */
   private conclude(session: LiveSession, hasText: boolean, isLost?: boolean): void {
     const isAwaited = session === this.current;
     this.endSession(session, isLost);
     if (!isAwaited) return;
+    // No failure is shown for dictation into another program (`route.segment`): the host has recorded it too, and may
+    // still transcribe it.
     if (!hasText && !session.route.segment)
       showFeedback(i18n.t("chat:input.voice.feedback.notCaught"), this.getOwner());
     setState(IDLE);

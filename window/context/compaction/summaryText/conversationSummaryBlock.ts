@@ -55,7 +55,7 @@ function newestLines(entries: readonly CondensedTranscriptEntry[]): string[] {
   return lines;
 }
 
-/** The summary of the reply's own older part, or "" if there is none. */
+/** If the earlier part of this reply has been summarised, returns the summary for the model. Otherwise returns "". */
 export function intraTurnSummaryBlock({ intraTurnSummary }: AssistantMessageData): string {
   const text = intraTurnSummary?.text?.trim();
   return text ? buildConversationSummaryBlock(text, intraTurnSummary?.condensedTranscript) : "";
