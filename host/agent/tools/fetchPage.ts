@@ -51,8 +51,8 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   const page = Buffer.concat(chunks);
-  // A `<meta>` element that names UTF-16 is wrong, and is ignored. In a page that is really written in UTF-16, the search
-  // below finds no `<meta>` element, since it takes each byte for one character.
+  // A `<meta>` element that names UTF-16 is wrong, and is ignored. In a page that is really written in UTF-16, the
+  // search below finds no `<meta>` element, since it takes each byte for one character.
   const encoding =
     /charset="?([\w-]+)/i.exec(headers.get("content-type") ?? "") ??
     /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(
