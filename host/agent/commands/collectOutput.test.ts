@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { Readable } from "node:stream";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { collectOutput } from "./collectOutput";
 import { createShells } from "./shells";
@@ -64,3 +65,13 @@ it.each(["/dev/null/output.txt", "/dev/full"])(
     expect(outputFile).toBeUndefined();
   },
 );
+
+it("names no file whose disk was full only at the end", async () => {
+  const stdout = Readable.from([Buffer.alloc(40_000, "line\n")]);
+  const finish = collectOutput(
+    { stdout, stderr: Readable.from([]) },
+    () => "/dev/full",
+    () => {},
+  );
+  expect(await finish()).not.toHaveProperty("outputFile");
+});

@@ -121,7 +121,10 @@ export function collectOutput(
     await Promise.all(ends);
     if (!opening) return { stdout: texts.stdout.whole(), stderr: texts.stderr.whole() };
     await opening.catch(() => {});
-    if (spill) await new Promise((resolve) => spill?.end(resolve));
+    if (spill)
+      await finished(spill.end()).catch((error) => {
+        failed = error;
+      });
     const cut = { stdout: texts.stdout.cut(), stderr: texts.stderr.cut() };
     if (failed) return cut;
     return {
