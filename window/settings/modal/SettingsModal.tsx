@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { resolvePlatform, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -45,7 +45,7 @@ function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
   );
 
   // Listens on the window, so that a dialog above the settings can handle the key first.
-  useEffect(() => {
+  useLayoutEffect(() => {
     const close = (event: KeyboardEvent) => {
       if (event.key === "Escape") onClose();
     };
