@@ -109,6 +109,8 @@ export function useAppFlows(onInstalled = (_appId: string) => {}) {
       const { trashId } = succeeded<{ trashId: string }>(
         await window.appsAPI.uninstall(id).finally(() => setQuestion(undefined)),
       );
+      // "Undo" takes the focus only if nothing else has it, so the app's card has to go first.
+      await loadApps();
       setUndo({ text: t("apps:uninstall.toast", { name }), trashId });
     }),
     undoUninstall: flow(async (trashId: string) => {
