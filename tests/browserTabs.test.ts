@@ -127,6 +127,7 @@ describe("a page beside the chat", () => {
     // Docking loads the page anew, and the next test works on it.
     await told("hover true false");
     await told("dark true");
+    await told("drawn");
   });
 
   it("keeps the chat in front when the agent's click opens a pop-up", async () => {
@@ -217,6 +218,7 @@ describe("a tab of its own", () => {
     site.told.length = 0;
     await typeIntoNewField(page, `${site.address}/controls\n`);
     await tabNamed("Controls").locator('img[src^="data:image/svg"]').waitFor();
+    await told("drawn");
   });
 
   it("is an ordinary browser to the page, with no way back to the blank one", async () => {
@@ -289,7 +291,7 @@ describe("a tab of its own", () => {
     await clickRow(6);
     site.told.length = 0;
     await page.getByRole("alert").getByRole("button", { name: "Reload page" }).click();
-    await told("hover true false");
+    await told("drawn");
     await picture().hover();
     await page.mouse.wheel(0, 300);
     await told("scrolled 300");

@@ -42,7 +42,10 @@ const orders = (user: string) =>
     </script>`,
   );
 
-/** Each control is 40 px high, so that a test finds it by its row. */
+/**
+ * Each control is 40 px high, so that a test finds it by its row. Like any page, it takes neither clicks nor the wheel
+ * before its first picture is drawn, which it tells.
+ */
 const CONTROLS = page(
   "Controls",
   `<div class="rows"><input id="field" oninput="tell('text ' + value)" onpaste="tell('paste')">
@@ -59,6 +62,7 @@ const CONTROLS = page(
     const isDark = matchMedia("(prefers-color-scheme: dark)");
     (isDark.onchange = () => tell("dark " + isDark.matches))();
     tell("hover " + matchMedia("(hover: hover)").matches + " " + /Headless/.test(navigator.userAgent));
+    new PerformanceObserver(() => tell("drawn")).observe({ type: "paint", buffered: true });
   </script>`,
 );
 
