@@ -213,9 +213,9 @@ describe("the first run", () => {
       await said("A map of ponds");
       await said("Ponds, how nice.");
       expect(bed.provider.speech.spoken[0].input).toBe("Welcome.");
-      expect(searches).toEqual([expect.stringContaining("Ada+Byron")]);
       const profile = () => readFile(join(bed.dataDir, "profile.json"), "utf8");
       await expect.poll(profile).toContain("Notes on the engine");
+      expect(searches).toEqual([expect.stringContaining("Ada+Byron")]);
 
       await button("Type").click();
       await button("Remove what I found").click();
@@ -314,6 +314,19 @@ describe("the companion", () => {
         .text ?? ""
     );
   }
+
+  async function splitPane(): Promise<void> {
+    await page.getByTestId("split-pane-vertical").click();
+    // The new pane is there before its chat.
+    await page.locator('[data-companion-target="chat-input"] [contenteditable]').nth(1).waitFor();
+  }
+
+  /** Puts the page's clock forward, which stands still from then on. */
+  const passTime = (ms: number) =>
+    page.evaluate((ms) => {
+      const now = Date.now() + ms;
+      Date.now = () => now;
+    }, ms);
 
   it("acts only with consent, and says what failed", async () => {
     await writeFile(join(folder.path, "secret.txt"), "secret");
@@ -416,6 +429,8 @@ describe("the companion", () => {
     bed.provider.nextRound({ silence: true });
     await tell("Hello?");
     await page.getByText(/^Thinking/).waitFor();
+    // An answer that is stopped before the model was asked would leave its silence to the next one.
+    await expect.poll(lastRequest).toContain("Hello?");
     await page.keyboard.press("Escape");
     bed.provider.nextRound({ call: "companion_sidebar_openFiles", input: {} });
     bed.provider.nextRound("Here they are. ", { pause: 1000 }, "Anything else?");
@@ -466,8 +481,7 @@ describe("the companion", () => {
     await page.keyboard.press("Enter");
     await page.locator("[data-message-row]").getByText("Quite.").waitFor();
     expect(await act("look_at_window", { part: "chat" })).toContain("Between us");
-    await page.getByTestId("split-pane-vertical").click();
-    await page.locator("[data-pane-id]").nth(1).waitFor();
+    await splitPane();
     const seen = await act("look_at_window", { part: "chat" });
     expect(seen).toContain('"lastMessages"');
     expect(seen).not.toContain("Between us");
@@ -524,6 +538,7 @@ describe("the companion", () => {
 
     const send = { call: "companion_chat_sendOnBehalf", input: { text: "Hello from me" } };
     await page.locator('[data-companion-target="new-tab-button"]').click();
+    await expect.poll(() => composer.textContent()).toBe("");
     provider.nextRound(send, { call: "companion_tab_switchByIndex", input: { index: 0 } });
     provider.nextRound("Go ahead.");
     provider.nextRound("It failed.");
@@ -563,20 +578,31 @@ describe("the companion", () => {
     provider.nextRound({ silence: true });
     await tell("Please");
     await page.getByText(/^Thinking/).waitFor();
+    await expect.poll(() => talks().length).toBe(1);
     await page.keyboard.press("Escape");
-    provider.nextRound({ pause: 500 }, { call: "companion_chat_sendOnBehalf", input: { text } });
+    let ask = () => {};
+    const until = new Promise<void>((resolve) => {
+      ask = resolve;
+    });
+    provider.nextRound({ until }, { call: "companion_chat_sendOnBehalf", input: { text } });
     provider.nextRound({ call: "companion_input_appendText", input: { text: " Thanks." } });
     provider.nextRound("Done.");
     await tell("Send it");
     await composer.click();
     const written = "whoever is in the middle of a long sentence goes on";
-    await page.keyboard.type(written, { delay: 60 });
+    // With a clock that stands still, they make no pause, however busy the machine is.
+    await passTime(0);
+    await page.keyboard.type(written.slice(0, 25));
+    ask();
+    await page.keyboard.type(written.slice(25), { delay: 60 });
+    await passTime(1000);
     const confirm = page.getByTestId("destructive-confirm-btn");
     await confirm.waitFor();
     await composer.getByText("Thanks.").waitFor();
     // They had only paused.
     await page.keyboard.type(" and on");
     expect(await confirm.count()).toBe(0);
+    await passTime(1000);
     await confirm.waitFor();
     expect(await composer.textContent()).toBe(`${written} Thanks. and on`);
 
@@ -592,11 +618,6 @@ describe("the companion", () => {
 
   it("has nobody who is still typing send its words unread", async () => {
     await openPanel();
-    const passTime = (ms: number) =>
-      page.evaluate((ms) => {
-        const now = Date.now() + ms;
-        Date.now = () => now;
-      }, ms);
     await passTime(0);
     await act("companion_input_appendText", { text: `run${"\n".repeat(40)}touch FILE` });
     const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
@@ -638,9 +659,11 @@ describe("the companion", () => {
     await said("Erledigt.");
     await page.getByText("↳ Companion: stummgeschaltet").waitFor();
     expect(lastRequest()).toContain("muted Companion");
-    await page.getByLabel("Nachricht an den Companion").fill("ich bin fertig.");
-    await page.keyboard.press("Enter");
-    await page.getByLabel("Nachricht an den Companion").waitFor({ state: "detached" });
+    const field = page.getByLabel("Nachricht an den Companion");
+    await field.fill("ich bin fertig.");
+    // Enter would do nothing while the answer still ends.
+    await page.locator("form").filter({ has: field }).getByRole("button").click();
+    await field.waitFor({ state: "detached" });
   });
 
   it("speaks up after two failed turns, and opens the next talk with that", async () => {
@@ -676,8 +699,7 @@ describe("the companion", () => {
     expect(await badge.count()).toBe(0);
 
     // A talk that is on hears of the next one, and two logos have one voice.
-    await page.getByTestId("split-pane-vertical").click();
-    await page.locator("[data-pane-id]").nth(1).waitFor();
+    await splitPane();
     for (const turns of [3, 4]) {
       await page.locator('[data-companion-target="chat-input"] [contenteditable]').last().fill("Hello");
       await page.keyboard.press("Enter");
@@ -775,8 +797,9 @@ describe("the companion", () => {
   it("still hears somebody to whom it has shown the files, and says so, but nobody who left its panel", async () => {
     await openPanel(async () => {
       await useSpeech();
-      const words = ["Show me the files", "And now?"];
-      bed.provider.speech.recognise = () => words.shift() ?? "";
+      // By how often the model was asked, as the same words can be sent twice.
+      const words = ["Show me the files", "", "And now?"];
+      bed.provider.speech.recognise = () => words[talks().length] ?? "";
       bed.provider.speech.voice = () => writeWav(tone(300), 24_000);
       bed.provider.nextRound({ call: "companion_sidebar_openFiles", input: {} });
       bed.provider.nextRound("Here they are.");
@@ -794,9 +817,10 @@ describe("the companion", () => {
   it("takes nothing for its own that is dictated to a chat", async () => {
     await openPanel(async () => {
       await useSpeech();
-      bed.provider.speech.recognise = () => "Mend the door";
+      bed.provider.speech.recognise = () => "";
     });
     await page.getByText("Text", { exact: true }).click();
+    bed.provider.speech.recognise = () => "Mend the door";
     const dictate = page.locator("[data-voice-button]");
     await dictate.click();
     await page.getByText("Voice", { exact: true }).click();
@@ -814,7 +838,8 @@ describe("the companion", () => {
       bed.provider.nextRound({ silence: true });
       bed.provider.nextRound("Gladly.");
     });
-    await page.getByText(/^Thinking/).waitFor();
+    // It already shows that it thinks while the words are still being recognised.
+    await expect.poll(() => talks().length).toBe(1);
     await button("Stop").click();
     await said("Something else");
     await said("Gladly.");
