@@ -66,8 +66,9 @@ describe("an app made from the kit", () => {
     await page.getByText("No special access requested.").waitFor();
     await page.getByTestId("install-confirm").click();
     await page.getByTestId("app-open-my-notes").click();
-    await frame().getByLabel("New note").fill("Buy seeds");
-    await page.keyboard.press("Enter");
+    // An app gets the keyboard with a click. If it takes it some seconds after one, the window takes it back.
+    await frame().getByLabel("New note").click();
+    await page.keyboard.type("Buy seeds\n");
     await soon(notes).toEqual(["Buy seeds"]);
     // The app has the keyboard, and the window's own keys work all the same.
     await page.keyboard.press("Control+,");

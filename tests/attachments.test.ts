@@ -95,10 +95,12 @@ it.each([
     try {
       await page.getByTestId("chat-input").click();
       await attach(page, "cut off.png", "layers.tif", "old.ppt", "program");
+      // Each is shown for some seconds only.
+      const told = new Set<string>();
       await vi.waitFor(async () => {
-        const told = await page.getByRole("alert").allInnerTexts();
+        for (const text of await page.getByRole("alert").allInnerTexts()) told.add(text);
         for (const start of ["cut off.png can't", "layers.tif is of a kind", "old.ppt", "program"])
-          expect(told.join()).toContain(start);
+          expect([...told].join()).toContain(start);
       });
       expect(await attached(page)).toEqual([]);
 

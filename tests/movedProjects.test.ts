@@ -1,4 +1,4 @@
-import { cp, mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { type Hook, hostText, readRunConfigSnapshot } from "../contract";
@@ -7,7 +7,9 @@ import { accepted, addRoutine, routineInput, runsOf, runToEnd } from "./support/
 import { openTestbed, type Testbed } from "./support/testbed";
 
 let bed: Testbed;
-const at = (name: string) => join(bed.project.path, name);
+/** Each test has its own: a moment after a run, the host still writes into the project, which then can't be deleted. */
+let folder: string;
+const at = (name: string) => join(folder, name);
 const request: Testbed["client"]["request"] = (...args) => bed.client.request(...args);
 
 beforeAll(async () => {
@@ -39,7 +41,7 @@ const ownIn = async (folder: string) => {
 const NOTHING = { hooks: "", commands: [], password: "" };
 
 beforeEach(async () => {
-  await rm(at("app"), { recursive: true, force: true });
+  folder = await mkdtemp(join(bed.project.path, "test-"));
   await mkdir(at("app"));
   const server = { command: process.execPath, args: ["-e", "process.stdin.resume()"] };
   await writeFile(at("app/.mcp.json"), JSON.stringify({ mcpServers: { shared: server } }));

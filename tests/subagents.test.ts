@@ -172,7 +172,8 @@ it("deletes a chat with all that its agents and commands have left, unless a cop
     message: { ...message("reply", null), messageData: { responseContent: [read] } as never },
   });
   const copy = (await client.request("chat:fork-chat", project.path, chatId, "Copy")) ?? "";
-  expect(await left()).toHaveLength(7);
+  // The chat of the agent in the background, and the records of tasks, come a moment later.
+  await vi.waitFor(async () => expect(await left()).toHaveLength(7));
 
   await client.request("chat:delete-chat", project.path, chatId);
   await vi.waitFor(async () => expect(await left()).toHaveLength(3), 10_000);

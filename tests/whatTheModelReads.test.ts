@@ -5,6 +5,8 @@ import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { Part, SeenMessage } from "./support/provider/script";
+import { connectClient } from "./support/socketClient";
+import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Browser;
@@ -200,7 +202,7 @@ it("reads what the user wrote beside an open question together with its answer",
   await page.getByTestId("chat-input").click();
   await page.keyboard.type("It must stay short");
   await page.keyboard.press("Enter");
-  await page.getByText("It must stay short").waitFor();
+  await page.getByRole("tabpanel").getByText("It must stay short").waitFor();
   await page.getByTestId("permission-deny").click();
   await page.keyboard.press("Enter");
   await page.getByText("As you say.").waitFor();
@@ -211,8 +213,17 @@ it("reads what the user wrote beside an open question together with its answer",
 
 it("learns within a turn that a background command has ended, and isn't told twice", async () => {
   await open(PermissionMode.EverythingYes);
-  const build = { command: "sleep 2.5; echo built", description: "Build", background: true };
-  await turn("Build it", [[{ call: "Bash", input: build }], [bash("sleep 3")], ["It is built."]]);
+  const client = await connectClient(chat.vantre.address);
+  client.on("task:status-changed", ({ task }) => {
+    if (task.status === "completed") void writeFile(join(chat.project.path, "noted"), "");
+  });
+  const command = `${waitsForFile("begun")}; echo built`;
+  await turn("Build it", [
+    [{ call: "Bash", input: { command, description: "Build", background: true } }],
+    [bash(`touch begun; ${waitsForFile("noted")}`)],
+    ["It is built."],
+  ]);
+  client.close();
   await turn("Thanks", [["Any time."]]);
   const told = agentRequests().map(({ messages }) =>
     messages.flatMap(({ results, texts }) => [...results.map(({ text }) => text), ...texts]),
