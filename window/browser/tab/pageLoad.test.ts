@@ -55,6 +55,16 @@ it("covers the first page until it's there, but never for good", async () => {
   expect(download.stateAfter()).toBe("loaded");
 });
 
+it("loads what the user enters in a new tab before its web view is ready, and no blank page after that", () => {
+  const loaded: string[] = [];
+  const page = createPageLoad("about:blank", { onUrlChange() {}, onFaviconChange() {}, onTitleChange() {} });
+  const load = async (url: string) => void loaded.push(url);
+  page.attach({ load, reload() {}, goBack() {}, goForward() {}, clearHistory() {} });
+  page.navigateTo("http://b.test/");
+  page.hear({ type: "dom-ready" });
+  expect(loaded).toEqual(["http://b.test/"]);
+});
+
 it("leaves an address alone that the user is typing while an earlier page fails", () => {
   const { page, stateAfter } = openTab();
   page.setAddress("b.te");

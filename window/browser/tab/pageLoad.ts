@@ -62,7 +62,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
   }));
   const { getState: get, setState: set } = store;
   let view: LoadedView | undefined;
-  let pendingUrl = url;
+  /** what the web view loads once it's ready; the user can enter an address before that */
+  let pending = { url, isRequested: true };
   /** A web view starts with a blank page, and then loads the tab's page. */
   let shown: "nothing" | "blank page" | "page" = "nothing";
   let lastLoad = 0;
@@ -136,12 +137,13 @@ export function createPageLoad(url: string, changes: PageChanges) {
   function documentReady(): void {
     if (shown !== "nothing") return endLoading();
     shown = "blank page";
-    if (pendingUrl) request(pendingUrl);
-    else endLoading();
+    if (!pending.url) endLoading();
+    else if (pending.isRequested) request(pending.url);
+    else void load(pending.url, false);
   }
 
   function request(url: string): void {
-    pendingUrl = url;
+    pending = { url, isRequested: true };
     if (shown === "nothing") return;
     set({ error: null });
     beginLoading();
@@ -193,7 +195,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
     request,
     navigateTo(url: string): void {
       addressOf = "page";
-      void load(url, false);
+      if (shown === "nothing") pending = { url, isRequested: false };
+      else void load(url, false);
     },
     setAddress(address: string): void {
       addressOf = "user";
