@@ -31,6 +31,8 @@ interface Terminal {
    * how many characters the terminal had printed when the user last typed; undefined if the line at the prompt is empty
    */
   typedAt?: number;
+  /** how many characters the terminal had printed when the user pressed Enter; undefined after any other key */
+  enteredAt?: number;
 }
 
 const KILL_AFTER_MS = 2000;
@@ -144,6 +146,7 @@ export class Terminals {
       };
     const { length } = terminal.flow.modes;
     terminal.typedAt = SENDS_OFF.some((key) => data.endsWith(key)) ? undefined : length;
+    terminal.enteredAt = data.endsWith("\r") ? length : undefined;
     terminal.pty.write(data);
   }
 
@@ -163,7 +166,9 @@ export class Terminals {
     // The user may have typed part of a command, unless a new prompt has appeared since the last key.
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
     if (!prompt) return "newShell";
-    if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
+    // Until the shell has printed a line break, it hasn't read the last command.
+    const isReading = flow.modes.length === terminal.enteredAt;
+    if (prompt.isMarked && (isReading || !flow.modes.isOn(PASTE_MODE))) return "program";
     return (await this.look(terminal)).isAtPrompt ? "shell" : "program";
   }
 

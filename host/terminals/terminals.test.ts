@@ -110,6 +110,20 @@ it("takes no shell for waiting while half a command stands at its prompt", async
   expect(await readerAfter("rm ")).toBe("program");
 });
 
+it.runIf(process.platform === "linux")(
+  "takes no shell for waiting that hasn't read the user's last line yet",
+  async () => {
+    const terminals = new Terminals(new Windows());
+    onTestFinished(() => terminals.close());
+    const page = { pageId: "p", windowId: "w" };
+    const env = { INPUTRC: "/dev/null", PS1: "> " };
+    const id = await terminals.create(page, "bash", ["--norc"], { cwd: "/", env });
+    await expect.poll(() => terminals.list(page)[0].output).toMatch(/> $/);
+    terminals.write(page, id, "cat\r");
+    expect(await terminals.readerOf(page, id)).toBe("program");
+  },
+);
+
 it("counts a command in the background of its shell, but nothing that the shell came with", async () => {
   const terminals = new Terminals(new Windows());
   onTestFinished(() => terminals.close());
