@@ -80,8 +80,10 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     };
     for (const type of ACTIVITY)
       window.addEventListener(type, wait, { capture: true, passive: true, signal: waiting.signal });
-    wait();
+    // The list scrolls to a new question once it's drawn, which can take long on a busy machine.
+    const drawing = requestAnimationFrame(wait);
     return () => {
+      cancelAnimationFrame(drawing);
       clearTimeout(timer);
       waiting.abort();
     };
