@@ -4,9 +4,11 @@ import { vi } from "vitest";
 // busy machine.
 const LIMIT_MS = 15_000;
 
-const { waitFor } = vi;
+const { waitFor, waitUntil } = vi;
 vi.waitFor = (condition, options) =>
   waitFor(condition, typeof options === "number" ? options : { timeout: LIMIT_MS, ...options });
+vi.waitUntil = (condition, options) =>
+  waitUntil(condition, typeof options === "number" ? options : { timeout: LIMIT_MS, ...options });
 
 if (typeof document !== "undefined") {
   const { configure } = await import("@testing-library/react");
