@@ -229,12 +229,18 @@ it("whoever has given a reason goes on at the end of their draft", async () => {
 
 it("the keyboard stays with who answers one question after the other beside a draft, and writes a reason", async () => {
   const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n");
-  provider.nextRound(lines, run("touch first"));
+  let ask = () => {};
+  const until = new Promise<void>((resolve) => {
+    ask = resolve;
+  });
+  provider.nextRound(lines, { until }, run("touch first"));
   provider.nextRound(run("touch second"));
   provider.nextRound(run("touch third"));
   await send("Begin");
-  await yes().waitFor();
+  await page.getByText("Line 0", { exact: true }).waitFor();
+  // The draft is there before the question, which takes the keyboard from an empty message.
   await page.getByTestId("chat-input").fill("A draft");
+  ask();
   await yes().click();
   const question = (about: string) => page.getByTestId("permission-modal").filter({ hasText: about });
   for (const about of ["second", "third"]) {
@@ -319,9 +325,14 @@ it.each(["the chat", "an agent's card"])(
     await page.keyboard.press("Enter");
     await pause(500);
     expect(existsSync(inProject("done"))).toBe(false);
-    await question.locator("[tabindex='0']").first().focus();
+    const text = question.locator("[tabindex='0']").first();
+    await text.focus();
     await page.keyboard.press("End");
-    await pause(500);
+    const isAtEnd = () =>
+      text.evaluate(
+        ({ scrollTop, clientHeight, scrollHeight }) => scrollTop + clientHeight >= scrollHeight - 2,
+      );
+    await expect.poll(isAtEnd).toBe(true);
     await allow.focus();
     await page.keyboard.press("Enter");
     await expect.poll(() => existsSync(inProject("done"))).toBe(true);
