@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
@@ -20,6 +20,8 @@ beforeAll(async () => {
   await page.getByRole("menuitem", { name: "New Browser Tab" }).click();
   await goTo("/form");
   await tab("Form").waitFor();
+  // A user clicks on what they see, and a browser ignores clicks on a page that it hasn't drawn yet.
+  await vi.waitUntil(showsText);
 });
 afterAll(async () => {
   // In good order, so that its browser has let go of the data folder.
@@ -31,11 +33,17 @@ afterAll(async () => {
 
 const tab = (name: string) => page.locator(".chat-header-tab", { hasText: name });
 const address = () => page.getByRole("textbox", { name: "Enter URL or search..." }).filter({ visible: true });
+const picture = () => page.getByTestId("web-view").filter({ visible: true });
+const showsText = () =>
+  picture().evaluate((canvas: HTMLCanvasElement) => {
+    const { width, height } = canvas;
+    const copy = new OffscreenCanvas(width, height).getContext("2d");
+    copy?.drawImage(canvas, 0, 0);
+    const bytes = copy?.getImageData(0, 0, width, height).data ?? new Uint8ClampedArray();
+    return bytes.some((red, at) => at % 4 === 0 && red < 128 && bytes[at + 3] === 255);
+  });
 const clickRow = (row: number, options = {}) =>
-  page
-    .getByTestId("web-view")
-    .filter({ visible: true })
-    .click({ position: { x: 30, y: row * 40 + 20 }, ...options });
+  picture().click({ position: { x: 30, y: row * 40 + 20 }, ...options });
 const question = (answer: string) => page.getByRole("alertdialog").getByRole("button", { name: answer });
 
 async function goTo(path: string): Promise<void> {
