@@ -566,9 +566,9 @@ describe("in a window", () => {
     await send(page, "Greet me");
     await page.getByText("The end.").waitFor();
     const block = page.locator(".code-block").filter({ has: page.getByRole("button", { name: "Run" }) });
-    const [frame, hidden] = await Promise.all(
-      [block, block.getByText("touch", { exact: true })].map((one) => one.boundingBox()),
-    );
+    const last = block.getByText("touch", { exact: true });
+    await last.waitFor();
+    const [frame, hidden] = await Promise.all([block, last].map((one) => one.boundingBox()));
     expect((hidden?.x ?? Number.NaN) + (hidden?.width ?? 0)).toBeLessThan(
       (frame?.x ?? 0) + (frame?.width ?? 0),
     );
