@@ -187,6 +187,8 @@ it("is drawn, drilled into and described in the window", async () => {
   await page.mouse.up();
   await expect.poll(placeOf).toBeLessThan(settled - 100);
   await map.getByRole("button", { name: "Up" }).click();
+  // The level that this leaves shows the store too.
+  await node("buy.ts").waitFor({ state: "detached" });
   await node("The store").dblclick();
   await node("+21 more").waitFor();
 });
