@@ -346,8 +346,11 @@ it("gives the keyboard to the pane that was clicked, and to no other", async () 
 it("stays in view under an announcement in a narrow pane", async () => {
   await page.setViewportSize({ width: 300, height: 600 });
   await page.getByTestId("feature-announcement-dismiss").waitFor();
-  const frame = await editor().boundingBox();
-  expect(frame && frame.y + frame.height).toBeLessThan(600);
+  const lowerEdge = async () => {
+    const frame = await editor().boundingBox();
+    return frame ? frame.y + frame.height : Number.NaN;
+  };
+  await expect.poll(lowerEdge).toBeLessThan(600);
 });
 
 it("has its buttons in view beside an open panel in half a screen", async () => {
