@@ -116,6 +116,7 @@ describe("the terminal", () => {
   it("types no command into a running program, and hands output to a chat behind another tab", async () => {
     await page.locator(".xterm").click();
     await enter("clear; echo busy; cat");
+    await soon(screen).toMatch(/^busy/);
     await page.getByRole("button", { name: /^>_ Re?run$/i }).click();
     await soon(screen).toMatch(/first-2.*second-3/s);
     await enter("clear && echo fourth-$((1+3))");
@@ -238,7 +239,7 @@ describe("source control", () => {
     await rail("sourceControl").click();
     await panel().getByTitle("a.txt").click();
     await page.getByTestId("source-control-tab").getByText("two").waitFor();
-    expect(await page.getByTestId("source-control-rail-count").innerText()).toBe("2");
+    await soon(() => page.getByTestId("source-control-rail-count").innerText()).toBe("2");
     await rowAction("Discard changes", "scratch [1].txt");
     await page.getByText("1 new file is deleted. This cannot be undone.").waitFor();
     await page.getByRole("alertdialog").getByRole("button", { name: "Discard changes" }).click();
@@ -402,7 +403,8 @@ it("finds, renames, opens and deletes earlier chats", async () => {
   await typeIntoNewField(page, "Not this");
   await page.keyboard.press("Escape");
   await option("Earlier 13", "Rename");
-  await enter("Earlier 13, renamed");
+  await typeIntoNewField(page, "Earlier 13, renamed");
+  await page.keyboard.press("Enter");
   await chat("Earlier 13, renamed").click();
   await page.getByRole("tab", { name: /Earlier 13, renamed/, selected: true }).waitFor();
 
