@@ -154,6 +154,7 @@ describe("with a stand-in for the engine", () => {
       await question.getByRole("button", { name: "Let it work" }).click();
       expect((await engine()).modelId).toBe("one");
       await pick(/^two/i);
+      await question.waitFor();
       const title = await page.getByRole("tab", { selected: true }).first().innerText();
       expect(await question.getByRole("listitem").allInnerTexts()).toEqual([title.trim()]);
       await question.getByRole("button", { name: "Break off" }).click();
