@@ -126,7 +126,9 @@ it("a chat and its review", async () => {
   );
   await send("Count on");
   await page.getByTestId("permission-allow-once").waitFor();
-  await send("And then this");
+  // Typed letters reach the message even if the question takes the keyboard meanwhile.
+  await page.getByTestId("chat-input").pressSequentially("And then this");
+  await press("Enter");
   await page.getByRole("tabpanel").getByText("And then this").waitFor();
   await check("tool calls, a change that asks, and a queue");
   await page.getByTestId("permission-allow-once").click();
@@ -363,6 +365,8 @@ it("the keyboard alone leads through a turn, its review, files, panes, the termi
   await reach(button(/^Permission mode/), "Tab");
   await reach(page.getByTestId("permission-allow-once"), "Shift+Tab");
   expect(await button(/^Permission mode/).innerText()).toBe(mode);
+  // If the question has just taken the keyboard itself, it ignores Enter for a moment.
+  await page.waitForTimeout(500);
   await press("Enter");
   await page.getByText("Counted.").waitFor();
 
