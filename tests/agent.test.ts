@@ -7,6 +7,7 @@ import { processesOf } from "./support/processes";
 import type { ScriptedProvider } from "./support/provider";
 import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
+import { waitsForFile } from "./support/toolSteps";
 
 let testbed: Testbed;
 let project: Testbed["project"];
@@ -20,6 +21,8 @@ beforeEach(async () => {
 afterEach(() => testbed.close());
 
 const chatId = "chat-of-tests";
+/** A command that no other test runs at the same time. */
+const sleep = (seconds: number) => `sleep ${seconds}.${process.pid}`;
 const run = (prompt: string, options: Partial<RunOptions> = {}): Promise<AgentRun> =>
   runAgent(client, prompt, { projectDir: project.path, chatId, ...options });
 const resultsOf = (agent: AgentRun): ToolPayload[] =>
@@ -57,17 +60,18 @@ it("reads, edits and runs a failing command in one request", async () => {
 });
 
 it("ends everything when the chat is stopped", async () => {
-  provider.next({ call: "Bash", input: { command: "sleep 661 & sleep 662", description: "Wait" } });
+  const commands = [sleep(661), sleep(662)];
+  provider.next({ call: "Bash", input: { command: commands.join(" & "), description: "Wait" } });
   const agent = await run("Wait");
   await agent.event("toolCall");
-  await vi.waitFor(() => expect([...processesOf("sleep 661"), ...processesOf("sleep 662")]).toHaveLength(2));
+  await vi.waitFor(() => expect(commands.flatMap(processesOf)).toHaveLength(2));
   await client.request("llm:abort", agent.id);
   expect(await agent.end()).toMatchObject({ done: true });
-  expect([...processesOf("sleep 661"), ...processesOf("sleep 662")]).toEqual([]);
+  expect(commands.flatMap(processesOf)).toEqual([]);
 });
 
 it("takes a message of the user into the running turn, at once if it's urgent", async () => {
-  provider.next({ call: "Bash", input: { command: "sleep 65", description: "Wait" } });
+  provider.next({ call: "Bash", input: { command: sleep(65), description: "Wait" } });
   provider.next("I stopped it.");
   const agent = await run("Wait");
   await agent.event("toolCall");
@@ -90,7 +94,7 @@ it("takes a message of the user into the running turn, at once if it's urgent", 
     ],
     text: "Stop",
   });
-  expect(processesOf("sleep 65")).toEqual([]);
+  expect(processesOf(sleep(65))).toEqual([]);
   await expect(client.request("llm:inject-user-message", "Late", agent.id, [], "message-2")).rejects.toThrow(
     "has ended",
   );
@@ -190,13 +194,15 @@ it("lets a command and an agent end after their turn, and tells the chat", async
     ({ system }) => system.includes("You are an agent"),
     ["I found it.", { usage: { input: 50, output: 5 } }],
   );
+  const command = `${waitsForFile("go")}; echo finished`;
   provider.next(
-    { call: "Bash", input: { command: "sleep 2.5; echo finished", description: "Wait", background: true } },
+    { call: "Bash", input: { command, description: "Wait", background: true } },
     { call: "SpawnAgent", input: { name: "Finder", prompt: "Find it", background: true } },
   );
   provider.next("They work.");
   const agent = await run("Start both");
   await agent.end();
+  await writeFile(join(project.path, "go"), "");
   const news = await vi.waitFor(() => {
     const enqueued = client.events("notification:enqueued");
     expect(enqueued).toHaveLength(2);
@@ -299,13 +305,12 @@ it("answers questions by itself when the user lets it, and leaves keys out of er
 });
 
 it("tells a page that was loaded later, and a host that was started anew, of the tasks there were", async () => {
-  provider.next({
-    call: "Bash",
-    input: { command: "sleep 2.5; echo hi", description: "Greet", background: true },
-  });
-  provider.next({ call: "Bash", input: { command: "sleep 63", description: "Wait", background: true } });
+  const greet = `${waitsForFile("go")}; echo hi`;
+  provider.next({ call: "Bash", input: { command: greet, description: "Greet", background: true } });
+  provider.next({ call: "Bash", input: { command: sleep(63), description: "Wait", background: true } });
   provider.next("They run.");
   await (await run("Start")).end();
+  await writeFile(join(project.path, "go"), "");
   await vi.waitFor(() => expect(client.events("notification:enqueued")).toHaveLength(1));
   const statuses = async (from: SocketClient) => {
     from.send("page:listens", "task:registered");
@@ -318,7 +323,7 @@ it("tells a page that was loaded later, and a host that was started anew, of the
   expect(await statuses(await connectClient(testbed.vantre.address))).toEqual(["completed", "running"]);
 
   expect(await testbed.vantre.stop()).toBe(0);
-  expect(processesOf("sleep 63")).toEqual([]);
+  expect(processesOf(sleep(63))).toEqual([]);
   await testbed.restart();
   client = testbed.client;
   expect(await statuses(client)).toEqual(["completed", "cancelled"]);
