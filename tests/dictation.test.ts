@@ -182,13 +182,16 @@ describe("in a window", () => {
 
   it("sends a message with the words that are still being transcribed", async () => {
     await chooseService();
+    const { speech } = bed.provider;
+    let answer = () => {};
+    speech.hear(new Promise((resolve) => (answer = () => resolve("Hello there."))));
     await open();
     await page.keyboard.type("Now:");
     await page.keyboard.down("ControlRight");
-    await microphone().and(page.locator('[aria-pressed="true"]')).waitFor();
-    await page.waitForTimeout(2500);
+    await expect.poll(() => speech.recordings.length, { timeout: 60_000 }).toBe(1);
     await page.keyboard.up("ControlRight");
     await page.keyboard.press("Enter");
+    answer();
     await expect
       .poll(() => bed.provider.requests.at(-1)?.messages.at(-1)?.text)
       .toMatch(/Now: Hello there\./);
