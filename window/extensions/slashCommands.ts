@@ -3,15 +3,21 @@ import { create } from "zustand";
 import { isCallableSkill, type Skill, type SlashCommand } from "../../contract";
 import { isBuiltinCommand } from "../chat";
 import { LogCategory, logger } from "../core";
-import { useSkillsStore } from "./skills/skillsStore";
+import { skillsLoaded, useSkillsStore } from "./skills/skillsStore";
 
 const useHostCommands = create<{ commands: readonly SlashCommand[] }>()(() => ({ commands: [] }));
-let firstLoad: Promise<void> | undefined;
+/** the newest request for the host's commands */
+let loading: Promise<void> | undefined;
 
 const hostCommands = () => window.hostAPI?.slashCommands;
 
+function load(read: "getCommands" | "reloadCommands"): Promise<void> {
+  loading = request(read);
+  return loading;
+}
+
 /** If this fails, the known commands stay. */
-async function load(read: "getCommands" | "reloadCommands"): Promise<void> {
+async function request(read: "getCommands" | "reloadCommands"): Promise<void> {
   try {
     useHostCommands.setState({ commands: (await hostCommands()?.[read]()) ?? [] });
   } catch (error) {
@@ -23,10 +29,9 @@ async function load(read: "getCommands" | "reloadCommands"): Promise<void> {
 export const readSlashCommands = (): Promise<void> => load("getCommands");
 
 /** Messages wait for this, since a command that isn't known yet would go to the model as text. */
-export const slashCommandsLoaded = (): Promise<void> => {
-  firstLoad ??= load("getCommands");
-  return firstLoad;
-};
+export async function slashCommandsLoaded(): Promise<void> {
+  await Promise.all([loading ?? load("getCommands"), skillsLoaded()]);
+}
 
 const toCommand = ({ name, description, filePath, disableModelInvocation }: Skill): SlashCommand => ({
   name,
@@ -65,7 +70,7 @@ export function useSlashCommandList(): SlashCommand[] {
   const { commands } = useHostCommands();
   const skills = useSkillsStore((state) => state.skills);
   useEffect(() => {
-    firstLoad = load("getCommands");
+    void load("getCommands");
     const stops = [
       hostCommands()?.onUpdated(() => void load("reloadCommands")),
       window.mcpAPI?.onPromptsChanged(() => void load("getCommands")),

@@ -4,7 +4,7 @@ import type { MarketplaceSkill, RegistrySearchAnswer, Skill } from "../../../con
 import { loadMoreMarketplace, searchMarketplace, useMarketplaceStore } from "./marketplace/marketplaceStore";
 import { parseSkillFrontmatter } from "./marketplace/parseSkillFrontmatter";
 import { buildAvailableSkillsSection, isSkillSearchMode } from "./promptSection";
-import { fetchSkills, useSkillsStore } from "./skillsStore";
+import { fetchSkills, skillsOf, useSkillsStore } from "./skillsStore";
 
 const skill = (name: string, more: Partial<Skill> = {}) =>
   ({
@@ -76,8 +76,9 @@ it.each([
   expect(parseSkillFrontmatter(`---\n${head}\n---\nBody`)).toEqual({ frontmatter, body: "Body" });
 });
 
-it("knows the skills after a fetch, also when another one overtook it", async () => {
-  const answers = [Promise.resolve([]), new Promise((answer) => setTimeout(answer, 0, [skill("late")]))];
+it("knows the skills after a fetch, also when another one overtook it, and waits for them in a message", async () => {
+  const late = (name: string) => new Promise((answer) => setTimeout(answer, 0, [skill(name)]));
+  const answers = [Promise.resolve([]), late("late")];
   const skills = {
     getAll: () => answers.shift(),
     getFailed: async () => [],
@@ -87,4 +88,7 @@ it("knows the skills after a fetch, also when another one overtook it", async ()
   Object.assign(window, { hostAPI: { skills } });
   await Promise.race([fetchSkills(), fetchSkills()]);
   expect(useSkillsStore.getState().skills).toMatchObject([{ name: "late" }]);
+  answers.push(late("new"));
+  void fetchSkills();
+  expect(await skillsOf(undefined)).toMatchObject([{ name: "new" }]);
 });

@@ -57,13 +57,17 @@ export const warnOf = (what: string) => (error: unknown) =>
 let latestFetch = 0;
 let fetching = Promise.resolve();
 
-/** Resolves when the store contains a new list. If another request starts meanwhile, its result is awaited instead. */
-async function fetchWith(list: "getAll" | "reload"): Promise<void> {
-  fetching = readList(list);
+/** Resolves when the store contains the list that was requested last, also if that happens during the wait. */
+export async function skillsLoaded(): Promise<void> {
   for (let awaited: Promise<void> | undefined; awaited !== fetching; ) {
     awaited = fetching;
     await awaited;
   }
+}
+
+function fetchWith(list: "getAll" | "reload"): Promise<void> {
+  fetching = readList(list);
+  return skillsLoaded();
 }
 
 async function readList(list: "getAll" | "reload"): Promise<void> {
@@ -99,7 +103,10 @@ async function readList(list: "getAll" | "reload"): Promise<void> {
 export const fetchSkills = () => fetchWith("getAll");
 /** The skills of a chat's project, which may not be the one that the window shows. */
 export async function skillsOf(projectPath: string | undefined): Promise<Skill[]> {
-  if (!projectPath || projectPath === getProjectStoreState()?.currentProjectPath) return get().skills;
+  if (!projectPath || projectPath === getProjectStoreState()?.currentProjectPath) {
+    await skillsLoaded();
+    return get().skills;
+  }
   // If the list can't be loaded, the turn continues without it.
   const skills = await window.hostAPI.skills.getAll(projectPath).catch(warnOf("skillsOf"));
   return skills ?? [];
