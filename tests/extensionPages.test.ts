@@ -258,6 +258,8 @@ it("brings the skill that a new chat's first prompt names, and the one of an edi
   );
   await shown("Mended the door.");
   expect(asked()).toContain("Mend the door.");
+  // A message can't be changed while it's being answered.
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
 
   testbed.provider.nextRound("Mended the roof.");
   await page.getByRole("button", { name: "Edit message" }).click();
