@@ -32,10 +32,16 @@ export async function sendFirstPrompt(
   }: AddChatOptions,
 ): Promise<void> {
   const id = sentAs ?? crypto.randomUUID();
+  /** Without a host, the next page wouldn't find the new chat, so the caller has to keep the prompt. */
+  const keep = (stored?: Promise<void>) =>
+    attemptStep(async () => {
+      await Promise.all([stored, ensureChatExists(projectPath, chatId)]);
+      onPromptKept?.();
+    });
   /** Returns the prompt to the new chat's composer, where it can be sent again, and shows the reason. */
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, [{ id, text: prompt }], projectPath);
-    onPromptKept?.();
+    void keep();
     useNotificationQueueStore.getState().showTransientError(reason);
   };
   if (!(await tabAppears(tabs, chatId))) {
@@ -45,11 +51,7 @@ export async function sendFirstPrompt(
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
     // The prompt and the chat are stored first, so that the next page finds both if this one is closed now.
-    const draft = { ...EMPTY_DRAFT, text: prompt };
-    await attemptStep(() =>
-      Promise.all([sendMessage(projectPath, chatId, draft, id), ensureChatExists(projectPath, chatId)]),
-    );
-    onPromptKept?.();
+    await keep(sendMessage(projectPath, chatId, { ...EMPTY_DRAFT, text: prompt }, id));
     // With `sentAs`, a model wrote the prompt. Only the user's own text can use commands and skills.
     const message: Awaited<ReturnType<typeof needs.readPrompt>> = sentAs
       ? { userText: prompt }

@@ -393,6 +393,19 @@ describe("a new chat", () => {
     });
   });
 
+  it("leaves its first prompt with the one who gave it until the host has the chat", async () => {
+    connectChat.some({
+      handleUserMessage: async () => {},
+      readPrompt: async (_chatId, userText) => ({ userText }),
+    });
+    const onPromptKept = vi.fn();
+    await tabs().handleAddChat({ prompt: "Go on", onPromptKept });
+    expect(onPromptKept).not.toHaveBeenCalled();
+    transport.answer("chat:create-chat", (_project: string, _title: string, id: string) => id);
+    await tabs().handleAddChat({ prompt: "Go on", onPromptKept });
+    expect(onPromptKept).toHaveBeenCalledOnce();
+  });
+
   it("takes no focus from other work, and keeps a prompt that isn't to be sent in its composer", async () => {
     const chatId = (await tabs().handleAddChat({
       prompt: "Later",

@@ -36,7 +36,7 @@ export interface AddChatOptions {
   background?: boolean;
   excludeFromRestore?: boolean;
   onTabCreated?(chatId: string): void;
-  /** called when the host has stored the prompt, or it's back in the new chat's composer */
+  /** called when the host has the new chat with the prompt, which may be back in the chat's composer */
   onPromptKept?(): void;
 }
 
