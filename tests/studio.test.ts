@@ -34,6 +34,8 @@ async function send(text: string, reply: string): Promise<void> {
   await composer().fill(text);
   await page.keyboard.press("Enter");
   await page.getByText(reply).waitFor();
+  // A reply is stored and its chat can be moved only once it's complete.
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
 }
 
 describe("the studio in the window", () => {
@@ -54,6 +56,8 @@ describe("the studio in the window", () => {
     await page.getByRole("dialog").getByRole("button", { name: "beds.txt" }).waitFor();
     await page.locator('input[value^="/"]').fill(join(testbed.project.path, "beds.txt"));
     await page.keyboard.press("Enter");
+    // The dialog has a button of this name too.
+    await page.getByRole("dialog").waitFor({ state: "hidden" });
     await button("beds.txt").waitFor();
 
     testbed.provider.nextRound("The roses first.");
@@ -79,7 +83,6 @@ describe("the studio in the window", () => {
     await send("A loose thought", "A loose answer.");
     const loose = join(root, ".loose");
     const [{ id }] = await testbed.client.request("chat:get-all-chats", loose);
-    await page.getByRole("button", { name: /^Stop/ }).waitFor({ state: "hidden" });
 
     const row = page.getByRole("region", { name: "Chats" }).getByTestId("studio-chat-row").first();
     await row.hover();
@@ -215,11 +218,13 @@ describe("the studio in the window", () => {
 
   it("keeps what was typed on a project's page, and renames and ends a working chat from elsewhere", async () => {
     const field = page.getByRole("textbox", { name: "Start something in Garden: spring" });
-    const openProject = () =>
-      page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).click();
+    const openProject = async () => {
+      // The project's page opens a moment after the click, so its field mustn't be there already.
+      await page.getByRole("navigation", { name: "Studio navigation" }).getByText("Projects").click();
+      await page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).click();
+    };
     await openProject();
     await field.fill("Dig on");
-    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("Projects").click();
     await openProject();
     const command = `sleep 601.${process.pid}`;
     testbed.provider.nextRound({ call: "Bash", input: { command, description: "Dig" } });
@@ -245,6 +250,7 @@ describe("the studio in the window", () => {
     await button("Delete").click();
     await soon(() => processesWith(command)).toEqual([]);
     await button("Plan").click();
+    await page.getByText("Then water.").waitFor();
   });
 
   it("marks a chat of another project that waits for the user", async () => {
