@@ -31,9 +31,11 @@ afterEach(async () => {
 it("shows a change in every window at once and keeps it over a restart", async () => {
   const [one, two] = [await openWindow(browser, vantre.address), await openWindow(browser, vantre.address)];
   // The second window must be listening before the first one writes.
-  const watch = await two.evaluateHandle(() => ({
-    change: new Promise((resolve) => window.storeAPI.onStoreChange((change) => resolve(change))),
-  }));
+  const watch = await two.evaluateHandle(async () => {
+    // What changes before a window has its connection isn't told to it.
+    await window.hostAPI.isFirstWindow();
+    return { change: new Promise((resolve) => window.storeAPI.onStoreChange((change) => resolve(change))) };
+  });
   const seen = watch.evaluate(({ change }) => change);
   await one.evaluate(async () => {
     await window.storeAPI.set("preferences", { theme: "light" });
