@@ -23,7 +23,9 @@ it("opens a window without its address on a command line", async () => {
   const folder = await makeFolder();
   onTestFinished(folder.remove);
   const at = (name: string) => join(folder.path, name);
-  await writeFile(at("browser"), `#!/bin/sh\nprintf '%s\\n' "$@" > "${at("words")}"; exec sleep 9`, {
+  // It runs as long as the test, since a window whose browser has ended counts as closed.
+  const wait = `while [ -e "${at("words")}" ]; do sleep 0.1; done`;
+  await writeFile(at("browser"), `#!/bin/sh\nprintf '%s\\n' "$@" > "${at("words")}"; ${wait}`, {
     mode: 0o700,
   });
   const host = spawn(process.execPath, ["dist/host/main.js", "--data-dir", at("data")], {
@@ -60,10 +62,10 @@ it.each([
   const { page, vantre, close } = await openChatWindow(browser);
   onTestFinished(close);
   await page.getByTestId("chat-input").waitFor();
-  // The browser would ask the stranger for what it has begun to load from the host.
-  await page.waitForLoadState("networkidle");
   const { port, href } = new URL(page.url());
   await vantre.stop("SIGKILL");
+  // Until then, the browser would ask the stranger for what it has begun to load from the host.
+  await page.getByText("Vantre doesn't answer").waitFor();
 
   const heard: string[] = [];
   const stranger = createServer(async (request, response) => {
