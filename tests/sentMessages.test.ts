@@ -57,7 +57,19 @@ async function attach(name: string): Promise<void> {
   const chooser = page.waitForEvent("filechooser");
   await page.getByRole("button", { name: /attach/i }).click();
   await (await chooser).setFiles({ name, mimeType: "text/plain", buffer: Buffer.from("some notes") });
-  await composer().getByText(name).first().waitFor();
+  // The name shows as soon as the upload begins, and this button when it's done.
+  await composer()
+    .getByRole("button", { name: `Remove: ${name}` })
+    .waitFor();
+}
+
+/** Resolves when the host has the message as sent. Its text is on screen before that, in the composer at least. */
+const sent = (text: string) => expect.poll(kept).toMatch(new RegExp(`${text}.*"isSent":true`));
+
+/** Resolves when the reply is in the chat's history. Its text is on screen before that. */
+async function answered(text: string): Promise<void> {
+  await page.getByText(text).waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
 }
 
 it("gives a message and its file back that waited when the page crashed", async () => {
@@ -70,7 +82,7 @@ it("gives a message and its file back that waited when the page crashed", async 
   await input().click();
   await page.keyboard.type("compare these");
   await page.keyboard.press("Enter");
-  await page.getByText("compare these").waitFor();
+  await sent("compare these");
   await page.goto("chrome://crash").catch(() => {});
 
   // Another browser profile: nothing of the page's own storage is left.
@@ -110,13 +122,14 @@ it("gives a waiting message back once when its window outlives the host", async 
   await page.getByText("Working on it.").waitFor();
   await page.keyboard.type("and then this");
   await page.keyboard.press("Enter");
-  await page.getByText("and then this").waitFor();
+  await sent("and then this");
   await testbed.vantre.stop("SIGKILL");
   await expect.poll(() => input().textContent()).toBe("and then this");
   await testbed.restart();
   testbed.client.close();
   await openPage();
   await page.getByText("Begin").first().waitFor();
+  await expect.poll(() => input().innerText()).toBe("and then this");
   // What the host gives back comes a moment after the draft.
   await new Promise((resolve) => setTimeout(resolve, 700));
   expect(await input().innerText()).toBe("and then this");
@@ -131,8 +144,8 @@ it("doesn't give a sent message back whose draft came back with the browser's st
   const stored = await drafts();
   testbed.vantre.process.kill("SIGCONT");
   await page.keyboard.press("Enter");
-  await page.getByText("Hello.").waitFor();
-  expect(await drafts()).toEqual([]);
+  await answered("Hello.");
+  await expect.poll(drafts).toEqual([]);
   // As after the end of a browser that hadn't written its storage yet.
   await page.evaluate((entries) => {
     for (const [key, value] of entries) localStorage.setItem(key, value);
@@ -144,6 +157,8 @@ it("doesn't give a sent message back whose draft came back with the browser's st
 });
 
 it("brings an unsent chat's text and file back with its closed tab", async () => {
+  // A window that is still loading takes no shortcuts.
+  await input().waitFor();
   await page.keyboard.press("Control+t");
   await input().click();
   await page.keyboard.type("half a thought");
@@ -188,7 +203,10 @@ it("finds a draft in any browser, and keeps apart what two windows write in one 
   testbed.client.close();
   page = await openWindow(browser, testbed.vantre.address);
   await input().waitFor();
-  await expect.poll(() => input().textContent()).toBe("Another oneHalf a thought more");
+  // A window that only shows its draft stores it again, so either can be the newer one.
+  await expect
+    .poll(() => input().textContent())
+    .toBeOneOf(["Another oneHalf a thought more", "Half a thought moreAnother one"]);
 });
 
 it("empties the other window's composer, too, when a draft is sent that both show", async () => {
@@ -208,7 +226,10 @@ it("empties the other window's composer, too, when a draft is sent that both sho
   await openProject(second, testbed.project.path);
   await shows(second, "Look at the tests");
   await expect.poll(kept).toContain("copyOf");
+  testbed.provider.nextRound("They pass.");
   await input().press("Enter");
+  // The message would come back with the reload below if it weren't in the chat by then.
+  await answered("They pass.");
   await shows(first, "");
 
   await write("Now the");
@@ -292,7 +313,7 @@ it("finds a chat that an agent started, with its message, when the page went jus
 
   testbed.provider.nextRound("Done.");
   await page.keyboard.press("Enter");
-  await page.getByText("Done.").waitFor();
+  await answered("Done.");
   await page.reload();
   await page.getByText("Done.").waitFor();
   expect(await page.getByRole("tab", { name: ask.title }).count()).toBe(1);
