@@ -163,7 +163,7 @@ it("shows the host's clock of a question in every window, until somebody touches
   await page.keyboard.press("Control+t");
   await page.getByRole("tab").first().click();
   await page.getByTestId("question-option-1").waitFor();
-  expect(await countdown.count()).toBe(0);
+  await countdown.waitFor({ state: "detached" });
   provider.nextRound("Green it is.");
   await page.getByTestId("question-option-1").click();
   await page.getByTestId("question-submit").click();
@@ -179,12 +179,8 @@ it("shows the host's clock of a question in every window, until somebody touches
   await page.close();
   await other.getByTestId("question-auto-answer-countdown").waitFor();
   await other.getByText("Red it is.").waitFor();
-  expect(
-    provider.requests
-      .at(-1)
-      ?.messages.flatMap(({ results }) => results)
-      .at(-1)?.text,
-  ).toContain("Red");
+  const { messages = [] } = provider.requests.findLast(({ tools }) => tools.length > 0) ?? {};
+  expect(messages.flatMap(({ results }) => results).at(-1)?.text).toContain("Red");
 });
 
 it("shows what a command prints while it runs", async () => {
