@@ -152,6 +152,8 @@ it("ends a reply as stopped, keeps the review, and closes a deleted chat, whiche
   const [{ id }] = await client.request("chat:get-all-chats", at("work/app"));
   const history = () => readFile(at("work/app/.vantre/chats", `chat-${id}`, "history.jsonl"), "utf8");
   await expect.poll(history).toContain("user_stop");
+  // Until the host has told the other window of the turn's end, closing the tab would ask first.
+  await other.getByTestId("stop-button").waitFor({ state: "detached" });
 
   await other.keyboard.press("Control+w");
   await other.getByText("Half a sen").waitFor({ state: "detached" });
@@ -176,7 +178,9 @@ it("ends a reply as stopped, keeps the review, and closes a deleted chat, whiche
   await client.request("chat:delete-chat", at("work/app"), id);
   await page.getByText(/was deleted in another window/).waitFor();
   await page.getByText("Half a sen").waitFor({ state: "detached" });
-  expect((await client.request("fcs:list", { chatId: id, projectDir: at("work/app") })).entries).toEqual([]);
+  await expect
+    .poll(async () => (await client.request("fcs:list", { chatId: id, projectDir: at("work/app") })).entries)
+    .toEqual([]);
   // Neither the turn that ran nor the message that waited for it brings the chat back.
   await expect.poll(() => readdir(at("work/app/.vantre/chats"))).not.toContain(`chat-${id}`);
   await page.waitForTimeout(700);
@@ -219,6 +223,8 @@ it("loses neither a reply nor unsaved text when their project is renamed, and le
   await page.reload();
   await page.getByTestId("side-panel-button-folder").click();
   await page.getByRole("treeitem", { name: "a.txt" }).dblclick();
+  // The editor is there before its text, and letters typed until then are lost.
+  await page.locator(".monaco-editor .view-line", { hasText: "mine" }).waitFor();
   await page.locator(".monaco-editor").click();
   await page.keyboard.type("still ");
   await page.getByRole("tab", { name: "Chat" }).click();
@@ -256,7 +262,8 @@ it("follows a renamed project in both windows, and begins anew in both when anot
   await say(both[1], "Two", "Second.");
   await page.getByText("Second.").waitFor();
 
-  await rm(at("work/renamed"), { recursive: true });
+  // The program may still write there.
+  await rm(at("work/renamed"), { recursive: true, maxRetries: 10 });
   await mkdir(at("work/renamed"));
   for (const window of both) {
     await window.getByText("is another folder than the one that was there before").waitFor();
@@ -271,7 +278,7 @@ it("finds a project on another disk again, in both windows, and gives a clone in
   await other.getByText("First.").waitFor();
   // That's how a folder gets to another disk.
   await cp(at("work/app"), at("far/app"), { recursive: true, filter: (path) => !path.endsWith(".tmp") });
-  await rm(at("work/app"), { recursive: true });
+  await rm(at("work/app"), { recursive: true, maxRetries: 10 });
   for (const window of [page, other])
     await window.getByText("If it was moved or renamed, open it where it is now").first().waitFor();
   await show(at("far/app"), 1);
