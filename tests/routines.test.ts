@@ -130,13 +130,15 @@ test.each([
   "a run lasts until the chat has taken up what its background agent found, and is %s",
   async (status, lastRound, text) => {
     const { provider } = bed;
-    const says = (text: string) => (request: (typeof provider.requests)[number]) =>
-      request.messages.at(-1)?.text.includes(text) ?? false;
-    provider.whenever(says("Count the owls."), [{ pause: 1000 }, "Seven owls."]);
-    provider.nextRound({
-      call: "SpawnAgent",
-      input: { name: "counter", prompt: "Count the owls.", background: true },
-    });
+    const prompt = `Count the owls until it's ${status}.`;
+    // The agent ends after the chat's second request, which would otherwise hold its result already. The chat's first
+    // request comes before both, and the agent's own one beside the second.
+    const secondCame = provider.request(provider.requests.length + 3);
+    provider.whenever(
+      ({ messages }) => messages.at(-1)?.text.includes(prompt) ?? false,
+      [{ until: secondCame }, { pause: 1000 }, "Seven owls."],
+    );
+    provider.nextRound({ call: "SpawnAgent", input: { name: "counter", prompt, background: true } });
     provider.nextRound("I have asked for it.");
     provider.nextRound(lastRound);
     const run = await runToEnd(bed.client, await add());
