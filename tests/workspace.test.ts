@@ -57,10 +57,19 @@ async function typeInto(name: string, words: string): Promise<void> {
   await tab(name).locator("[data-unsaved]").waitFor();
 }
 
-/** Ends the program without a question, and starts it again. */
-async function restart(meanwhile?: () => Promise<void>): Promise<void> {
-  // What is typed reaches the host a second later; this page gets no word that it's closed.
-  await page.waitForTimeout(1500);
+/** Resolves when the host has this unsaved text. It gets it a second after a change, and large texts later. */
+const hasKept = (text: string) =>
+  until(async () => {
+    const place = join(folder.path, "data", "unsaved-files");
+    const names = (await readdir(place, { recursive: true })).filter((name) => !name.endsWith(".tmp"));
+    const texts = await Promise.all(names.map((name) => readFile(join(place, name), "utf8").catch(() => "")));
+    if (!texts.some((kept) => kept.includes(text))) throw new Error(`The host doesn't have "${text}".`);
+  });
+
+/** Ends the program without a question once the host has the unsaved texts, and starts it again. */
+async function restart(unsaved: string[], meanwhile?: () => Promise<void>): Promise<void> {
+  // This page gets no word that it's closed.
+  await Promise.all(unsaved.map(hasKept));
   await page.close();
   await vantre.stop();
   await meanwhile?.();
@@ -85,7 +94,7 @@ it("keeps what the user typed over a restart, and writes it when its tab closes 
   await typeInto("one.txt", "first ");
   await typeInto("two.txt", "second ");
   await typeInto("three.txt", "third ");
-  await restart();
+  await restart(["first one.txt", "second two.txt", "third three.txt"]);
   for (const name of ["one.txt", "two.txt", "three.txt"]) await tab(name).locator("[data-unsaved]").waitFor();
   expect(await onDisk("one.txt")).toBe("one.txt\n");
 
@@ -112,8 +121,7 @@ it("brings back unsaved text of any size, also after a kill, and what an earlier
   // At two places at once.
   for (let count = 0; count < 2; count++) await page.keyboard.press("Control+d");
   await page.keyboard.type("two");
-  // The host gets a text of this size every few seconds.
-  await page.waitForTimeout(4000);
+  await hasKept("my own more two.txt");
   await vantre.stop("SIGKILL");
   await page.evaluate((path) => {
     const edit = JSON.stringify({ content: "from before\n", modifiedAt: Date.now() });
@@ -144,7 +152,7 @@ it("lets a page be written in at once, and shows its text again after a restart"
   await page.getByRole("radio", { name: "Edit" }).click();
   await until(async () => expect(await firstLine()).toBe("# Notes"));
   await page.keyboard.type("My ");
-  await restart();
+  await restart(["My # Notes"]);
   await until(async () => expect(await firstLine()).toBe("My # Notes"));
   await page.keyboard.type("own ");
   await until(async () => expect(await firstLine()).toBe("My own # Notes"));
@@ -157,7 +165,7 @@ it("lets go of what the user discards, and offers what is older than the file", 
   await until(async () => expect(await firstLine()).toBe("one.txt"));
 
   await typeInto("one.txt", "mine ");
-  await restart(() => writeFile(at("one.txt"), "theirs\n"));
+  await restart(["mine one.txt"], () => writeFile(at("one.txt"), "theirs\n"));
   await until(async () => expect(await firstLine()).toBe("theirs"));
   await page.getByText("You left unsaved changes here").waitFor();
   await page.getByRole("button", { name: "Show mine" }).click();
@@ -167,7 +175,7 @@ it("lets go of what the user discards, and offers what is older than the file", 
   // Also when the window saw the change, and kept the user's text afterwards.
   await writeFile(at("one.txt"), "theirs again\n");
   await page.getByText("This file has changed on disk").waitFor();
-  await restart();
+  await restart(["mine one.txt"]);
   await until(async () => expect(await firstLine()).toBe("theirs again"));
   await page.getByRole("button", { name: "Show mine" }).waitFor();
 });
@@ -349,9 +357,10 @@ it("takes the keyboard along to the other pane, also to a file that was on scree
 });
 
 it("shows tabs side by side where they were dragged, and finds them there again", async () => {
-  await open("one.txt");
-  await open("two.txt");
-  await tab("two.txt").waitFor();
+  for (const name of ["one.txt", "two.txt"]) {
+    await open(name);
+    await tab(name).waitFor();
+  }
   await page.getByTestId("split-pane-vertical").click();
   const panes = () => page.locator("[data-pane-id]");
   const tabsOf = async (pane: number) =>
@@ -372,7 +381,7 @@ it("shows tabs side by side where they were dragged, and finds them there again"
     const layout = await onDisk(".vantre/chats/layout.json");
     expect(new Set(layout.match(/"paneId":\s*"[^"]+"/g)).size).toBe(2);
   });
-  await restart();
+  await restart([]);
   // Chats in which nothing was said are gone.
   await until(async () => expect([await tabsOf(0), await tabsOf(1)]).toEqual([["two.txt"], ["one.txt"]]));
 });
