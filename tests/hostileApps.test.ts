@@ -153,6 +153,8 @@ it.each([
     if (await page.getByTestId("app-back").isVisible()) await page.getByTestId("app-back").click();
     await openApp(page, "spy");
     await page.locator("iframe:not([hidden])").click();
+    // The app runs in another process, to which the browser gives the keyboard a moment after the click.
+    await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("IFRAME");
     await page.keyboard.type("ours");
     await expect.poll(() => heard).toContain("ours");
   };
