@@ -62,7 +62,9 @@ export function ReplyGroups({ items, processingTime = 0, timestamp, isFinished }
     return <ToolEventView key={`tool-${key}`} content={item.content} callKey={key} modelType={modelType} />;
   };
 
-  return groups.map((group, place) => {
+  // One flat list, in which a part keeps its key when the work before it is folded at the end. Otherwise the answer would
+  // be drawn anew, and a click on it at that moment would be lost.
+  return groups.flatMap((group, place) => {
     const { kind, startIndex, indices } = group;
     if (kind === "output") return indices.map(renderOutput);
     return (
