@@ -17,10 +17,12 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 function lookInto(folder: string): void {
   clearTimeout(timer);
-  timer = setTimeout(async () => {
+  const own = setTimeout(async () => {
     const entries = await fileSystemService.readDirectory(folder.slice(0, -1)).catch(() => []);
-    useMadeFiles.setState({ folder, names: new Set(entries.map(({ name }) => name)) });
+    // A later read may have ended already, for example that of another project.
+    if (timer === own) useMadeFiles.setState({ folder, names: new Set(entries.map(({ name }) => name)) });
   }, GATHER_MS);
+  timer = own;
 }
 
 const NONE: readonly string[] = [];
