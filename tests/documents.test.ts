@@ -21,6 +21,8 @@ beforeAll(async () => {
       mode: 0o755,
     });
   root = await testbed.client.request("studio:get-root");
+  // The window lists the projects when it enters the studio, and hears of no later one.
+  await testbed.client.request("studio:create-project", "School trip", "");
   await addPracticeModel(testbed.client);
   page = await openWindow(browser, testbed.vantre.address);
   await page.getByTestId("side-panel-button-vantre").click();
@@ -37,7 +39,6 @@ const openedBySystem = async () =>
   (await readFile(join(testbed.dataDir, "opened"), "utf8").catch(() => "")).trim();
 
 it("opens what a chat made with one click each, before and after the chat moves into a project", async () => {
-  await testbed.client.request("studio:create-project", "School trip", "");
   const project = join(root, "School trip");
   const packed = await writePackage(testbed.dataDir, { id: "packing", name: "Packing list" });
   const made = ".vantre/artifacts";
@@ -64,7 +65,8 @@ it("opens what a chat made with one click each, before and after the chat moves 
   const openAll = async (folder: string, install: string, costs: string) => {
     await click("the letter");
     await soon(openedBySystem).toBe(join(folder, made, letter));
-    await click(costs);
+    // The name becomes a link once the window has found the file.
+    await page.locator("code[role=button]", { hasText: costs }).click();
     await soon(openedBySystem).toBe(join(folder, made, costs));
     await click("Day by day.md");
     await page.getByText("The zoo").waitFor();
