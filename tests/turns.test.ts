@@ -44,11 +44,12 @@ it("reads, runs a command and edits in one turn", async () => {
 });
 
 it("stops in the middle of a command, and takes the next message", async () => {
-  provider.nextRound("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
+  const command = `sleep 71.${process.pid}`;
+  provider.nextRound("Waiting.", { call: "Bash", input: { command, description: "Wait" } });
   await send("Wait");
-  await vi.waitFor(() => expect(processesOf("sleep 71")).toHaveLength(1));
+  await vi.waitFor(() => expect(processesOf(command)).toHaveLength(1));
   await page.getByTestId("stop-button").click();
-  await vi.waitFor(() => expect(processesOf("sleep 71")).toEqual([]));
+  await vi.waitFor(() => expect(processesOf(command)).toEqual([]));
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
 
   provider.nextRound("Here again.");
@@ -90,7 +91,9 @@ it("wakes its chat when a command in the background has ended", async () => {
   await page.getByText("It runs.").waitFor();
   await writeFile(join(project.path, "go"), "");
   await page.getByText("It has finished.").waitFor();
-  expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain("<task-notification>");
+  // The request for the chat's title may come last.
+  const woken = provider.requests.findLast(({ tools }) => tools.length > 0);
+  expect(woken?.messages.at(-1)?.text).toContain("<task-notification>");
 });
 
 it("shortens a conversation that has outgrown the model, and goes on", async () => {
@@ -127,7 +130,8 @@ it("keeps the window's secret address out of the chat when a part of the window 
 
   await page.unroute("**/codingAgent-*.js");
   provider.nextRound("It goes on.");
-  await page.getByRole("button", { name: "Reload" }).click();
+  // The host has the page reload, which shows the same button until then.
+  await Promise.all([page.waitForEvent("load"), page.getByRole("button", { name: "Reload" }).click()]);
   await page.getByRole("button", { name: "Continue" }).click();
   await page.getByText("It goes on.").waitFor();
 });
