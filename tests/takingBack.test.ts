@@ -199,7 +199,10 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
 it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as const))(
   "%s",
   async (_, steps) => {
-    expect([await files(), await words()]).toEqual(["one 2 three 4 five 6 seven | new", BOTH]);
+    // The row comes once the window has counted the changes.
+    await vi.waitFor(async () =>
+      expect([await files(), await words()]).toEqual(["one 2 three 4 five 6 seven | new", BOTH]),
+    );
     for (const [step, onDisk, shown] of steps) {
       await STEPS[step]();
       await vi.waitFor(async () =>
