@@ -121,7 +121,10 @@ it("runs a diamond to its end behind a file tab, with a climb of the ladder and 
     "right-split-2.txt",
     "top.txt",
   ]);
-  expect(tasksOf(turns, "discovery").slice(-3)).toEqual(["right-split-1", "right-split-2", "bottom"]);
+  // The two halves start together, in any order.
+  const discovered = tasksOf(turns, "discovery").slice(-3);
+  expect(discovered.toSorted()).toEqual(["bottom", "right-split-1", "right-split-2"]);
+  expect(discovered.at(-1)).toBe("bottom");
   const climb = turns.filter(({ role, taskId }) => role === "implementation" && taskId === "left");
   expect(climb.map(({ request }) => request.model)).toEqual(MODELS);
   expect(climb[1].text).toMatch(/Model Escalation.*0\/1 passing.*left is there` — no such file/s);
@@ -186,7 +189,7 @@ it("comes back stopped after the host was killed, does no finished work twice, a
   );
   await plan({ a: [], b: ["a"], c: ["b"] });
   await page.getByTestId("execute-plan").click();
-  const saved = savedPlanPath(testbed.project.path);
+  const saved = await vi.waitFor(() => savedPlanPath(testbed.project.path) || assert.fail());
   await vi.waitFor(
     async () =>
       expect((await readFile(saved, "utf8")).match(/"currentImplementationTabId"/g)).toHaveLength(2),
@@ -314,6 +317,8 @@ it("asks about every task that stopped, and goes on with each where the user say
   await waits("refused", /key/i);
   await waits("warned", "This deletes the customers");
 
+  // Only a turn that runs is broken off with its chat.
+  await followUntil(() => tasksOf(turns, "implementation").includes("deleted"));
   const other = await connectClient(testbed.vantre.address);
   const { path } = testbed.project;
   const planId = savedPlanPath(path).split("/").at(-3)?.replace("chat-", "") ?? "";
@@ -354,6 +359,7 @@ it("asks about every task that stopped, and goes on with each where the user say
     await page.getByTestId("paused-panel").getByRole("button", { name: "Retry now" }).click();
     await page.getByRole("button", { name: "Close dashboard" }).click();
   }
+  await followUntil(() => tasksOf(turns, "implementation").includes("next"));
   await expect.poll(built).toEqual(["deleted.txt", "next.txt", "refused.txt", "stopped.txt"]);
   expect(turns.find(({ taskId, text }) => taskId === "deleted" && /Write deleted/.test(text))).toBeTruthy();
 });
@@ -425,9 +431,7 @@ it("lets a failed task be skipped while the plan runs", async () => {
   });
   await plan({ a: [], b: ["a"] });
   await page.getByTestId("execute-plan").click();
-  await vi.waitFor(async () =>
-    expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).toContain("printed no line"),
-  );
+  await page.getByTestId("dag-needs-input-a").getByText("printed no line").waitFor();
   testbed.provider.nextRound({ call: "SkipTask", input: { taskId: "a", reason: "Not needed" } });
   await page.getByTestId("chat-input").fill("Skip it");
   await page.keyboard.press("Enter");
