@@ -214,7 +214,8 @@ require("readline").createInterface({ input: process.stdin }).on("line", (line) 
 it("is ready with the last list of a server that announces changes for ever, and asks it ever more seldom", async () => {
   await add("talks", { command: process.execPath, args: ["-e", TALKATIVE_SERVER] });
   await becomes("talks", { status: "ready" });
-  await becomes("talks", { tools: [{ name: "asked" }, { name: "v3" }] });
+  // Each list holds only until the next one.
+  await becomes("talks", { tools: [{ name: "asked" }, { name: expect.stringMatching(/^v([3-9]|\d\d)$/) }] });
   await new Promise((resolve) => setTimeout(resolve, 2000));
   const [{ raw }] = (await callTools(testbed, [["mcp__talks__asked", {}]])).results;
   expect(Number(raw)).toBeLessThan(12);
