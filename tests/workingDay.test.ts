@@ -142,7 +142,9 @@ async function addSkillAndServer(): Promise<void> {
 
 /** The agent starts the project's server and reads the page. */
 const serveAndLook = (): Parameters<typeof scriptSteps>[1] => [
-  ["Bash", { command: "rm -f .port; node serve.cjs", description: "Serve the shop", background: true }],
+  // An earlier server's port must be gone before the third step looks for one.
+  ["Bash", { command: "rm -f .port", description: "Forget the last port" }],
+  ["Bash", { command: "node serve.cjs", description: "Serve the shop", background: true }],
   ["Bash", { command: "until [ -s .port ]; do sleep 0.1; done; cat .port", description: "Await its port" }],
   ["OpenBrowserTab", (results) => ({ url: `http://127.0.0.1:${results.at(-1)?.match(/\d{4,5}/)}/` })],
   ["BrowserSnapshot"],
