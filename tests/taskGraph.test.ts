@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, assert, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { PermissionMode } from "../contract";
@@ -195,6 +195,17 @@ it("comes back stopped after the host was killed, does no finished work twice, a
       expect((await readFile(saved, "utf8")).match(/"currentImplementationTabId"/g)).toHaveLength(2),
     60_000,
   );
+  async function planIn(folder: string, { address }: { address: string }) {
+    const client = await connectClient(address);
+    const state = await client.request(
+      "chat:get-dag-state",
+      folder,
+      dirname(dirname(saved)).split("chat-")[1],
+    );
+    client.close();
+    return state;
+  }
+  expect(await planIn(testbed.project.path, testbed.vantre)).not.toBeNull();
   await page.evaluate(() => window.dispatchEvent(new CustomEvent("new-tab")));
   await page.getByTestId("dag-plan-card").waitFor({ state: "detached" });
   await testbed.restart("SIGKILL");
@@ -206,9 +217,7 @@ it("comes back stopped after the host was killed, does no finished work twice, a
   const [otherData, copy] = await Promise.all([makeFolder(), makeFolder()]);
   await cp(testbed.project.path, copy.path, { recursive: true });
   const other = await startVantre(otherData.path);
-  const client = await connectClient(other.address);
-  expect(await client.request("chat:get-dag-state", copy.path, saved.split("/").at(-3) ?? "")).toBeNull();
-  client.close();
+  expect(await planIn(copy.path, other)).toBeNull();
   await other.stop("SIGKILL");
   await Promise.all([otherData.remove(), copy.remove()]);
 

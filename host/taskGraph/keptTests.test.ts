@@ -1,11 +1,11 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished, vi } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
 import type { DagTestResult } from "../../contract";
 import { createFile, renameEntry } from "../disk/editTree";
+import { recordWrite } from "../disk/ownWrites";
 import { writeProjectFile } from "../disk/writeFile";
-import { moveToTrash } from "../files/trash/moveToTrash";
 import { KeptTests } from "./keptTests";
 import { watchTests } from "./testRuns/watchTests";
 
@@ -46,18 +46,13 @@ it.each(["keep", "keepFrom"] as const)(
     await put("test.js", "wrong");
     await put("old.js", "");
     await put("deleted.js", "");
-    const trash = await mkdtemp(join(tmpdir(), "trash-"));
-    vi.stubEnv("XDG_DATA_HOME", trash);
-    onTestFinished(() => {
-      vi.unstubAllEnvs();
-      return rm(trash, { recursive: true });
-    });
     const end = begin((work) => (way === "keep" ? kept.keep([testDir], work) : kept.keepFrom(testDir, work)));
     await new Promise((resolve) => setTimeout(resolve, 50));
     await put("run-tests.sh", "formatted");
     await writeProjectFile(join(testDir, "test.js"), "corrected");
     await renameEntry(join(testDir, "old.js"), join(testDir, "new.js"));
-    await moveToTrash(join(testDir, "deleted.js"));
+    const deleted = join(testDir, "deleted.js");
+    await recordWrite([deleted], () => rm(deleted));
     await mkdir(join(testDir, "data"));
     await createFile(join(testDir, "data/new.json"));
     await put("data/built.json", "");
