@@ -1,7 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
@@ -45,7 +45,7 @@ const hasPicture = () =>
     return probe?.getImageData(0, 0, 1, 1).data[3] === 255;
   });
 const tabNamed = (name: string) => page.getByRole("tab", { name });
-const told = (what: string) => expect.poll(() => site.told).toContain(what);
+const told = (what: string) => vi.waitFor(() => expect(site.told).toContain(what));
 const clickRow = (row: number) => picture().click({ position: { x: 30, y: row * 40 + 20 } });
 
 async function goTo(url: string): Promise<void> {

@@ -136,10 +136,10 @@ it.each([
     heard += message.text().match(/^heard (.*)/)?.[1] ?? "";
   });
   const typeInto = async (field: Locator) => {
-    heard = "";
     await field.click();
-    // Nobody types sooner.
+    // Nobody types sooner, and by then the app's own keys have been heard.
     await page.waitForTimeout(600);
+    heard = "";
     await page.keyboard.type("my secret", { delay: 30 });
     const typed = await field.evaluate(
       (element) => (element as HTMLInputElement).value ?? element.textContent,
