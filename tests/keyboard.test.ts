@@ -227,6 +227,26 @@ it("whoever has given a reason goes on at the end of their draft", async () => {
   expect(await page.getByTestId("chat-input").innerText()).toBe("A draft goes on");
 });
 
+it("a question takes no key from who sends a message just after it came", async () => {
+  let ask = () => {};
+  const until = new Promise<void>((resolve) => {
+    ask = resolve;
+  });
+  provider.nextRound("Cleaning up.", { until }, run("touch first"));
+  provider.nextRound("All clean.");
+  await send("Begin");
+  await page.getByText("Cleaning up.").waitFor();
+  await page.getByTestId("chat-input").fill("But first");
+  ask();
+  await yes().waitFor();
+  await page.keyboard.type(" make a copy");
+  await page.keyboard.press("Enter");
+  await pause(1200);
+  await page.getByTestId("chat-input").and(page.locator(":focus")).waitFor();
+  await yes().click();
+  await page.getByText("All clean.").waitFor();
+});
+
 it("the keyboard stays with who answers one question after the other beside a draft, and writes a reason", async () => {
   const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n");
   let ask = () => {};

@@ -76,7 +76,9 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     };
     const wait = () => {
       clearTimeout(timer);
-      timer = setTimeout(claim, QUIET_MS);
+      // Whoever sends a message now may press Enter once more. That key mustn't answer the question.
+      if (isWritten(document.activeElement)) waiting.abort();
+      else timer = setTimeout(claim, QUIET_MS);
     };
     for (const type of ACTIVITY)
       window.addEventListener(type, wait, { capture: true, passive: true, signal: waiting.signal });
@@ -150,6 +152,9 @@ const findEmptyComposer = (asked: HTMLElement): HTMLElement | undefined =>
   [...(asked.closest("form")?.querySelectorAll<HTMLElement>("[contenteditable=true]") ?? [])].find((field) =>
     isEmptyComposer(field, asked),
   );
+
+const isWritten = (element: Element | null): boolean =>
+  element instanceof HTMLElement && element.isContentEditable && Boolean(element.textContent);
 
 const isEmptyComposer = (element: Element | null, asked: HTMLElement): element is HTMLElement =>
   element instanceof HTMLElement &&
