@@ -29,9 +29,10 @@ export interface ListedTerminal {
 }
 
 /**
- * What receives typed text: a new shell, a shell that waits for a command, or a running program or half-typed command.
+ * What receives typed text: a new shell, a shell that waits for a command, one that waits outside the project's folder,
+ * or a running program or half-typed command.
  */
-export type TerminalReader = "newShell" | "shell" | "program";
+export type TerminalReader = "newShell" | "shell" | "elsewhere" | "program";
 
 export interface TerminalRequests {
   /** returns the new terminal's number, or -1 */

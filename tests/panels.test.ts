@@ -133,6 +133,7 @@ describe("the terminal", () => {
 
   it.each([
     ["an open quote", 'echo "open'],
+    ["a shell in another folder", "cd /; PS1=; echo open"],
     ["a program that took the shell's place", `exec sh -c 'printf "\\033[?2004h"; echo open; cat'`],
   ])("types no command into %s", async (_what, line) => {
     await page.locator(".xterm").click();
@@ -259,16 +260,16 @@ describe("source control", () => {
     expect(sh("git status -s; git log -1 --format=%s origin/main")).toBe("Add a line");
   });
 
-  it("says which files a commit of all changes left out, and adds them", async () => {
+  it("says how many files a commit of all changes would leave out, and takes them in", async () => {
     sh("echo three >> a.txt; touch new.txt");
     await panel().getByTitle("new.txt").waitFor();
     await panel().getByRole("textbox").fill("Everything");
-    await button("Commit all changes").click();
-    await page.getByText("1 new file was left out.").waitFor();
-    expect(sh("git show --format= --name-only")).toBe("a.txt");
-    await button("Add new files").click();
-    await page.getByText("Staged changes").waitFor();
-    expect(sh("git status -s")).toBe("A  new.txt");
+    await button("Commit all changes").waitFor();
+    await page.getByText("1 new file will be left out.").waitFor();
+    await button("Stage all changes").click();
+    await button("Commit").click();
+    await page.getByText("No uncommitted changes.").waitFor();
+    expect(sh("git show --format= --name-only")).toBe("a.txt\nnew.txt");
     sh("git reset -q --hard origin/main");
   });
 

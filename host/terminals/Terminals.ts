@@ -5,17 +5,20 @@ import type { ListedTerminal, TerminalOptions, TerminalReader } from "../../cont
 import type { Caller } from "../channels";
 import { freeStreamedMemory } from "../network/freeStreamedMemory";
 import type { KnownProjects, Project } from "../storage/knownProjects";
+import { realFolder } from "../storage/realFolder";
 import { findProgram } from "../system/findProgram";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
-import { readShell } from "./readShell";
+import { readFolder, readShell } from "./readShell";
 
 interface Terminal {
   id: number;
   shell: string;
   project?: Project;
+  /** where the shell was started */
+  folder: string;
   /** the page (one loaded window of Vantre) that last showed the terminal */
   page: Caller;
   pty: IPty;
@@ -112,7 +115,7 @@ export class Terminals {
         resolve();
       }),
     );
-    const terminal: Terminal = { id, shell, project, page, pty, flow, ended };
+    const terminal: Terminal = { id, shell, project, folder: realFolder(cwd), page, pty, flow, ended };
     this.running.set(id, terminal);
     pty.onData((chunk) => {
       freeStreamedMemory(chunk);
@@ -154,22 +157,25 @@ export class Terminals {
    * Before a command is typed into the terminal for the user, this tells which program would receive it:
    * - "shell": a shell that waits for a command
    * - "newShell": a shell in which nothing was run yet
+   * - "elsewhere": a shell that isn't in its project's folder, or may not be; the command would run in the wrong place
    * - "program": another program, or a shell in which the user has typed half a command; then nothing may be typed for
    *   them
    */
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
-    const { prompt, flow, typedAt } = terminal;
+    const { project, prompt, flow, typedAt } = terminal;
+    const isInPlace = (folder?: string) => !project || folder === project.folder;
     // A full-screen program is open, such as an editor.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
     // The user may have typed part of a command, unless a new prompt has appeared since the last key.
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
-    if (!prompt) return "newShell";
+    if (!prompt) return isInPlace(terminal.folder) ? "newShell" : "elsewhere";
     // Until the shell has printed a line break, it hasn't read the last command.
     const isReading = flow.modes.length === terminal.enteredAt;
     if (prompt.isMarked && (isReading || !flow.modes.isOn(PASTE_MODE))) return "program";
-    return (await this.look(terminal)).isAtPrompt ? "shell" : "program";
+    if (!(await this.look(terminal)).isAtPrompt) return "program";
+    return isInPlace(await readFolder(terminal.pty.pid)) ? "shell" : "elsewhere";
   }
 
   private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {

@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { readlink } from "node:fs/promises";
 import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
@@ -73,3 +74,17 @@ const read = process.platform === "linux" ? readLinux : process.platform === "wi
 
 export const readShell = (pid: number): Promise<ShellProcess> =>
   read(pid).catch(() => ({ name: "", hasKeys: false, children: [] }));
+
+/** The folder in which the shell is now. Windows doesn't tell, so there it's undefined. */
+export async function readFolder(pid: number): Promise<string | undefined> {
+  if (process.platform === "win32") return undefined;
+  try {
+    if (process.platform === "linux") return await readlink(`/proc/${pid}/cwd`);
+    // With another encoding, lsof would print "ü" as two numbers.
+    const env = { ...process.env, LC_ALL: "en_US.UTF-8" };
+    const { stdout } = await runToEnd("lsof", ["-a", "-d", "cwd", "-p", `${pid}`, "-Fn"], { env });
+    return stdout.match(/^n(.+)$/m)?.[1];
+  } catch {
+    return undefined;
+  }
+}

@@ -110,6 +110,25 @@ it("takes no shell for waiting while half a command stands at its prompt", async
   expect(await readerAfter("rm ")).toBe("program");
 });
 
+it("takes no shell for waiting that is outside its project's folder", async () => {
+  const terminals = new Terminals(new Windows());
+  onTestFinished(() => terminals.close());
+  const page = { pageId: "p", windowId: "w" };
+  const open = (cwd: string) =>
+    terminals.create(page, "sh", [], { cwd, env: { PS1: "> " } }, { id: "usr", folder: "/usr" });
+  const id = await open("/usr");
+  await expect.poll(() => terminals.list(page)[0].output).toContain("> ");
+  expect(await terminals.readerOf(page, id)).toBe("newShell");
+  for (const [line, reader] of [
+    ["cd /", "elsewhere"],
+    ["cd /usr", "shell"],
+  ]) {
+    terminals.write(page, id, `${line}\r`);
+    await expect.poll(() => terminals.readerOf(page, id)).toBe(reader);
+  }
+  expect(await terminals.readerOf(page, await open("/"))).toBe("elsewhere");
+});
+
 it.runIf(process.platform === "linux")(
   "takes no shell for waiting that hasn't read the user's last line yet",
   async () => {

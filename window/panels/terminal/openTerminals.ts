@@ -97,8 +97,8 @@ async function waitsForCommand(id: number): Promise<boolean> {
 }
 
 /**
- * Shows a terminal whose shell waits for a command: the active one, else another, else a new one. Returns false if even
- * the new one is busy, because its shell starts a program first.
+ * Shows a terminal whose shell waits for a command in the project's folder: the active one, else another, else a new
+ * one. Returns false if even the new one is busy, because its shell starts a program first.
  */
 export async function showWaitingShell(projectPath: string): Promise<boolean> {
   if (!(await isActiveReady(projectPath))) return false;
