@@ -17,13 +17,9 @@ export type SourceControlSelection =
 type RemoteKind = "push" | "pull";
 export type WriteKind = "stage" | "discard" | "stash" | "commit" | "suggest" | RemoteKind;
 
-/** The action that a notice offers. */
-export type NextStep = "stageNewFiles" | "pull";
-
 interface WriteNotice {
   tone: "ok" | "error";
   text: string;
-  next?: NextStep;
   /** the code of the error that the notice reports */
   code?: GitErrorCode;
 }

@@ -30,9 +30,7 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   set({ [slot]: null });
   // A success doesn't remove the notice, which may report the failure of a command that ran at the same time.
   if (!answer.ok) {
-    const { code } = answer;
-    const next = code === "REMOTE_AHEAD" ? "pull" : undefined;
-    set({ writeNotice: { tone: "error", text: formatSourceControlError(answer), code, next } });
+    set({ writeNotice: { tone: "error", text: formatSourceControlError(answer), code: answer.code } });
   }
   return answer;
 }
@@ -81,10 +79,6 @@ export function discardFiles(files: GitWorkingFile[]): Promise<void> {
   );
 }
 
-const newFiles = (): GitWorkingFile[] => get().workingFiles?.filter(({ kind }) => kind === "untracked") ?? [];
-
-export const stageNewFiles = () => stageFiles(newFiles());
-
 export async function commit(options?: CommitOptions): Promise<void> {
   const written = get().commitMessage;
   if (!written.trim())
@@ -99,17 +93,6 @@ export async function commit(options?: CommitOptions): Promise<void> {
     // If a slow hook ran, the user may have started the next message, which is kept.
     () => get().commitMessage === written && set({ commitMessage: "" }),
   );
-  if (options?.stageAll) tellOfNewFiles();
-}
-
-/** Adds to the notice that new files were left out: git includes only tracked files in a commit of all changes. */
-function tellOfNewFiles(): void {
-  const { writeNotice } = get();
-  const count = newFiles().length;
-  if (!writeNotice || count === 0 || !(writeNotice.tone === "ok" || writeNotice.code === "NOTHING_TO_DO"))
-    return;
-  const leftOut = i18n.t("common:sourceControl.newFilesLeftOut", { count });
-  set({ writeNotice: { ...writeNotice, text: `${writeNotice.text}\n${leftOut}`, next: "stageNewFiles" } });
 }
 
 /** Suggests a commit message. If the user types in the meantime, the suggestion is dropped. */

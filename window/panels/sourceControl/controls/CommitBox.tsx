@@ -1,14 +1,14 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { resolveEffectiveMainPreset } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
-import { type TextKey, useTranslation } from "../../../i18n";
+import { useTranslation } from "../../../i18n";
 import { Button, ChevronDownIcon, CloseIcon, IconButton, Menu, SparkleIcon, StopIcon } from "../../../kit";
 import { useMainModelPresetOrDefault } from "../../../models";
 import { setCommitMessage } from "../messageDrafts";
 import { EndOfText } from "../pieces";
-import { type NextStep, selectWriting, useSourceControlStore, type WriteKind } from "../store";
+import { selectWriting, useSourceControlStore, type WriteKind } from "../store";
 import { isStagedChange, isUnstagedChange } from "../workingFiles";
-import { commit, pull, push, stageNewFiles, stopWriting, suggestCommitMessage } from "../writes";
+import { commit, pull, push, stageFiles, stopWriting, suggestCommitMessage } from "../writes";
 import styles from "./CommitBox.module.css";
 import { type CommitAction, isActionEnabled, pickPrimaryCommitAction } from "./commitActions";
 
@@ -18,11 +18,6 @@ const ACTIONS: Record<CommitAction, () => unknown> = {
   push,
   pull,
 };
-
-const NEXT_STEPS = {
-  stageNewFiles: { label: "common:sourceControl.stageNewFiles", run: stageNewFiles },
-  pull: { label: "common:sourceControl.pull", run: pull },
-} as const satisfies Record<NextStep, { label: TextKey; run: () => unknown }>;
 
 const BUSY_LABELS = {
   commit: "common:sourceControl.committing",
@@ -47,6 +42,7 @@ function useIsLongWrite(writing: WriteKind | null): boolean {
 export function CommitBox() {
   const { t } = useTranslation();
   const { repo, workingFiles, commitMessage, writeNotice } = useSourceControlStore();
+  const unstaged = workingFiles?.filter(isUnstagedChange) ?? [];
   const writing = useSourceControlStore(selectWriting);
   const isLongWrite = useIsLongWrite(writing);
   const { mainModelPreset } = useMainModelPresetOrDefault();
@@ -55,12 +51,15 @@ export function CommitBox() {
   const situation = {
     hasMessage: commitMessage.trim() !== "",
     hasStaged: workingFiles?.some(isStagedChange) ?? false,
-    hasUnstaged: workingFiles?.some(isUnstagedChange) ?? false,
+    hasUnstaged: unstaged.length > 0,
     ahead,
     behind,
   };
   const primary = pickPrimaryCommitAction(situation);
   const isLocked = Boolean(writing || operation);
+  // A commit of all changes takes only tracked files, as in git itself.
+  const isNextAll = primary === "commitAll" && situation.hasMessage && !operation;
+  const leftOut = isNextAll ? unstaged.filter(({ kind }) => kind === "untracked").length : 0;
   const hints: Partial<Record<CommitAction, string>> = {
     commitAll: t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
@@ -159,6 +158,16 @@ export function CommitBox() {
         </div>
       )}
       <div role="status">
+        {leftOut > 0 && (
+          <div className={styles.notice} data-tone="hint">
+            <div className={styles.said}>
+              <p>{t("common:sourceControl.newFilesLeftOut", { count: leftOut })}</p>
+              <Button disabled={isLocked} onClick={() => stageFiles(unstaged)}>
+                {t("common:sourceControl.stageAll")}
+              </Button>
+            </div>
+          </div>
+        )}
         {operation && (
           <div className={styles.notice} data-tone="error">
             {t("common:sourceControl.midOperation", { operation })}
@@ -170,9 +179,9 @@ export function CommitBox() {
             <div className={styles.notice} data-tone={writeNotice.tone}>
               <div className={styles.said}>
                 <p>{writeNotice.text}</p>
-                {writeNotice.next && (
-                  <Button disabled={isLocked} onClick={NEXT_STEPS[writeNotice.next].run}>
-                    {t(NEXT_STEPS[writeNotice.next].label)}
+                {writeNotice.code === "REMOTE_AHEAD" && (
+                  <Button disabled={isLocked} onClick={pull}>
+                    {t("common:sourceControl.pull")}
                   </Button>
                 )}
               </div>
