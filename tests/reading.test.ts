@@ -160,6 +160,30 @@ it("folds a long message, and keeps its half-written edit while another chat is 
   await page.getByRole("button", { name: "Show more" }).waitFor();
 });
 
+it("shows the messages of each chat that comes to the front, also when nobody clicked on its tab", async () => {
+  const client = await connectClient(chatWindow.vantre.address);
+  for (const title of ["One", "Two", "Three", "Four"])
+    await storeChat(client, chatWindow.project.path, title, 2, {
+      question: () => `Question ${title}`,
+      answer: () => [{ type: "raw_text", content: `Answer ${title}` }],
+    });
+  client.close();
+  await page.reload();
+  const tab = (name: string) => page.getByRole("tab", { name, exact: true });
+  const pane = (index: number) => page.locator("[data-pane-id]").nth(index);
+  const isRead = (index: number, name: string) => pane(index).getByText(`Answer ${name}`).waitFor();
+  await tab("One").click();
+  await page.getByTestId("split-pane-vertical").click();
+  await pane(1).getByRole("tab").waitFor();
+
+  await tab("One").click();
+  await tab("Two").dragTo(pane(1), { targetPosition: { x: 200, y: 300 } });
+  await isRead(1, "Two");
+  await tab("One").dragTo(pane(1), { targetPosition: { x: 200, y: 300 } });
+  await isRead(1, "One");
+  await isRead(0, "Three");
+});
+
 describe("with a browser that can search its pages", () => {
   // The one that comes with the packages finds no words, in no page.
   needsProgram("chromium");

@@ -269,11 +269,11 @@ it("steps through the replies to a message and stores which one is shown", async
 
 it("keeps a chat without a tab as long as it generates", async () => {
   const { token, reply } = await startTurn();
-  chats().ensureSessionsSynced(new Set(), new Set(), PROJECT);
+  chats().ensureSessionsSynced(new Set(), PROJECT);
   await stream(reply.id, "still here");
   chats().endTurn(chatId, token);
   await vi.runAllTimersAsync();
   expect(replyData(reply.id).responseContent).toEqual([{ type: "raw_text", content: "still here" }]);
-  chats().ensureSessionsSynced(new Set(), new Set(), PROJECT);
+  chats().ensureSessionsSynced(new Set(), PROJECT);
   expect(chats().getChatStateBySession(chatId)).toBeNull();
 });

@@ -23,13 +23,10 @@ export interface SessionActions {
   leaveActiveSession(): void;
   /** creates an empty message list and a default state, without making the chat active */
   ensureSessionInitialized(sessionId: string): void;
+  /** loads what isn't loaded yet of the chat's messages and state; each chat on screen calls this */
   ensureSessionHydrated(sessionId: string): Promise<void>;
-  /** loads `restoreIds` and unloads chats that aren't open; with a project, it unloads only its chats */
-  ensureSessionsSynced(
-    openIds: ReadonlySet<string>,
-    restoreIds: ReadonlySet<string>,
-    projectPath?: string | null,
-  ): void;
+  /** unloads chats that aren't open; with a project, only its chats */
+  ensureSessionsSynced(openIds: ReadonlySet<string>, projectPath?: string | null): void;
   setMessages(sessionId: string, messages: ChatMessage[]): void;
   dropSessionMessages(sessionId: string): void;
   purgeSession(sessionId: string): void;
@@ -131,7 +128,7 @@ export function createSessionActions({
       ]);
     },
 
-    ensureSessionsSynced: (openIds, restoreIds, projectPath) => {
+    ensureSessionsSynced: (openIds, projectPath) => {
       const isInScope = (sessionId: string) => {
         const own = ownProject(sessionId);
         return !projectPath || !own || isSameProjectPath(own, projectPath);
@@ -150,11 +147,6 @@ export function createSessionActions({
       for (const sessionId of openIds) {
         if (projectPath) projects.record(sessionId, projectPath);
         ensureSlots(sessionId);
-        if (!restoreIds.has(sessionId)) continue;
-        // a reply that is being streamed is newer here than on the host
-        const isStreaming = isGenerating(sessionId) && Boolean(chats.messagesOf(sessionId)?.length);
-        if (!isStreaming) restoreMessages(sessionId);
-        void chats.get()._restoreChatState(sessionId);
       }
       if (_activeSessionId && !openIds.has(_activeSessionId) && isInScope(_activeSessionId))
         chats.publish({ _activeSessionId: null, ...nothingShown() });

@@ -126,13 +126,3 @@ export function mergeInFlightChatTabs(
   );
   return staying.length > 0 ? [...restored, ...staying] : restored;
 }
-
-/** The chats that the panes show. Their messages are loaded first. */
-export const collectRestoreSessionIds = (
-  activeTabId: string | null,
-  activeTabIdByPane: Record<string, string | null>,
-  openChatIds: ReadonlySet<string>,
-): Set<string> =>
-  new Set(
-    [activeTabId, ...Object.values(activeTabIdByPane)].flatMap((id) => (id && openChatIds.has(id) ? id : [])),
-  );

@@ -10,7 +10,6 @@ import { chatStore } from "../store/chatStore";
 import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
 import type { TabAccess } from "./access";
 import {
-  collectRestoreSessionIds,
   listNewChatsShown,
   mergeInFlightChatTabs,
   readSavedTabState,
@@ -88,10 +87,8 @@ async function restoreLayout(
   // New chats aren't saved, so a saved layout can be empty.
   if (list.length === 0 && (await createFirstChat(tabs, projectPath, knownIds))) return;
 
-  const shown = tabs.get();
-  const restoreIds = collectRestoreSessionIds(shown.activeTabId, shown.activeTabIdByPane, chatTabIds(list));
   showActiveChat(tabs, projectPath);
-  syncOpenChats(tabs, projectPath, restoreIds);
+  syncOpenChats(tabs, projectPath);
 }
 
 /**
@@ -225,7 +222,7 @@ function showOnly(
   const activeTabId = chosen?.id ?? usualTabId;
   tabs.write({ tabs: merged, activeTabId });
   showActiveChat(tabs, projectPath);
-  syncOpenChats(tabs, projectPath, new Set(usualTabId ? [usualTabId] : []));
+  syncOpenChats(tabs, projectPath);
 }
 
 /** Makes the active tab's chat the active one, even if the active tab hasn't changed. */
@@ -235,8 +232,8 @@ function showActiveChat(tabs: TabAccess, projectPath: string): void {
 }
 
 /** Informs the stores of messages and file diffs which chats are open. */
-export function syncOpenChats(tabs: TabAccess, projectPath: string, restoreIds: ReadonlySet<string>): void {
+export function syncOpenChats(tabs: TabAccess, projectPath: string): void {
   const openChatIds = chatTabIds(tabs.get().tabs);
-  void attemptStep(() => chatStore.getState().ensureSessionsSynced(openChatIds, restoreIds, projectPath));
+  void attemptStep(() => chatStore.getState().ensureSessionsSynced(openChatIds, projectPath));
   void attemptStep(() => needs.ensureFileDiffSync(openChatIds, projectPath));
 }

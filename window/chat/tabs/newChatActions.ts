@@ -7,12 +7,12 @@ import { chatStore } from "../store/chatStore";
 import { updateChatPermissionMode } from "../store/updateChatPermissionMode";
 import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
 import type { TabAccess } from "./access";
-import { collectRestoreSessionIds, excludedFromRestoreChatIds } from "./layoutRecord";
+import { excludedFromRestoreChatIds } from "./layoutRecord";
 import { syncOpenChats } from "./loadTabs";
 import { chooseGroupOfNewChat } from "./newChatGroup";
 import { recordChatProject } from "./recordChatProject";
 import { sendFirstPrompt } from "./sendFirstPrompt";
-import { chatTabIds, paneOf } from "./tabKinds";
+import { paneOf } from "./tabKinds";
 import type { AddChatOptions, Tab, TabActions } from "./types";
 
 export type NewChatActions = Pick<TabActions, "handleAddChat">;
@@ -127,12 +127,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
       `TabStore: Created chat ${chatId}${options.background ? " (background)" : ""}`,
     );
 
-    const { activeTabId, activeTabIdByPane, tabs: list } = tabs.get();
-    syncOpenChats(
-      tabs,
-      projectPath,
-      collectRestoreSessionIds(activeTabId, activeTabIdByPane, chatTabIds(list)),
-    );
+    syncOpenChats(tabs, projectPath);
     await attemptStep(
       () => options.onTabCreated?.(chatId),
       `TabStore: onTabCreated callback threw for ${chatId}:`,

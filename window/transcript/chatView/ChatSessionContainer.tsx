@@ -1,5 +1,6 @@
+import { useEffect } from "react";
 import { hasUsableProvider } from "../../catalogue";
-import { useChatStore, usePromptInputStore, useTabStore } from "../../chat";
+import { chatStore, useChatStore, usePromptInputStore, useTabStore } from "../../chat";
 import { useApiKeyValidationStatus, useAuthStore, usePaneLayoutStore, useProviders } from "../../core";
 import { MessageDiffView } from "../../edits";
 import { deliverUserMessage } from "../../engine";
@@ -39,6 +40,12 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
     tabs.some((tab) => (tab.id === chatId || tab.chatId === chatId) && Boolean(tab.subagentTaskId)),
   );
   const isActivePane = usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
+
+  // A chat can be shown without being selected, for example when the tab in front of it is dragged away.
+  useEffect(() => {
+    const { ensureSessionHydrated } = chatStore.getState();
+    ensureSessionHydrated(chatId).catch(() => {});
+  }, [chatId]);
 
   // Without a model, a chat that has messages or a draft is shown anyway. Its composer says what is missing.
   if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard />;
