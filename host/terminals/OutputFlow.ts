@@ -2,6 +2,8 @@ import { outputTail } from "../../contract";
 import { ScreenModes } from "./ScreenModes";
 
 const KEPT_CHARS = 256 * 1024;
+/** more than any prompt has */
+const PROMPT_CHARS = 1000;
 const GATHER_MS = 5;
 /**
  * The program in a terminal is paused when the page (one loaded window of Vantre) has more than `ahead` characters left
@@ -44,6 +46,11 @@ export class OutputFlow {
   private send?: (data: string) => void;
 
   constructor(private readonly source: { pause(): void; resume(): void }) {}
+
+  /** the end of the output, with the shell's prompt if it waits for a command */
+  get end(): string {
+    return (this.kept.older + this.kept.newer).slice(-PROMPT_CHARS);
+  }
 
   /**
    * From now on, sends the output with `send`, which leads to another page. Without `send`, nothing is sent. Returns

@@ -11,7 +11,7 @@ import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
-import { readFolder, readShell } from "./readShell";
+import { isShellIn, readShell } from "./readShell";
 
 interface Terminal {
   id: number;
@@ -165,17 +165,17 @@ export class Terminals {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
     const { project, prompt, flow, typedAt } = terminal;
-    const isInPlace = (folder?: string) => !project || folder === project.folder;
     // A full-screen program is open, such as an editor.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
     // The user may have typed part of a command, unless a new prompt has appeared since the last key.
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
-    if (!prompt) return isInPlace(terminal.folder) ? "newShell" : "elsewhere";
+    if (!prompt) return !project || terminal.folder === project.folder ? "newShell" : "elsewhere";
     // Until the shell has printed a line break, it hasn't read the last command.
     const isReading = flow.modes.length === terminal.enteredAt;
     if (prompt.isMarked && (isReading || !flow.modes.isOn(PASTE_MODE))) return "program";
     if (!(await this.look(terminal)).isAtPrompt) return "program";
-    return isInPlace(await readFolder(terminal.pty.pid)) ? "shell" : "elsewhere";
+    const isInPlace = !project || (await isShellIn(project.folder, terminal.pty.pid, flow.end));
+    return isInPlace ? "shell" : "elsewhere";
   }
 
   private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {

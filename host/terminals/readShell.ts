@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { readlink } from "node:fs/promises";
+import { stripVTControlCharacters } from "node:util";
 import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
@@ -75,16 +76,19 @@ const read = process.platform === "linux" ? readLinux : process.platform === "wi
 export const readShell = (pid: number): Promise<ShellProcess> =>
   read(pid).catch(() => ({ name: "", hasKeys: false, children: [] }));
 
-/** The folder in which the shell is now. Windows doesn't tell, so there it's undefined. */
-export async function readFolder(pid: number): Promise<string | undefined> {
-  if (process.platform === "win32") return undefined;
+/**
+ * Whether the shell is in the folder now. Windows doesn't tell where a program is. But its shells end their prompt with
+ * the folder, as in "PS C:\\work>", so there the end of the terminal's output is read.
+ */
+export async function isShellIn(folder: string, pid: number, output: string): Promise<boolean> {
+  if (process.platform === "win32") return stripVTControlCharacters(output).trimEnd().endsWith(`${folder}>`);
   try {
-    if (process.platform === "linux") return await readlink(`/proc/${pid}/cwd`);
+    if (process.platform === "linux") return (await readlink(`/proc/${pid}/cwd`)) === folder;
     // With another encoding, lsof would print "ü" as two numbers.
     const env = { ...process.env, LC_ALL: "en_US.UTF-8" };
     const { stdout } = await runToEnd("lsof", ["-a", "-d", "cwd", "-p", `${pid}`, "-Fn"], { env });
-    return stdout.match(/^n(.+)$/m)?.[1];
+    return stdout.split("\n").includes(`n${folder}`);
   } catch {
-    return undefined;
+    return false;
   }
 }

@@ -3,6 +3,7 @@ import { userEnvironment } from "../system/userEnvironment";
 import { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
 import { detectProfiles } from "./profiles";
+import { isShellIn } from "./readShell";
 import { Terminals } from "./Terminals";
 
 it.each([
@@ -127,6 +128,14 @@ it("takes no shell for waiting that is outside its project's folder", async () =
     await expect.poll(() => terminals.readerOf(page, id)).toBe(reader);
   }
   expect(await terminals.readerOf(page, await open("/"))).toBe("elsewhere");
+});
+
+it.runIf(process.platform === "win32").each([
+  ["\x1b[32mPS C:\\work> \x1b[?25h", true],
+  ["C:\\work>dir\r\nC:\\work\\docs>", false],
+  ["$ ", false],
+])("reads from the prompt %j whether a shell on Windows is in C:\\work", async (output, isIn) => {
+  expect(await isShellIn("C:\\work", 0, output)).toBe(isIn);
 });
 
 it.runIf(process.platform === "linux")(
