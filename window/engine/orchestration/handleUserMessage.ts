@@ -1,5 +1,5 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
-import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
+import { chatStore, promptInputStore } from "../../chat";
 import {
   describeReplacedReplies,
   filesOfReplacedReplies,
@@ -10,7 +10,13 @@ import {
 import { getActiveMainPreset, getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
-import { launchTitleGeneration, nameAfterFile, nameAfterWords, noteChatInUse } from "./chatTitles";
+import {
+  firstWordsOf,
+  launchTitleGeneration,
+  nameAfterFile,
+  nameAfterWords,
+  noteChatInUse,
+} from "./chatTitles";
 import { newsLeaving } from "./leavingNews";
 import type { PreparedTurn } from "./preparedTurn";
 import { runAgenticTurn } from "./runAgenticTurn";
@@ -71,10 +77,9 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
     const needsTitle = noteChatInUse(projectPath, chatId);
     const [file] = turn.input.fileAttachments;
     if (needsTitle && !turn.input.text.trim() && file) nameAfterFile(chatId, file.name, projectPath);
-    const placeholder =
-      needsTitle && !request.isHidden ? nameAfterWords(chatId, turn.input.text, projectPath) : "";
+    const words = firstWordsOf(chatId);
+    const placeholder = needsTitle ? nameAfterWords(chatId, words, projectPath) : "";
     const id = await (request.workflowMode === "manual" ? runManualTurn(turn) : runAgenticTurn(turn));
-    const words = (request.isHidden && firstWordsOf(chatId)) || turn.input.text;
     if (needsTitle && !preparing.isStopRequested && words.trim())
       launchTitleGeneration(chatId, words, projectPath, placeholder);
     return id;
@@ -87,11 +92,6 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
   } finally {
     endPreparation();
   }
-}
-
-function firstWordsOf(chatId: string): string | undefined {
-  const first = chatStore.getState().getBranchMessages(chatId).find(isUserMessage);
-  return first && getUserMessageText(first);
 }
 
 async function prepareTurn(

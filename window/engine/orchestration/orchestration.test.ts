@@ -2,12 +2,15 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type {
   AssistantMessageData,
+  LLMRequestPayload,
   ModelProvider,
+  StopReason,
   TaskNotification,
   UserMessageData,
 } from "../../../contract";
 import { buildPreset } from "../../catalogue";
-import { chatStore, promptInputStore, streamRegistry } from "../../chat";
+import { chatStore, getChatRegistryStore, promptInputStore, streamRegistry } from "../../chat";
+import { message } from "../../chat/testing/fakeChatHost";
 import { useGlobalStore } from "../../core";
 import { registerAgents } from "../agents/agentRegistry";
 import { deliverUserMessage } from "../outside/deliverUserMessage";
@@ -298,6 +301,30 @@ describe("a chat that goes on", () => {
     await send({ userText: "", fileAttachments: [notes] });
     expect(sent("chat:rename-chat")).toEqual([["chat:rename-chat", "/work/app", chat.chatId, "notes.txt"]]);
     expect(requestsBefore).toBe(0);
+  });
+});
+
+describe("a chat that is named after its first words", () => {
+  it.each<[string, string, StopReason, string[]]>([
+    ["gets its title with the next turn if the first broke off", "Mend the lamp", "error", ["A title"]],
+    ["isn't asked about again once a reply has finished", "Mend the lamp", "response_finish", []],
+    ["keeps the name that the user gave it meanwhile", "Lamps", "error", []],
+  ])("%s", async (_, title, stopReason, titles) => {
+    const { chatId, projectPath, host } = chat;
+    const reply = message("a", "q", { isUser: false });
+    Object.assign(reply.messageData, { stopReason });
+    host.seed(chatId, [message("q", null, { text: "Mend the lamp", children_id: ["a"] }), reply], ["q", "a"]);
+    const { upsertChats, getChat } = getChatRegistryStore(projectPath).getState();
+    upsertChats([{ id: chatId, title, createdAt: 1, updatedAt: 1 }]);
+    playModel(chat.transport, ["Done."], ["Done."]);
+    await send({ userText: "Go on" });
+    await send({ userText: "Thanks" });
+    const asked = sent("llm:request").flatMap(([, request]) => {
+      const { utilityRequest, messages } = request as LLMRequestPayload;
+      return utilityRequest ? [JSON.stringify(messages)] : [];
+    });
+    expect(asked).toEqual(titles.map(() => expect.stringContaining("Mend the lamp")));
+    expect(getChat(chatId)?.title).toBe(titles[0] ?? title);
   });
 });
 
