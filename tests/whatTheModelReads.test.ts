@@ -254,3 +254,26 @@ it("learns once that the user stopped it while it was thinking, and still has wh
       messages.flatMap(({ texts }) => texts).filter((one) => one.includes("stopped by the user")),
     ).toHaveLength(1);
 });
+
+it("goes on after a reload with all that it had read, in a chat that then gets its title", async () => {
+  await open(PermissionMode.EverythingYes);
+  const names = [..."abcdef"].map((name) => `${name}.txt`);
+  for (const name of names) {
+    await writeFile(join(chat.project.path, name), `${name} holds this.\n`.repeat(20));
+    chat.provider.nextRound(read(name));
+  }
+  chat.provider.whenever(({ tools }) => !tools.length, ["Six small files"]);
+  chat.provider.nextRound({ silence: true });
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type("Compare them");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => agentRequests().length).toBe(names.length + 1);
+  await page.reload();
+  await page.getByText("Compare them").last().waitFor();
+  await turn("Go on", [["They are alike."]]);
+  const [last] = agentRequests().slice(-1);
+  expect(last.messages.flatMap(({ results }) => results.map(({ text }) => text))).toEqual(
+    names.map((name) => expect.stringContaining(`${name} holds this.`)),
+  );
+  await page.getByRole("tab", { name: "Six small files" }).waitFor();
+});

@@ -1,6 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import type { ChatMessage, ContentBlock, ProviderMessage, ResponseContentItem } from "../../../../contract";
+import type {
+  ChatMessage,
+  ContentBlock,
+  ProviderMessage,
+  ResponseContentItem,
+  StopReason,
+} from "../../../../contract";
 import { connectContext } from "../../needs";
 import { chatOf, compactNode, replyData, said, summaryOf, thought, used } from "../../testing/replies";
 import type { HistoryOptions } from "../types";
@@ -30,6 +36,13 @@ const resultTexts = (messages: ProviderMessage[]): string[] =>
     typeof content === "string"
       ? []
       : content.flatMap((block) => (block.type === "tool_result" ? String(block.content) : [])),
+  );
+
+const ended = (messages: ChatMessage[], id: string, stopReason: StopReason): ChatMessage[] =>
+  messages.map((message) =>
+    message.id === id
+      ? ({ ...message, messageData: { ...message.messageData, stopReason } } as ChatMessage)
+      : message,
   );
 
 const of = (answerId: string) => (id: string, toolName?: string) => used(id, toolName, { raw: id, answerId });
@@ -95,15 +108,25 @@ it("lets each result give way to a note once: the last four of a turn when the n
     ["3", [read("h")]],
   ];
   const kept = async (count: number, options?: HistoryOptions) =>
-    resultTexts(await history(chatOf(...turns.slice(0, count).flat()), options)).map((text) =>
-      text.length > 3000 ? text[0] : text.replace(/ — .*/, ""),
-    );
+    resultTexts(
+      await history(ended(chatOf(...turns.slice(0, count).flat()), "m4", "user_stop"), options),
+    ).map((text) => (text.length > 3000 ? text[0] : text.replace(/ — .*/, "")));
   expect(await kept(1, { activeAssistantMessageId: "m2" })).toEqual([..."abcde", "Edited a.ts."]);
   expect(await kept(1)).toEqual(["[Read: a.ts", ..."bcde", "Edited a.ts."]);
   expect(await kept(2)).toEqual(await kept(1));
   const notes = [..."abcde"].map((id) => `[Read: ${id}.ts`);
   expect(await kept(3)).toEqual([...notes, "Edited a.ts.", "f", "no"]);
   expect(await kept(4)).toEqual([...notes, "Edited a.ts.", "[Read: f.ts", "no", "h"]);
+});
+
+it("sends all that a turn had read when it broke off, until a later reply has ended it", async () => {
+  const read = (id: string) => used(id, "Read", { args: { file_path: id }, raw: id.repeat(200) });
+  const kept = async (...later: Parameters<typeof chatOf>) => {
+    const messages = ended(chatOf("Look", [..."abcdef"].map(read), ...later), "m2", "error");
+    return resultTexts(await history(messages)).map((text) => text[0]);
+  };
+  expect(await kept("Go on")).toEqual([..."abcdef"]);
+  expect(await kept("Go on", [read("g")])).toEqual([..."[[[defg"]);
 });
 
 it("keeps the user's words beside a summary, which has a frame of its own", async () => {

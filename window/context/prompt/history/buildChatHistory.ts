@@ -30,9 +30,7 @@ export async function buildChatHistory(
   const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
   const branch = readBranch(messages, reader.branchSelections);
   const { all, earlier, kept } = branch;
-  const newest = kept.findLast(isUserMessage);
-  const resumedId = newest?.messageData.toolResultForCallId ? newest.parent_id : undefined;
-  const full = selectFullParts(all.filter(isAssistantMessage), options, resumedId);
+  const full = selectFullParts(all.filter(isAssistantMessage), options);
 
   const history: ProviderMessage[] = [];
   const pause = createPacer();

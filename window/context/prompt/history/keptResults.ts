@@ -1,20 +1,26 @@
 import { isOutlineTool, type ToolEventContent } from "../../../../contract";
 import type { AssistantMessage } from "../../../chat";
-import { getChatTextContent } from "../text/messageText";
 import type { HistoryOptions } from "../types";
 import { callsOfReply, readCall } from "./toolEvents";
 
 /** How many long results of the turn before the running one are sent in full. */
 const KEPT_LAST = 4;
 
-/** Groups replies by turn. A message that the user sent into a running turn splits its reply into two. */
+/**
+ * Whether the next reply still belongs to the turn. This is the case after a message that the user sent into the running
+ * turn. It's also the case if the turn was stopped or broke off, since the model then continues with what it had read.
+ */
+const isOpen = (turn: readonly AssistantMessage[]): boolean => {
+  const { isContinuation, stopReason = "response_finish" } = turn.at(-1)?.messageData ?? {};
+  return isContinuation === true || stopReason !== "response_finish";
+};
+
 function turnsOf(replies: readonly AssistantMessage[]): AssistantMessage[][] {
   const turns: AssistantMessage[][] = [];
-  let goesOn = false;
   for (const reply of replies) {
-    if (goesOn) turns.at(-1)?.push(reply);
+    const last = turns.at(-1);
+    if (last && isOpen(last)) last.push(reply);
     else turns.push([reply]);
-    goesOn = reply.messageData.isContinuation === true;
   }
   return turns;
 }
@@ -33,18 +39,13 @@ export interface FullParts {
 export function selectFullParts(
   replies: readonly AssistantMessage[],
   { activeAssistantMessageId: activeId, stripToolResults }: HistoryOptions,
-  /** the reply with a call that was answered after its turn, so the model hasn't read the result yet */
-  resumedId?: string | null,
 ): FullParts {
   const turns = turnsOf(replies);
-  const isRunning = (turn: AssistantMessage[]) => turn.some(({ id }) => id === activeId || id === resumedId);
+  const isRunning = (turn: AssistantMessage[]) => isOpen(turn) || turn.some(({ id }) => id === activeId);
   const running = turns.filter(isRunning).flat();
   const callsOf = (turn: readonly AssistantMessage[]) =>
     turn.flatMap(({ messageData }) => callsOfReply(messageData));
-  // Whether the prompt contains the turn. A turn that was stopped before the model wrote anything is left out.
-  const isTold = (turn: readonly AssistantMessage[]) =>
-    callsOf(turn).length > 0 || turn.some((reply) => getChatTextContent(reply).trim());
-  const before = turns.findLast((turn) => !isRunning(turn) && isTold(turn)) ?? [];
+  const before = turns.findLast((turn) => !isRunning(turn)) ?? [];
   // Only the newest outline of a web page is sent in full, since an older one would mislead the model.
   const outline = callsOf(before).findLast(({ toolName }) => isOutlineTool(toolName));
   const isLong = (event: ToolEventContent) =>
