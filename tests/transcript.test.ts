@@ -145,6 +145,35 @@ it("answers questions with the keyboard alone, and keeps the answers through a r
   expect(answer).toContain("Red");
 });
 
+it("the question to which a click leads has the keyboard, with the answer that it has", async () => {
+  const options = ["Red", "Green"].map((label) => ({ label }));
+  const questions = [{ question: "Whose?" }, { question: "Which colour?", options }, { question: "Where?" }];
+  provider.nextRound({ call: "AskUserQuestion", input: { questions } });
+  provider.nextRound("All is clear.");
+  await send("Ask me");
+  const [back, next] = [page.getByTestId("question-back"), page.getByTestId("question-next")];
+  await page.getByTestId("question-free-input").and(focused()).waitFor();
+  await letKeysCount();
+  await next.press("Enter");
+  await next.and(focused()).waitFor();
+  await page.getByTestId("question-option-1").click();
+  await page.getByText("Where?").waitFor();
+  await back.click();
+  await page.getByTestId("question-option-1").and(focused()).waitFor();
+  await back.click();
+  await page.keyboard.type("Ann");
+  await next.click();
+  await next.click();
+  await page.keyboard.type("Here");
+  await back.click();
+  await back.click();
+  await page.keyboard.type("a");
+  await page.getByTestId("question-tab-2").click();
+  await page.keyboard.press("Enter");
+  await page.getByText("All is clear.").waitFor();
+  expect(lastResult()).toMatch(/Anna.*Green.*Here/s);
+});
+
 it("shows the host's clock of a question in every window, until somebody touches it", async () => {
   await page.close();
   await chatWindow.close();

@@ -1,11 +1,12 @@
 import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef } from "react";
+import { flushSync } from "react-dom";
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button, CheckIcon } from "../../kit";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { AutoAnswerLine } from "./AutoAnswerLine";
 import styles from "./QuestionDialog.module.css";
-import { QuestionForm } from "./QuestionForm";
+import { ANSWER, QuestionForm } from "./QuestionForm";
 import { isAnswered, nextStep, toAnswers } from "./questionAnswers";
 import { createQuestionDraft, OTHER, useQuestionDraftStore } from "./questionDraftStore";
 import { useAutoAnswer } from "./useAutoAnswer";
@@ -35,11 +36,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const draft = useQuestionDraftStore(({ drafts }) => drafts[key]) ?? firstDraft;
   const { timeLeft, noteInteraction } = useAutoAnswer(auto);
   const dialog = useRef<HTMLDivElement>(null);
-  const { leadBack, announcement } = useAnswerFocus(
-    dialog,
-    "[data-option], input",
-    t("chat:toolCall.questionHeader"),
-  );
+  const { leadBack, announcement } = useAnswerFocus(dialog, ANSWER, t("chat:toolCall.questionHeader"));
   const hasMoved = useRef(false);
   const advancing = useRef<ReturnType<typeof setTimeout>>(undefined);
 
@@ -63,10 +60,12 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const answered = questions.filter((question, index) => isAnswered(question, draft, index)).length;
   const isComplete = answered === questions.length;
 
-  const show = (index: number) => {
+  const show = (index: number, { detail }: { detail: number }) => {
     hasMoved.current = true;
     noteInteraction();
-    store.setActiveTab(key, index);
+    flushSync(() => store.setActiveTab(key, index));
+    // After a click with the mouse, the user can type the answer at once. A click by keyboard has the count 0.
+    if (detail > 0) dialog.current?.querySelector<HTMLElement>(ANSWER)?.focus({ preventScroll: true });
   };
   const submit = () => onSubmit(toAnswers(questions, draft));
   /** Shows the next question. The draft is read again, since the user has only just chosen an answer. */
@@ -101,7 +100,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
             className={styles.tab}
             data-answered={(index !== shown && isAnswered(question, draft, index)) || undefined}
             data-testid={`question-tab-${index}`}
-            onClick={() => show(index)}
+            onClick={(event) => show(index, event)}
           >
             {index !== shown && isAnswered(question, draft, index) && <CheckIcon size={12} />}
             {question.header || `Q${index + 1}`}
@@ -143,7 +142,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
               variant="quiet"
               disabled={shown === 0}
               data-testid="question-back"
-              onClick={() => show(shown - 1)}
+              onClick={(event) => show(shown - 1, event)}
             >
               {t("common:buttons.back")}
             </Button>
@@ -159,7 +158,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
               {questions.length > 1 ? t("chat:question.submitAll") : t("common:buttons.submit")}
             </Button>
           ) : (
-            <Button data-testid="question-next" onClick={() => show(shown + 1)}>
+            <Button data-testid="question-next" onClick={(event) => show(shown + 1, event)}>
               {t("common:buttons.next")}
             </Button>
           )}

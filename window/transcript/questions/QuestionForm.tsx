@@ -23,6 +23,9 @@ interface QuestionFormProps {
   onEnter(event: KeyboardEvent): void;
 }
 
+/** Finds what takes the focus in a question: the field for a typed answer, else the chosen or the first option. */
+export const ANSWER = "input, [data-option]:not(:has(~ input, ~ [aria-checked=true]))";
+
 const isEnter = (event: KeyboardEvent) => event.key === "Enter" && !event.nativeEvent.isComposing;
 
 export function QuestionForm(props: QuestionFormProps) {
@@ -35,7 +38,7 @@ export function QuestionForm(props: QuestionFormProps) {
   // Moves the focus into the next question, since the previous one has disappeared with the focus.
   useEffect(() => {
     if (followsAnother && document.activeElement === document.body)
-      area.current?.querySelector<HTMLElement>("[data-option], input")?.focus({ preventScroll: true });
+      area.current?.querySelector<HTMLElement>(ANSWER)?.focus({ preventScroll: true });
   }, [followsAnother]);
 
   const choose = (value: string) => {
