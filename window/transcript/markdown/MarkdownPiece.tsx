@@ -10,6 +10,7 @@ import { ShownFileContext } from "../links/textPlace";
 import { MarkdownImage } from "../media/MarkdownImage";
 import { DefinitionsContext, definitionsFor } from "./definitions";
 import { drawHtml } from "./drawHtml";
+import { keepLoneSigns, keepNumbers } from "./keepSigns";
 import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
 import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
@@ -38,21 +39,23 @@ export const MarkdownPiece = memo(({ text }: { text: string }) => {
   return (
     <ParsedMarkdown
       text={definitionsFor(text, definitions) + (isLoose ? normalizeReasoningIndent(text) : text)}
+      isCut={isCut}
     />
   );
 });
 
 interface ParsedMarkdownProps {
   text: string;
+  isCut?: boolean;
   renderers?: Components;
 }
 
 /** Markdown that is parsed again only when its text changes. */
-const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProps) => {
+const ParsedMarkdown = memo(({ text, isCut, renderers = RENDERERS }: ParsedMarkdownProps) => {
   const isOfFile = useContext(ShownFileContext) !== null;
   return (
     <Markdown
-      remarkPlugins={PLUGINS}
+      remarkPlugins={isCut ? PLUGINS : WHOLE_PLUGINS}
       remarkRehypeOptions={isOfFile ? FILE_TO_ELEMENTS : TO_ELEMENTS}
       rehypePlugins={isOfFile ? FILE_PLUGINS : undefined}
       components={renderers}
@@ -82,10 +85,12 @@ const markLastCode = () => (tree: TreeNode) => {
 /** Sets the direction of each block, left to right or right to left, by its own words. */
 const setDirections = () => (tree: TreeNode) => {
   for (const block of tree.children ?? [])
-    if (block.type !== "code") block.data = { hProperties: { dir: "auto" } };
+    if (block.type !== "code") block.data = { hProperties: { ...block.data?.hProperties, dir: "auto" } };
 };
 
-const PLUGINS = [readGfm, markLastCode, setDirections];
+const PLUGINS = [readGfm, keepNumbers, markLastCode, setDirections];
+/** In an incomplete text, words may still follow a sign at its end. */
+const WHOLE_PLUGINS = [readGfm, keepLoneSigns, keepNumbers, markLastCode, setDirections];
 
 const FILE_PLUGINS = [drawHtml];
 

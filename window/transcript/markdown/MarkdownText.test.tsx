@@ -143,6 +143,26 @@ it("looks for a picture on the whole disk, and then in the project", async () =>
   expect(picture?.getAttribute("src")).toBe("/home/me/p/home/me/p/out/chart.png");
 });
 
+it.each([
+  ["400.", "<p>400.</p>"],
+  ["-", "<p>-</p>"],
+  ["#", "<p>#</p>"],
+  [">", "<p>></p>"],
+  ["It costs:\n\n- 12.\n- 13.", "<p>It costs:</p><ul><li>12.</li><li>13.</li></ul>"],
+  ["1. One\n2.", "<ol><li>One</li><li></li></ol>"],
+])("shows a sign without words, as in %j, as text", async (text, expected) => {
+  expect(await outlineOf(<MarkdownTextSegment text={text} finalized />)).toBe(expected);
+});
+
+it.each([
+  ["3. bronze\n2. silver\n1. gold", ["3", "2", "1"]],
+  ["See [it].\n\n3. yes\n   - so\n\n8. no\n\n[it]: https://example.com", ["3", null, "8"]],
+  ["1. one\n1. two", [null, null]],
+])("numbers the items of %j as they're written", async (text, expected) => {
+  await act(() => root.render(<MarkdownTextSegment text={text} finalized />));
+  expect([...place.querySelectorAll("li")].map((item) => item.getAttribute("value"))).toEqual(expected);
+});
+
 it("keeps notes together with their marks over the whole text", async () => {
   const text = `It leaks[^leak], badly[^2].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nSo again[^leak].\n\n[^leak]: See **line** 3\n[^2]: Or 4\n\n    Or 5\n\nEnd`;
   await act(() => root.render(<MarkdownTextSegment text={text} isLoose finalized />));
