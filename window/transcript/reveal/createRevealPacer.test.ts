@@ -57,6 +57,20 @@ it("holds a broken word back until the text rests or is complete", () => {
   expect(seen(longer)).toBe(longer);
 });
 
+it("shows the sign of a list or a heading only together with the word after it", () => {
+  const { pacer, shown, seen } = play("");
+  const text = "Changes:\n- One\n\n## More\n\n1. Two\n2. ";
+  for (const { index } of text.matchAll(/(?<=\s)(?=\S)|$/g)) {
+    pacer.update(text.slice(0, index), options);
+    vi.advanceTimersByTime(200);
+  }
+  const lastWords = shown.map((length) => text.slice(0, length).split(/\s/).at(-1));
+  expect(lastWords).toEqual(["", "Changes:", "One", "More", "Two"]);
+  pacer.update(text, { ...options, isTextComplete: true });
+  vi.advanceTimersByTime(200);
+  expect(seen(text)).toBe(text.trimEnd());
+});
+
 it("shows a text that took another's place whole, and all text where nothing moves", () => {
   const { pacer, seen, draining } = play("A long first text");
   pacer.update("Short", options);

@@ -30,12 +30,18 @@ const SETTLE_MS = 500;
 
 const countWords = (text: string): number => text.match(/\S+/g)?.length ?? 0;
 
-/** The end of the next word, or nothing if no whole word is there yet. */
+/** The sign of a list, a heading or a quote. Without the word after it, "Changes:\n-" would be drawn as a heading. */
+const SIGN = /^\s*(?:[-*+>]|#{1,6}|\d{1,9}[.)])$/;
+
+/** The end of the next word together with a sign before it, or nothing if no whole word is there yet. */
 function nextWordEnd(text: string, from: number, isLastWhole: boolean): number | undefined {
   const word = /\s*\S+/y;
   word.lastIndex = from;
   if (!word.test(text)) return undefined;
-  return word.lastIndex < text.length || isLastWhole ? word.lastIndex : undefined;
+  const end = word.lastIndex;
+  const isSign = SIGN.test(text.slice(from, end));
+  const next = isSign ? nextWordEnd(text, end, isLastWhole) : undefined;
+  return next ?? (isLastWhole || (!isSign && end < text.length) ? end : undefined);
 }
 
 /**
