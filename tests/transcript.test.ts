@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
@@ -36,6 +36,9 @@ const inProject = (name: string) => join(chatWindow.project.path, name);
 /** A question takes no Enter in its first moments, by the page's own clock. */
 const letKeysCount = () => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
 const focused = () => page.locator(":focus");
+const list = () => page.locator("[data-component=ChatMessages]");
+const distance = () => list().evaluate((e) => e.scrollHeight - e.clientHeight - e.scrollTop);
+const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}.`).join("\n\n");
 
 it("shows a reply with its code and diagrams, and nothing in it can act", async () => {
   provider.nextRound(
@@ -174,6 +177,37 @@ it("the question to which a click leads has the keyboard, with the answer that i
   expect(lastResult()).toMatch(/Anna.*Green.*Here/s);
 });
 
+it("keeps a question in view when the user goes on to a taller one, also after a reload", async () => {
+  const options = ["Red", "Green", "Blue"].map((label) => ({ label, description: `Like ${label}` }));
+  const questions = [{ question: "Whose?" }, { question: "Which colours?", multiSelect: true, options }];
+  provider.nextRound(lines, { call: "AskUserQuestion", input: { questions } });
+  provider.nextRound("All is clear.");
+  await send("Ask me");
+  const field = page.getByTestId("question-free-input").and(focused());
+  await field.waitFor();
+  await page.reload();
+  await field.waitFor();
+  await letKeysCount();
+  await page.keyboard.type("Ann");
+  await page.keyboard.press("Enter");
+  await page.getByText("Which colours?").waitFor();
+  await expect.poll(distance).toBeLessThan(20);
+
+  await page.getByTestId("question-back").click();
+  await list().hover();
+  await page.mouse.wheel(0, -40);
+  await expect.poll(distance).toBeGreaterThan(20);
+  await page.getByTestId("question-next").click();
+  const end = (part: Locator) => part.evaluate((e) => e.getBoundingClientRect().bottom);
+  await expect
+    .poll(async () => (await end(list())) - (await end(page.getByTestId("question-submit"))))
+    .toBeGreaterThan(0);
+  await page.keyboard.press("Space");
+  await page.keyboard.press("Enter");
+  await page.getByText("All is clear.").waitFor();
+  expect(lastResult()).toMatch(/Ann.*Red/s);
+});
+
 it("shows the host's clock of a question in every window, until somebody touches it", async () => {
   await page.close();
   await chatWindow.close();
@@ -235,9 +269,6 @@ it("tells what went wrong, and goes on from there", async () => {
 });
 
 it("stays at the newest line, unless the user reads further up", async () => {
-  const list = page.locator("[data-component=ChatMessages]");
-  const distance = () => list.evaluate((e) => e.scrollHeight - e.clientHeight - e.scrollTop);
-  const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}.`).join("\n\n");
   let goOn = () => {};
   const until = new Promise<void>((resolve) => {
     goOn = resolve;
@@ -247,7 +278,7 @@ it("stays at the newest line, unless the user reads further up", async () => {
   await send("Write a lot");
   await page.getByText("Line 79.").waitFor();
   await expect.poll(distance).toBeLessThan(20);
-  await list.hover();
+  await list().hover();
   await page.mouse.wheel(0, -600);
   await expect.poll(distance).toBeGreaterThan(500);
   await send("And a last line");

@@ -27,8 +27,10 @@ export const ChatMessages = memo(() => {
 
 const GROUP_LENGTH = 10;
 
+const isAsking = (chatId: string) => permissionsOf(chatId).requests.size > 0;
+
 /** Whether the end of the chat has something new or a question, so that the chat should open there. */
-const hasNews = (chatId: string) => needs.hasTabStatus(chatId) || permissionsOf(chatId).requests.size > 0;
+const hasNews = (chatId: string) => needs.hasTabStatus(chatId) || isAsking(chatId);
 
 /** The rows in view when the chat opens: the last ones, or those where the user left the chat. */
 function findFirstRows(chatId: string, ids: readonly string[]): ReadonlySet<string> {
@@ -150,7 +152,11 @@ function useListScroll(
   useLayoutEffect(() => {
     const element = list.current;
     if (!element || !rows.current) return;
-    const created = createListScroll(element, () => isGrowing(shownChat.current));
+    // After a reload, a question waits for its answer without a running turn.
+    const created = createListScroll(
+      element,
+      () => isGrowing(shownChat.current) || isAsking(shownChat.current),
+    );
     scroll.current = created;
     const observer = createRowObserver(element);
     setObserver(observer);

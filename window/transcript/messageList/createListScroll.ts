@@ -25,7 +25,7 @@ const HOLD_BACK_MS = 250;
 const LEAST_THRESHOLD = 8;
 const THRESHOLD_SHARE = 0.02;
 
-/** `isGrowing` returns whether a reply is being written or revealed. */
+/** `isGrowing` returns whether a reply is being written or revealed, or waits for the user's answer. */
 export function createListScroll(list: HTMLElement, isGrowing: () => boolean): ListScroll {
   let chatId = "";
   let generation = 0;

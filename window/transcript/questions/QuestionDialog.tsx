@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef 
 import { flushSync } from "react-dom";
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { viewOf } from "../../keyboard";
 import { Button, CheckIcon } from "../../kit";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { AutoAnswerLine } from "./AutoAnswerLine";
@@ -47,6 +48,11 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
     };
   }, [key, draftKey, firstDraft]);
   useEffect(() => () => clearTimeout(advancing.current), []);
+  // The question to which the user moves can be taller, and would lose the focus if it were cut off.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when another question is shown
+  useLayoutEffect(() => {
+    if (hasMoved.current && !viewOf(dialog.current).end) dialog.current?.scrollIntoView({ block: "nearest" });
+  }, [draft.activeTab]);
 
   if (questions.length === 0)
     return (
