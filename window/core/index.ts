@@ -62,6 +62,7 @@ export { savePreference } from "./settings/savePreferences";
 export { CHATS_MODEL, DEFAULT_ORCHESTRATION_MODELS } from "./settings/storedModelChoice";
 export { sleep } from "./sleep";
 export { appStorage } from "./storage/appStorage";
+export { keepOverReload } from "./storage/keepOverReload";
 export * from "./storage/projectStorage";
 export { writeLocalStorage } from "./storage/writeLocalStorage";
 export { darkPalette, type Palette, type PaletteGroup } from "./theme/darkPalette";

@@ -6,7 +6,7 @@ import {
   type ReviewSnapshotEntry,
   type ReviewStats,
 } from "../../../contract";
-import { getErrorMessage, isSameValue } from "../../core";
+import { getErrorMessage, isSameValue, keepOverReload } from "../../core";
 import type { DecidedFile } from "./lastAction";
 import { logReview, snapshotHost } from "./snapshotHost";
 
@@ -34,26 +34,17 @@ const NOTHING: Review = {
   folded: new Set(),
 };
 
-const DECIDED_KEY = "reviewDecided";
-
-/** Reads this window's stored decisions, so that they can be undone even after a reload. */
-function readDecided(): [string, Review][] {
-  const stored: [string, DecidedFile[]][] = JSON.parse(
-    globalThis.sessionStorage?.getItem(DECIDED_KEY) ?? "[]",
-  );
-  return stored.map(([chatId, decided]) => [chatId, { ...NOTHING, decided }]);
-}
-globalThis.window?.addEventListener("pagehide", () => {
-  const { reviews } = useReviewChangesStore.getState();
-  const decided = [...reviews].flatMap(([chatId, { decided }]) =>
-    decided.length ? [[chatId, decided]] : [],
-  );
-  sessionStorage.setItem(DECIDED_KEY, JSON.stringify(decided));
-});
+/** This window's decisions, which can be undone even after a reload. */
+const kept: [string, Review["decided"]][] =
+  keepOverReload("reviewDecided", () =>
+    [...useReviewChangesStore.getState().reviews].flatMap(([chatId, { decided }]) =>
+      decided.length ? [[chatId, decided]] : [],
+    ),
+  ) ?? [];
 
 /** The reviews that this window has requested from the host, by chat. */
 export const useReviewChangesStore = create<{ reviews: ReadonlyMap<string, Review> }>()(() => ({
-  reviews: new Map(readDecided()),
+  reviews: new Map(kept.map(([chatId, decided]) => [chatId, { ...NOTHING, decided }])),
 }));
 
 export const reviewOf = (chatId: string): Review =>

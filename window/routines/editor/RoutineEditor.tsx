@@ -5,7 +5,7 @@ import {
   type Routine,
   type RoutineWithTriggers,
 } from "../../../contract";
-import { useCurrentProjectPath } from "../../core";
+import { keepOverReload, useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ErrorText, PlusIcon, Row, TextInput } from "../../kit";
 import { useAppsTranslation } from "../apps/useAppsTranslation";
@@ -27,10 +27,10 @@ interface RoutineEditorProps {
 }
 
 /**
- * Changed forms that aren't saved yet. They aren't lost when the user opens another view, because they're
- * kept outside the component.
+ * Changed forms that aren't saved yet. They aren't lost when the user opens another view or reloads the window,
+ * because they're kept outside the component.
  */
-const unsaved = new Map<string, RoutineForm>();
+const unsaved: Map<string, RoutineForm> = new Map(keepOverReload("routineForms", () => [...unsaved]));
 
 /** A project's branches: `listing` is undefined until they are loaded; `asked` is the promise to wait for. */
 function useBranches(project: string) {

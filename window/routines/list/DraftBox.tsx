@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { keepOverReload } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ChipButton, isCommitEnterKey, Muted, Row, SparkleIcon, TextInput } from "../../kit";
 import { useAppsTranslation } from "../apps/useAppsTranslation";
@@ -15,9 +16,10 @@ const EXAMPLES = [
 ] as const;
 
 /**
- * The typed sentence. It isn't lost when the user opens a routine, because it's kept outside the component.
+ * The typed sentence. It isn't lost when the user opens a routine or reloads the window, because it's kept outside
+ * the component.
  */
-let typed = "";
+let typed: string = keepOverReload("routineSentence", () => typed) ?? "";
 
 /** Drafts a routine from one sentence, for the user to check. */
 export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {

@@ -9,7 +9,7 @@ import type {
   RunNowResult,
   SchedulePreview,
 } from "../../../contract";
-import { getHostErrorMessage, LogCategory, logger } from "../../core";
+import { getHostErrorMessage, keepOverReload, LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { formatRoutineNotice } from "../texts/formatRoutineNotice";
 import type { RoutinesView } from "./routinesView";
@@ -76,7 +76,7 @@ export const useRoutinesStore = create<RoutinesStore>()((set, get) => {
     routines: [],
     runs: [],
     runsRoutineId: undefined,
-    view: { kind: "list" },
+    view: keepOverReload("routinesView", () => get().view) ?? { kind: "list" },
     lastKickedAt: {},
     loading: false,
     error: null,

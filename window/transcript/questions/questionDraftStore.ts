@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import type { QuestionItem } from "../../../contract";
+import { keepOverReload } from "../../core";
 
 /** Stands for an answer of the user's own. With its null character it can't equal an option's label. */
 export const OTHER = "\0other";
@@ -32,13 +33,6 @@ export const createQuestionDraft = (questions: readonly QuestionItem[]): Questio
   freeTexts: {},
 });
 
-const STORAGE_KEY = "questionDrafts";
-
-// A question outlives a reload of the window, so the answers that the user has begun do too.
-globalThis.window?.addEventListener("pagehide", () =>
-  sessionStorage.setItem(STORAGE_KEY, JSON.stringify(useQuestionDraftStore.getState().drafts)),
-);
-
 /** Keeps unfinished answers when their dialog disappears, until the question is answered or no longer needed. */
 export const useQuestionDraftStore = create<QuestionDraftStore>()((set, get) => {
   const change = (key: string, edit: (draft: QuestionDraft) => Partial<QuestionDraft>) => {
@@ -46,7 +40,8 @@ export const useQuestionDraftStore = create<QuestionDraftStore>()((set, get) => 
     if (draft) set(({ drafts }) => ({ drafts: { ...drafts, [key]: { ...draft, ...edit(draft) } } }));
   };
   return {
-    drafts: JSON.parse(globalThis.sessionStorage?.getItem(STORAGE_KEY) ?? "{}"),
+    // A question outlives a reload of the window, so the answers that the user has begun do too.
+    drafts: keepOverReload("questionDrafts", () => get().drafts) ?? {},
     getDraft: (key) => get().drafts[key],
     ensureDraft: (key, draft) => {
       if (!get().drafts[key]) set(({ drafts }) => ({ drafts: { ...drafts, [key]: draft } }));
