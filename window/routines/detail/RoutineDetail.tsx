@@ -14,6 +14,7 @@ import {
   Muted,
   PencilIcon,
   PlayIcon,
+  ReadingArea,
   Row,
   Stack,
   ToggleSwitch,
@@ -238,8 +239,9 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
       {instructions.trim() && (
         <div className={styles.instructions}>
           <dt>{t("routines:editor.instructionsLabel")}</dt>
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, so the keyboard must reach it */}
-          <dd tabIndex={0}>{instructions.trim()}</dd>
+          <dd>
+            <ReadingArea className={styles.text}>{instructions.trim()}</ReadingArea>
+          </dd>
         </div>
       )}
     </dl>
