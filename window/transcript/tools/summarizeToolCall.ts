@@ -60,8 +60,10 @@ const LONGEST_OTHER = 60;
 
 /** The subject of a call in one line. */
 export function summarizeToolCall(toolName: string, input: unknown): string {
-  const text = typeof input === "string" ? input : JSON.stringify(input ?? {});
-  const given = parseJsonObject(text) ?? {};
+  const written = typeof input === "string" ? input : JSON.stringify(input ?? {});
+  const parsed = parseJsonObject(written);
+  const given = parsed ?? {};
+  const text = parsed ? plainValues(parsed) : written;
   const tool = baseToolName(toolName).toLowerCase();
   if (FILE_TOOLS.includes(tool)) return summarizeFiles(given);
   if (tool === "commit") return typeof given.message === "string" ? `"${given.message}"` : text;
@@ -75,9 +77,15 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
   const { task_id: taskId } = given;
   if (typeof taskId === "string") return useTaskRegistryStore.getState().getTask(taskId)?.name ?? taskId;
   const summary = firstStringArgument(given, ...OTHER_ARGUMENTS) ?? text;
-  if (summary === "{}" || summary === "null") return toolName;
+  if (!summary || summary === "null") return toolName;
   return summary.length > LONGEST_OTHER ? `${summary.slice(0, LONGEST_OTHER)}...` : summary;
 }
+
+/** The texts and numbers among the arguments, since a person can't read JSON. */
+const plainValues = (given: Arguments): string =>
+  Object.values(given)
+    .filter((value) => typeof value === "string" || typeof value === "number")
+    .join(" · ");
 
 /** The progress of a to-do list, and its current task. */
 function summarizeTodos(todos: Arguments[]): string {

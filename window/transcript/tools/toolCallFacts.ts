@@ -45,7 +45,10 @@ export interface ToolCallFacts {
   given?: Record<string, unknown>;
 }
 
-const SPOKEN_SUMMARIES = new Set(["commit", "push", "bash", "safe_bash"]);
+/** The tools whose summary is shown in full, even if it names a file. */
+const SPOKEN_SUMMARIES = new Set(
+  "commit push bash safe_bash createplan createtask spawnagent todowrite".split(" "),
+);
 
 export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const { toolName, input, state, output = "", error = "", liveOutput = "" } = tool;

@@ -23,6 +23,9 @@ it.each([
   ["push", {}, "to remote"],
   ["mcp__x__run", { command: "c".repeat(75) }, `${"c".repeat(60)}...`],
   ["Think", {}, "Think"],
+  ["CreatePlan", { summary: "A handout", tasks: [{ id: "a" }] }, "A handout"],
+  ["BrowserSetViewport", { width: 800, height: 600 }, "800 · 600"],
+  ["UpdateTask", { patch: { title: "Login" } }, "UpdateTask"],
   ["__proto__", { path: "a" }, "a"],
   ["WaitForTask", { task_id: "agent-1", timeout: 60 }, "Look around"],
   ["WaitForTask", { task_id: "agent-2" }, "agent-2"],
@@ -102,6 +105,7 @@ it("takes the whole path of a call on a file, with its blanks", () => {
   const page = ".vantre/artifacts/Letter to the parents about the museum – winter.html";
   expect(paths("OpenBrowserTab", { url: page })).toEqual([page]);
   expect(paths("OpenBrowserTab", { url: "http://localhost:4100/my page.html" })).toEqual([]);
+  expect(paths("CreatePlan", { summary: "A handout in index.html for the parents" })).toEqual([]);
 });
 
 it("shows what a call gave, or why it gave nothing", () => {
