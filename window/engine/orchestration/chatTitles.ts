@@ -4,7 +4,6 @@ import {
   DEFAULT_CHAT_TITLE,
   getChatRegistryStore,
   getSentText,
-  isAssistantMessage,
   isDefaultChatTitle,
   isUserMessage,
   withMentionLabels,
@@ -20,14 +19,12 @@ export function firstWordsOf(chatId: string): string {
   return first ? getSentText(first) : "";
 }
 
-const hasFinishedReply = (chatId: string): boolean =>
-  branchOf(chatId)
-    .filter(isAssistantMessage)
-    .some(({ messageData }) => messageData.stopReason === "response_finish" && !messageData.isContinuation);
+/** A title is asked for until the chat has more messages from the user, since the model may fail each time. */
+const MOST_MESSAGES = 5;
 
 /**
  * Marks the chat as just used. Returns whether it still needs a title. A chat that is named after its first words needs
- * one until a reply has finished, since the window may have been closed or reloaded during the earlier turns.
+ * one, since the window may have been closed or reloaded before an earlier turn had found a title.
  */
 export function noteChatInUse(projectPath: string, chatId: string): boolean {
   const { getChat, touchChat, upsertChats } = getChatRegistryStore(projectPath).getState();
@@ -36,9 +33,8 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   if (chat) touchChat(chatId);
   else upsertChats([{ id: chatId, title: DEFAULT_CHAT_TITLE, createdAt: now, updatedAt: now }]);
   const title = chat?.title.trim();
-  return (
-    isDefaultChatTitle(title) || (title === placeholderFor(firstWordsOf(chatId)) && !hasFinishedReply(chatId))
-  );
+  const isYoung = branchOf(chatId).filter(isUserMessage).length <= MOST_MESSAGES;
+  return isDefaultChatTitle(title) || (isYoung && title === placeholderFor(firstWordsOf(chatId)));
 }
 
 /** Names a chat after an attached file, when the message has no text for a title. */
@@ -50,15 +46,15 @@ const LONGEST_PLACEHOLDER = 40;
 const placeholderFor = (words: string): string =>
   cleanGeneratedTitle(withMentionLabels(words), { maxLength: LONGEST_PLACEHOLDER });
 
-/** Names the chat after the user's words until the first reply has ended. */
+/** Names the chat after the user's words until a model has found a title. */
 export function nameAfterWords(chatId: string, words: string, projectPath: string): string {
   const title = placeholderFor(words);
   if (title) void getChatRegistryStore(projectPath).getState().renameChat(chatId, title);
   return title;
 }
 
-/** the chats whose title an agent is looking for */
-const chatsInWork = new Set<string>();
+/** the chats whose title an agent is looking for or has found, since it may be the same as the first words */
+const servedChats = new Set<string>();
 
 /** Lets an agent find a title and rename the chat, in the background. */
 export function launchTitleGeneration(
@@ -67,8 +63,8 @@ export function launchTitleGeneration(
   projectPath: string,
   placeholder: string,
 ): void {
-  if (chatsInWork.has(chatId)) return;
-  chatsInWork.add(chatId);
+  if (servedChats.has(chatId)) return;
+  servedChats.add(chatId);
   void agentRegistry
     .get("TitleGenerationAgent")
     ?.run(
@@ -76,8 +72,8 @@ export function launchTitleGeneration(
       { sessionId: chatId, projectPath },
     )
     .then((result) => {
-      chatsInWork.delete(chatId);
-      if (result.status === "failed")
-        logger.warn(LogCategory.CHAT, "[OrchestrationService] Title generation failed: {}", result.error);
+      if (result.status !== "failed") return;
+      servedChats.delete(chatId);
+      logger.warn(LogCategory.CHAT, "[OrchestrationService] Title generation failed: {}", result.error);
     });
 }

@@ -305,15 +305,23 @@ describe("a chat that goes on", () => {
 });
 
 describe("a chat that is named after its first words", () => {
-  it.each<[string, string, StopReason, string[]]>([
-    ["gets its title with the next turn if the first broke off", "Mend the lamp", "error", ["A title"]],
-    ["isn't asked about again once a reply has finished", "Mend the lamp", "response_finish", []],
-    ["keeps the name that the user gave it meanwhile", "Lamps", "error", []],
-  ])("%s", async (_, title, stopReason, titles) => {
+  it.each<[string, string, StopReason, number, string[]]>([
+    ["gets its title with the next turn if the first broke off", "Mend the lamp", "error", 1, ["A title"]],
+    ["gets it if the window closed before it came", "Mend the lamp", "response_finish", 1, ["A title"]],
+    ["isn't asked about for ever", "Mend the lamp", "response_finish", 5, []],
+    ["keeps the name that the user gave it meanwhile", "Lamps", "error", 1, []],
+  ])("%s", async (_, title, stopReason, turns, titles) => {
     const { chatId, projectPath, host } = chat;
-    const reply = message("a", "q", { isUser: false });
-    Object.assign(reply.messageData, { stopReason });
-    host.seed(chatId, [message("q", null, { text: "Mend the lamp", children_id: ["a"] }), reply], ["q", "a"]);
+    const messages = Array.from({ length: turns }, (_, turn) => {
+      const [question, answer] = [`q${turn}`, `a${turn}`];
+      const reply = message(answer, question, { isUser: false, children_id: [`q${turn + 1}`] });
+      Object.assign(reply.messageData, { stopReason });
+      const before = turn ? `a${turn - 1}` : null;
+      return [message(question, before, { text: "Mend the lamp", children_id: [answer] }), reply];
+    }).flat();
+    const ids = messages.map(({ id }) => id);
+    messages.at(-1)?.children_id.pop();
+    host.seed(chatId, messages, ids);
     const { upsertChats, getChat } = getChatRegistryStore(projectPath).getState();
     upsertChats([{ id: chatId, title, createdAt: 1, updatedAt: 1 }]);
     playModel(chat.transport, ["Done."], ["Done."]);
