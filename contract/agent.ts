@@ -233,7 +233,7 @@ export interface TaskNotification {
 export interface NotificationRequests {
   /** a quiet notification waits for the chat's next turn and doesn't start one */
   "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): void;
-  /** returns the notifications for this turn; they are removed when it has ended normally */
+  /** returns the notifications for this turn; they are removed when the chat contains them */
   "notification:drain"(chatId: string, turnToken: string): TaskNotification[];
   "notification:peek"(chatId: string): TaskNotification[];
   "notification:count"(chatId: string): number;

@@ -72,12 +72,9 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
   });
-  // Notifications tell a chat's model that a background task has ended. Those that the model has read are removed when
-  // its reply is complete. If the window was closed before that, they are kept for the next reply.
-  turns.onTurn({
-    admitted: () => {},
-    ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),
-  });
+  // Notifications tell a chat's model that a background task has ended. A turn takes them and adds them to its first
+  // message. Once this is stored, the model needn't be told again.
+  chats.onChange(({ chatId, turnToken }) => turnToken && agent.notifications.told(chatId, turnToken));
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);
   ending.breaksOff("generations", () => turns.runningCount);

@@ -48,11 +48,12 @@ async function beginTask(): Promise<void> {
 
 const endTask = () => writeFile(join(testbed.project.path, "go"), "");
 
+const storedNews = () => readFile(join(testbed.dataDir, "notifications.json"), "utf8").catch(() => "");
+
 /** For news that nothing may take up yet: elsewhere it can come and go unseen. */
 async function endUnheard(): Promise<void> {
   await endTask();
-  const news = () => readFile(join(testbed.dataDir, "notifications.json"), "utf8").catch(() => "");
-  await expect.poll(news).toContain("finished");
+  await expect.poll(storedNews).toContain("finished");
   await new Promise((resolve) => setTimeout(resolve, 700));
   expect(told()).toEqual([]);
 }
@@ -105,6 +106,44 @@ it.each(Object.entries(cases))(
     if (what !== "is hidden behind another chat") await page.getByText("It has finished.").waitFor();
     await new Promise((resolve) => setTimeout(resolve, 700));
     expect(told()).toHaveLength(1);
+  },
+);
+
+it.each(["between two turns", "during a turn"])(
+  "news that came %s isn't told again after a reload at the agent's next question",
+  async (when) => {
+    const { provider, project } = testbed;
+    await beginTask();
+    if (when === "during a turn") {
+      const command = `echo > busy; ${waitsForFile("noted")}`;
+      provider.nextRound({ call: "Bash", input: { command, description: "Look" } });
+      await send("Look");
+      await expect.poll(() => readFile(join(project.path, "busy"), "utf8").catch(() => "")).toBe("\n");
+    }
+    const options = ["Red", "Green"].map((label) => ({ label }));
+    const questions = [{ question: "Which?", options }];
+    provider.nextRound({ call: "AskUserQuestion", input: { questions } });
+    await endTask();
+    if (when === "during a turn") {
+      await expect.poll(storedNews).toContain("finished");
+      await writeFile(join(project.path, "noted"), "");
+    }
+    await page.getByTestId("question-option-1").waitFor();
+    await page.reload();
+    provider.nextRound("Green it is.");
+    await page.getByTestId("question-option-1").click();
+    await page.getByTestId("question-submit").click();
+    await page.getByText("Green it is.").waitFor();
+    await page.getByTestId("stop-button").waitFor({ state: "detached" });
+    provider.nextRound("You're welcome.");
+    await send("Thanks");
+    await page.getByText("You're welcome.").waitFor();
+    const last = provider.requests.findLast(({ tools }) => tools.length > 0);
+    expect(
+      JSON.stringify(last?.messages.map(({ text, results }) => [text, results])).match(
+        /<task-notification>/g,
+      ),
+    ).toHaveLength(1);
   },
 );
 

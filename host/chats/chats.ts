@@ -42,6 +42,8 @@ export interface ChatChange {
   by?: Caller;
   title?: string;
   historyRevision?: number;
+  /** the turn that has added a question or a reply */
+  turnToken?: string;
   permissionMode?: PermissionMode;
   isListChanged?: boolean;
   isRemoved?: boolean;

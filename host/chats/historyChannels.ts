@@ -25,7 +25,9 @@ import type { OpenChats } from "./openChats";
 export function historyChannels(chats: OpenChats, known: KnownProjects) {
   const append = async (by: Caller, request: AppendConversationNodeRequest) => {
     const { projectPath, chatId, message } = request;
-    const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
+    const turnToken = message.isCompact ? undefined : request.token;
+    const add: HistoryEdit = (now) => appendNode(now, request);
+    const history = await chats.edit(known.at(projectPath), chatId, add, by, turnToken);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
       // Until a message is stored in its chat, a copy is kept among the unsent messages. This removes the copy. If that

@@ -271,7 +271,13 @@ export class OpenChats implements Chats {
   }
 
   /** If the chat isn't in the project's list yet, it's added. */
-  async edit(project: Project, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
+  async edit(
+    project: Project,
+    chatId: string,
+    edit: HistoryEdit,
+    by?: Caller,
+    turnToken?: string,
+  ): Promise<HistoryState> {
     const records = await this.of(project);
     records.refuseDeleted(chatId);
     let isChanged = false;
@@ -288,7 +294,7 @@ export class OpenChats implements Chats {
     });
     if (!isChanged) return history;
     const isListChanged = await records.touch(chatId);
-    this.tell({ project, chatId, by, historyRevision: history.revision, isListChanged });
+    this.tell({ project, chatId, by, historyRevision: history.revision, turnToken, isListChanged });
     return history;
   }
 

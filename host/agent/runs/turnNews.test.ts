@@ -4,7 +4,10 @@ import { createTurnNews } from "./turnNews";
 
 it("tells once that the user has allowed or forbidden writing while the turn runs", async () => {
   let mode: PermissionMode = PermissionMode.ReadOnly;
-  const needs = { notifications: { drain: () => [] }, fileChanges: { takeNews: async () => [] } };
+  const needs = {
+    notifications: { drain: () => [], told: () => {} },
+    fileChanges: { takeNews: async () => [] },
+  };
   const newsOf = createTurnNews(needs as never);
   const news = newsOf({ chatId: "chat", token: "turn", paths: { label: String }, mode: () => mode } as never);
   const after = (chosen: PermissionMode) => {

@@ -28,6 +28,8 @@ export const createTurnNews =
     return async (): Promise<string> => {
       const reviewed = await fileChanges.takeNews(chatId);
       const tasks = notifications.drain(chatId, token, page);
+      // These become part of a tool's result, which is recorded at once.
+      notifications.told(chatId, token);
       const isNewMode = told !== onlyReads();
       told = onlyReads();
       return [

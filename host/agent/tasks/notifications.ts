@@ -18,12 +18,15 @@ export interface Notifications {
    */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
   /**
-   * Returns all waiting notifications, so that the model reads them in this turn. If the page (one loaded window of
-   * Vantre) that runs the turn closes before the turn has ended, the notifications wait for another turn again.
+   * Returns all waiting notifications, so that this turn tells the model. If the page (one loaded window of Vantre) that
+   * runs the turn closes before the chat contains them, they wait for another turn again.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
-  /** Called when a turn has ended normally. Removes the notifications that the model has read in it. */
-  heard(chatId: string, turnToken: string): void;
+  /**
+   * Called when the chat contains the notifications that a turn has taken. Removes them, since the model reads them there
+   * from then on, even if this turn breaks off.
+   */
+  told(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
   /** makes the chat's waiting notifications quiet, since the user has stopped the chat */
@@ -114,7 +117,7 @@ export async function openNotifications(
       if (taken.length > 0) tellGone(chatId, taken);
       return taken.map(({ notification }) => notification);
     },
-    heard: (chatId, turnToken) => remove(chatId, ({ takenBy }) => takenBy?.turnToken === turnToken),
+    told: (chatId, turnToken) => remove(chatId, ({ takenBy }) => takenBy?.turnToken === turnToken),
     peek: (chatId) => waitingIn(chatId).map(({ notification }) => notification),
     clear: (chatId) => remove(chatId, () => true),
     hush: (chatId) => {
