@@ -290,6 +290,28 @@ it("lets a running command finish when Enter is pressed once more", async () => 
   expect(said(/(?<=mentioned_file path=")[^"]+/g)).toEqual(["notes.md"]);
 });
 
+it.each([
+  { call: "AskUserQuestion", input: { questions: [{ question: "Tea or coffee?" }, { question: "Sugar?" }] } },
+  { call: "Write", input: { file_path: "made.txt", content: "made", what: "Add it", why: "To see" } },
+])("sends what answers $call in the message field when Enter is pressed once more", async (asked) => {
+  provider.nextRound(asked);
+  provider.nextRound("Understood.");
+  await page.getByRole("button", { name: /^Permission mode/ }).click();
+  await page.getByRole("menuitemradio", { name: /^Confirm all/ }).click();
+  await editor().click();
+  await page.keyboard.type("Begin\n");
+  await page.getByText(/Tea or coffee|Allow edit to/).waitFor();
+  await editor().click();
+  await page.keyboard.type("Rather coffee\n");
+  await page.getByText("Sends at the next step — Enter again to send now").waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByText("Understood.").waitFor();
+  const [call, answer] = rounds()[1].messages.slice(-2);
+  expect(call.calls).toMatchObject([{ name: asked.call, input: asked.input }]);
+  expect(answer).toMatchObject({ text: "Rather coffee", results: [{ text: "Stopped by the user." }] });
+  expect(await readdir(project.path)).not.toContain("made.txt");
+});
+
 it("stops a reply at Escape, but not at an Escape in a search field", async () => {
   let goOn = () => {};
   const until = new Promise<void>((resolve) => {

@@ -6,6 +6,7 @@ import { useSendCuedMessagesAfterTurn } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { useNow } from "../../kit";
+import { useHasQuestion } from "../../transcript";
 import styles from "./Dock.module.css";
 import { DockQueuePanel } from "./DockQueuePanel";
 import { DockTabBar, dockTabId } from "./DockTabBar";
@@ -100,7 +101,8 @@ function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
     ({ queueId, isEntering }) => isEntering || (!isElsewhere && sentMessages.has(queueId)),
   );
   const sendsAfterTurn = useSendCuedMessagesAfterTurn() || !isForTurn;
-  const isHeldUp = useChatStore((state) => isToolRunning(state, chatId));
+  const hasQuestion = useHasQuestion(chatId);
+  const isHeldUp = useChatStore((state) => isToolRunning(state, chatId, hasQuestion));
   const hint = queue.every((message) => message.isHeld)
     ? "chat:queue.heldHint"
     : sendsAfterTurn

@@ -7,7 +7,7 @@ import {
   LIVE_STREAM_STATUSES,
   streamRegistry,
 } from "../../chat";
-import { sendAllQueuedNow, steerInOrder } from "../../context";
+import { pendingPermissions, sendAllQueuedNow, steerInOrder } from "../../context";
 
 const waitingChats = new Set<string>();
 
@@ -25,9 +25,16 @@ export async function steerWaiting(chatId: string, queueId: string): Promise<str
 export const runsElsewhere = (chat?: Pick<ChatSessionState, "isGenerating" | "turnToken"> | null): boolean =>
   chat?.isGenerating === true && !chat.turnToken;
 
-export function isToolRunning({ _messagesBySession }: ChatStore, chatId: string): boolean {
+/** Whether the reply waits for a tool. While a question is open, it waits for the user instead. */
+export function isToolRunning(
+  { _messagesBySession }: ChatStore,
+  chatId: string,
+  hasQuestion: boolean,
+): boolean {
   const newest = _messagesBySession.get(chatId)?.at(-1);
-  return newest !== undefined && isAssistantMessage(newest) && hasOpenCalls(newest.messageData);
+  return (
+    !hasQuestion && newest !== undefined && isAssistantMessage(newest) && hasOpenCalls(newest.messageData)
+  );
 }
 
 /**
@@ -35,7 +42,8 @@ export function isToolRunning({ _messagesBySession }: ChatStore, chatId: string)
  * that is still being prepared, isn't interrupted.
  */
 export async function sendWaitingNow(chatId: string): Promise<void> {
-  if (isToolRunning(chatStore.getState(), chatId)) return void (await steerInOrder(chatId));
+  if (isToolRunning(chatStore.getState(), chatId, pendingPermissions.hasPending(chatId)))
+    return void (await steerInOrder(chatId));
   const runs = streamRegistry.list({ sessionId: chatId, status: LIVE_STREAM_STATUSES });
   const isElsewhere = runsElsewhere(chatStore.getState().getChatStateBySession(chatId));
   if (runs.length > 0 || isElsewhere) await sendAllQueuedNow(chatId);
