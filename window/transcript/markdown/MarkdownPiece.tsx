@@ -123,6 +123,12 @@ const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
       /^<br\s*\/?>$/i.test(value)
         ? { type: "element", tagName: "br", properties: {}, children: [] }
         : { type: "text", value },
+    // In the text of a file, lines are often just broken at some width. In an agent's letter or poem they count.
+    text: (_state, { value }: { value: string }) =>
+      value.split(/[ \t]*\n[ \t]*/).flatMap((line, place) => {
+        const text = { type: "text" as const, value: line };
+        return place > 0 ? [{ type: "element", tagName: "br", properties: {}, children: [] }, text] : [text];
+      }),
   },
 };
 

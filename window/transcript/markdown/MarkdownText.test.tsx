@@ -70,10 +70,14 @@ afterEach(async () => {
 
 const ELEMENTS = "p ul ol li h1 h2 blockquote table th td strong em del hr br code pre a".split(" ");
 
+/** A plain reader leaves a line's end in the text, where a reply has a `<br>`. */
+const textOf = (node: Node): string =>
+  (node.textContent ?? "").replace(/(?<=\S)\n(?=\S)/g, "<br></br>").replace(/\n/g, " ");
+
 /** What is read, whatever it is made of: the elements that mean something, with their texts. */
 function outline(element: Element): string {
   const inner = [...element.childNodes]
-    .map((node) => (node instanceof Element ? outline(node) : (node.textContent ?? "").replace(/\n/g, " ")))
+    .map((node) => (node instanceof Element ? outline(node) : textOf(node)))
     .join("")
     .trim();
   const name = element.localName;
@@ -161,6 +165,15 @@ it.each([
 ])("numbers the items of %j as they're written", async (text, expected) => {
   await act(() => root.render(<MarkdownTextSegment text={text} finalized />));
   expect([...place.querySelectorAll("li")].map((item) => item.getAttribute("value"))).toEqual(expected);
+});
+
+it("keeps the lines of a letter that an agent writes, and fills those of a file", async () => {
+  const text = "Kind regards,\n**Anna**\nSales";
+  const shown = <MarkdownTextSegment text={text} finalized />;
+  await act(() => root.render(shown));
+  expect(place.innerHTML).toBe('<p dir="auto">Kind regards,<br><strong>Anna</strong><br>Sales</p>');
+  await act(() => root.render(<MarkdownContent file="/p/README.md">{shown}</MarkdownContent>));
+  expect(place.querySelector("br")).toBeNull();
 });
 
 it("keeps notes together with their marks over the whole text", async () => {
