@@ -10,7 +10,7 @@ import { ShownFileContext } from "../links/textPlace";
 import { MarkdownImage } from "../media/MarkdownImage";
 import { DefinitionsContext, definitionsFor } from "./definitions";
 import { drawHtml } from "./drawHtml";
-import { keepLoneSigns, keepNumbers } from "./keepSigns";
+import { keepLoneSigns, keepNumbers, keepProducts } from "./keepSigns";
 import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
 import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
@@ -88,9 +88,9 @@ const setDirections = () => (tree: TreeNode) => {
     if (block.type !== "code") block.data = { hProperties: { ...block.data?.hProperties, dir: "auto" } };
 };
 
-const PLUGINS = [readGfm, keepNumbers, markLastCode, setDirections];
+const PLUGINS = [readGfm, keepNumbers, keepProducts, markLastCode, setDirections];
 /** In an incomplete text, words may still follow a sign at its end. */
-const WHOLE_PLUGINS = [readGfm, keepLoneSigns, keepNumbers, markLastCode, setDirections];
+const WHOLE_PLUGINS = [keepLoneSigns, ...PLUGINS];
 
 const FILE_PLUGINS = [drawHtml];
 

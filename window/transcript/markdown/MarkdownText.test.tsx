@@ -167,6 +167,15 @@ it.each([
   expect([...place.querySelectorAll("li")].map((item) => item.getAttribute("value"))).toEqual(expected);
 });
 
+it.each([
+  ["2*3*4*5 is 120", "<p>2*3*4*5 is 120</p>"],
+  ["1920*1080 or 1280*720", "<p>1920*1080 or 1280*720</p>"],
+  ["2**3 isn't 3**2", "<p>2**3 isn't 3**2</p>"],
+  ["*Never* un*true*, **9** of 10", "<p><em>Never</em>un<em>true</em>,<strong>9</strong>of 10</p>"],
+])("tells the stars of a product from those of an emphasis in %j", async (text, expected) => {
+  expect(await outlineOf(<MarkdownTextSegment text={text} finalized />)).toBe(expected);
+});
+
 it("keeps the lines of a letter that an agent writes, and fills those of a file", async () => {
   const text = "Kind regards,\n**Anna**\nSales";
   const shown = <MarkdownTextSegment text={text} finalized />;
