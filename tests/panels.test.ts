@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { PERMISSION_MODE_LABELS, PermissionMode } from "../contract";
@@ -133,7 +133,6 @@ describe("the terminal", () => {
 
   it.each([
     ["an open quote", 'echo "open'],
-    ["a shell in another folder", "cd /; PS1=; echo open"],
     ["a program that took the shell's place", `exec sh -c 'printf "\\033[?2004h"; echo open; cat'`],
   ])("types no command into %s", async (_what, line) => {
     await page.locator(".xterm").click();
@@ -142,6 +141,16 @@ describe("the terminal", () => {
     await page.getByRole("button", { name: /^>_ Re?run$/i }).click();
     await soon(screen).toMatch(/first-2.*second-3/s);
     expect(await screen()).not.toContain("open");
+  });
+
+  it("brings a shell back to the project's folder, with all that was set in it", async () => {
+    await page.locator(".xterm").click();
+    await enter("clear; kept=yes; cd /");
+    await soon(screen).toMatch(/\/[$#]\s*$/);
+    await page.getByRole("button", { name: /^>_ Re?run$/i }).click();
+    await soon(screen).toMatch(/first-2.*second-3/s);
+    await enter("clear; echo $kept in $(basename $PWD)");
+    await soon(screen).toContain(`yes in ${basename(testbed.project.path)}`);
   });
 
   it("leaves no command of a block to the one before it, also in a shell that reads line by line", async () => {
@@ -366,8 +375,8 @@ it("shows which files go with a message, also after a reload, and sends none tha
   const before = testbed.provider.requests.length;
   testbed.provider.nextRound("Yes.");
   await sent.getByRole("button", { name: "Resend message" }).click();
-  await soon(() => testbed.provider.requests.length).toBeGreaterThan(before);
-  expect(JSON.stringify(testbed.provider.requests[before].body)).toContain("walrus 2");
+  const asked = () => JSON.stringify(testbed.provider.requests.slice(before).map(({ body }) => body));
+  await soon(asked).toContain("walrus 2");
 
   await search();
   await composer.getByText("3 files").waitFor();

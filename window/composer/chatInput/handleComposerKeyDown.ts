@@ -38,5 +38,7 @@ export function handleComposerKeyDown(
     if (event.shiftKey && isAgentic) return take(menu.chooseNext);
     return menu.close();
   }
-  if (event.key === "Enter" && !event.shiftKey) take(() => void submitChatInput(chatId, editor.current));
+  // A second Enter sends what waits at once. Holding the key down isn't a second one.
+  if (event.key === "Enter" && !event.shiftKey)
+    take(() => void (event.repeat || submitChatInput(chatId, editor.current)));
 }

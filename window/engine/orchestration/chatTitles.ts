@@ -4,6 +4,7 @@ import {
   DEFAULT_CHAT_TITLE,
   getChatRegistryStore,
   getSentText,
+  isAssistantMessage,
   isDefaultChatTitle,
   isUserMessage,
   withMentionLabels,
@@ -33,8 +34,11 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   if (chat) touchChat(chatId);
   else upsertChats([{ id: chatId, title: DEFAULT_CHAT_TITLE, createdAt: now, updatedAt: now }]);
   const title = chat?.title.trim();
-  const isYoung = branchOf(chatId).filter(isUserMessage).length <= MOST_MESSAGES;
-  return isDefaultChatTitle(title) || (isYoung && title === placeholderFor(firstWordsOf(chatId)));
+  const branch = branchOf(chatId);
+  // Before the first reply, only somebody's own choice can have given the chat this title.
+  const mayLackTitle =
+    branch.some(isAssistantMessage) && branch.filter(isUserMessage).length <= MOST_MESSAGES;
+  return isDefaultChatTitle(title) || (mayLackTitle && title === placeholderFor(firstWordsOf(chatId)));
 }
 
 /** Names a chat after an attached file, when the message has no text for a title. */
@@ -49,7 +53,8 @@ const placeholderFor = (words: string): string =>
 /** Names the chat after the user's words until a model has found a title. */
 export function nameAfterWords(chatId: string, words: string, projectPath: string): string {
   const title = placeholderFor(words);
-  if (title) void getChatRegistryStore(projectPath).getState().renameChat(chatId, title);
+  const { getChat, renameChat } = getChatRegistryStore(projectPath).getState();
+  if (title && getChat(chatId)?.title !== title) void renameChat(chatId, title);
   return title;
 }
 

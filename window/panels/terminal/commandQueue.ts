@@ -3,8 +3,8 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 
-/** Shows the terminal and returns whether it can take a command. */
-type Prepare = () => Promise<boolean>;
+/** Shows a terminal, and returns what to run in it first. Returns nothing if none can take a command. */
+type Prepare = () => Promise<string[] | undefined>;
 
 interface Command {
   cmd: string;
@@ -38,9 +38,10 @@ export function createCommandQueue(): (command: Command, prepare: Prepare) => vo
       if (!(await mayRun(command.cmd))) break;
       allowed.push(command);
     }
-    if (allowed.length === 0 || !(await prepare())) return;
+    const first = allowed.length > 0 && (await prepare());
+    if (!first) return;
     // Sent together, or the second command could become input for the program that the first one starts.
-    const cmd = allowed.map((command) => command.cmd).join("\n");
+    const cmd = [...first, ...allowed.map((command) => command.cmd)].join("\n");
     raise("vantre-terminal-write", { cmd });
     for (const { onRun } of allowed) onRun?.();
   }

@@ -90,38 +90,52 @@ async function isActiveReady(projectPath: string): Promise<boolean> {
   return false;
 }
 
-async function waitsForCommand(id: number): Promise<boolean> {
+/** The command that brings the shell to the folder. */
+export function changeFolder(shell: string, folder: string): string {
+  const name = shell.split(/[\\/]/).at(-1)?.toLowerCase() ?? "";
+  if (name.startsWith("cmd")) return `cd /d "${folder}"`;
+  const isPowerShell = /^(powershell|pwsh)/.test(name);
+  return `cd '${folder.replaceAll("'", isPowerShell ? "''" : "'\\''")}'`;
+}
+
+/** Returns what to run first in a shell that waits for a command, to bring it to the project's folder. */
+async function readyShell(id: number, projectPath: string): Promise<string[] | undefined> {
   const reader = await window.terminalAPI.readerOf(id);
   // The prompt of a new shell may look like that of an unfinished command, so it isn't checked.
-  return reader === "newShell" || (reader === "shell" && !shownEmulator(id)?.goesOn);
+  if (reader === "newShell") return [];
+  if (reader === "program" || shownEmulator(id)?.goesOn) return undefined;
+  const shell = useTerminalStore.getState().metas[id]?.shell ?? "";
+  return reader === "elsewhere" ? [changeFolder(shell, projectPath)] : [];
 }
 
 /**
- * Shows a terminal whose shell waits for a command in the project's folder: the active one, else another, else a new
- * one. Returns false if even the new one is busy, because its shell starts a program first.
+ * Shows a terminal whose shell waits for a command: the active one, else another, else a new one. Returns what to run in
+ * it first. Returns nothing if even the new one is busy, because its shell starts a program first.
  */
-export async function showWaitingShell(projectPath: string): Promise<boolean> {
-  if (!(await isActiveReady(projectPath))) return false;
+export async function showWaitingShell(projectPath: string): Promise<string[] | undefined> {
+  if (!(await isActiveReady(projectPath))) return undefined;
   const { activeId, setActive, ...state } = useTerminalStore.getState();
   const others = selectProjectMetas(state).map(({ id }) => id);
-  for (const id of [activeId as number, ...others])
-    if (await waitsForCommand(id)) {
-      setActive(id);
-      return isActiveReady(projectPath);
-    }
+  for (const id of [activeId as number, ...others]) {
+    const first = await readyShell(id, projectPath);
+    if (!first) continue;
+    setActive(id);
+    return (await isActiveReady(projectPath)) ? first : undefined;
+  }
   const profile = useTerminalProfileStore.getState().getDefaultProfile();
   // If the profile starts tmux in every shell, the second attempt prevents that: with `TMUX` set, such profiles assume
   // that they are already inside tmux.
   for (const env of [profile?.env, { ...profile?.env, TMUX: "none" }]) {
     const isNew = await newTerminal(projectPath, { profile: profile && { ...profile, env } });
-    if (!isNew || !(await isActiveReady(projectPath))) return false;
+    if (!isNew || !(await isActiveReady(projectPath))) return undefined;
     const id = useTerminalStore.getState().activeId as number;
-    if (await waitsForCommand(id)) return true;
+    const first = await readyShell(id, projectPath);
+    if (first) return first;
     useTerminalStore.getState().dispose(id);
   }
   const reason = i18n.t("common:terminal.noShellWaits");
   useNotificationQueueStore
     .getState()
     .showTransientError(i18n.t("common:terminal.commandBlocked", { reason }));
-  return false;
+  return undefined;
 }

@@ -5,6 +5,7 @@ import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { createCommandBlockTracker } from "./commandBlocks";
 import { createCommandQueue } from "./commandQueue";
+import { changeFolder } from "./openTerminals";
 import { terminalForm } from "./terminalForms";
 import { receiveOutput, showOutputOn } from "./terminalOutput";
 import { useTerminalStore } from "./terminalStore";
@@ -83,6 +84,14 @@ test("copies the latest command after a reload too", async () => {
   expect(await read("a\r\n1\r\n$ b\r\n2\r\n$ \r\n$ ")).toBe("$ b\n2");
 });
 
+test.each([
+  ["/bin/zsh", "/it's", "cd '/it'\\''s'"],
+  ["C:\\System32\\PowerShell.exe", "C:\\it's", "cd 'C:\\it''s'"],
+  ["C:\\System32\\cmd.exe", "D:\\a b", 'cd /d "D:\\a b"'],
+])("brings %s to %s", (shell, folder, command) => {
+  expect(changeFolder(shell, folder)).toBe(command);
+});
+
 test("runs a block's commands in order, and none after a refused one", async () => {
   host.answer("terminal:check-safety", (command: string) => ({ safe: command !== "bad" }));
   const written: string[] = [];
@@ -90,7 +99,7 @@ test("runs a block's commands in order, and none after a refused one", async () 
     written.push((event as CustomEvent).detail.cmd),
   );
   const enqueue = createCommandQueue();
-  const prepare = async () => true;
+  const prepare = async () => [];
   const run: string[] = [];
   const ask = (cmd: string) => enqueue({ cmd, onRun: () => run.push(cmd) }, prepare);
   for (const command of ["one", "two", "bad", "dropped"]) ask(command);

@@ -115,19 +115,24 @@ const FILE_TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   },
 };
 
+const BREAK = { type: "element" as const, tagName: "br", properties: {}, children: [] };
+
 const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {
     ...FILE_TO_ELEMENTS.handlers,
-    // `<br>` is drawn, since a table cell has no other way to start a new line.
-    html: (_state, { value }: { value: string }) =>
-      /^<br\s*\/?>$/i.test(value)
-        ? { type: "element", tagName: "br", properties: {}, children: [] }
-        : { type: "text", value },
+    // `<br>` is drawn, since a table cell has no other way to start a new line. Where the line ends anyway, it isn't
+    // drawn twice.
+    html: (_state, node: { value: string }, parent?: object) => {
+      if (!/^<br\s*\/?>$/i.test(node.value)) return { type: "text", value: node.value };
+      const { children = [] } = (parent ?? {}) as { children?: { value?: string }[] };
+      const next = children[children.indexOf(node) + 1]?.value ?? "";
+      return /^\s*\n/.test(next) ? undefined : BREAK;
+    },
     // In the text of a file, lines are often just broken at some width. In an agent's letter or poem they count.
     text: (_state, { value }: { value: string }) =>
       value.split(/[ \t]*\n[ \t]*/).flatMap((line, place) => {
         const text = { type: "text" as const, value: line };
-        return place > 0 ? [{ type: "element", tagName: "br", properties: {}, children: [] }, text] : [text];
+        return place > 0 ? [BREAK, text] : [text];
       }),
   },
 };

@@ -183,6 +183,8 @@ it("keeps the lines of a letter that an agent writes, and fills those of a file"
   expect(place.innerHTML).toBe('<p dir="auto">Kind regards,<br><strong>Anna</strong><br>Sales</p>');
   await act(() => root.render(<MarkdownContent file="/p/README.md">{shown}</MarkdownContent>));
   expect(place.querySelector("br")).toBeNull();
+  await act(() => root.render(<MarkdownTextSegment text={"Anna<br>\nSales"} finalized />));
+  expect(place.querySelectorAll("br")).toHaveLength(1);
 });
 
 it("keeps notes together with their marks over the whole text", async () => {

@@ -37,11 +37,13 @@ const SIGN = /^\s*(?:[-*+>]|#{1,6}|\d{1,9}[.)])$/;
 function nextWordEnd(text: string, from: number, isLastWhole: boolean): number | undefined {
   const word = /\s*\S+/y;
   word.lastIndex = from;
-  if (!word.test(text)) return undefined;
-  const end = word.lastIndex;
-  const isSign = SIGN.test(text.slice(from, end));
-  const next = isSign ? nextWordEnd(text, end, isLastWhole) : undefined;
-  return next ?? (isLastWhole || (!isSign && end < text.length) ? end : undefined);
+  let end: number | undefined;
+  while (word.test(text)) {
+    const start = end ?? from;
+    end = word.lastIndex;
+    if (!SIGN.test(text.slice(start, end))) return isLastWhole || end < text.length ? end : undefined;
+  }
+  return isLastWhole ? end : undefined;
 }
 
 /**

@@ -57,11 +57,12 @@ export function CommitBox() {
   };
   const primary = pickPrimaryCommitAction(situation);
   const isLocked = Boolean(writing || operation);
-  // A commit of all changes takes only tracked files, as in git itself.
   const isNextAll = primary === "commitAll" && situation.hasMessage && !operation;
-  const leftOut = isNextAll ? unstaged.filter(({ kind }) => kind === "untracked").length : 0;
+  // A commit of all changes takes only tracked files, as in git itself.
+  const leftOut = unstaged.filter(({ kind }) => kind === "untracked").length;
+  const leftOutHint = t("common:sourceControl.newFilesLeftOut", { count: leftOut });
   const hints: Partial<Record<CommitAction, string>> = {
-    commitAll: t("common:sourceControl.commitAllHint"),
+    commitAll: leftOut > 0 ? leftOutHint : t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
     pull: behind > 0 ? t("common:sourceControl.incoming", { count: behind }) : undefined,
   };
@@ -158,10 +159,10 @@ export function CommitBox() {
         </div>
       )}
       <div role="status">
-        {leftOut > 0 && (
+        {isNextAll && leftOut > 0 && (
           <div className={styles.notice} data-tone="hint">
             <div className={styles.said}>
-              <p>{t("common:sourceControl.newFilesLeftOut", { count: leftOut })}</p>
+              <p>{leftOutHint}</p>
               <Button disabled={isLocked} onClick={() => stageFiles(unstaged)}>
                 {t("common:sourceControl.stageAll")}
               </Button>
