@@ -157,7 +157,7 @@ export class Terminals {
    * Before a command is typed into the terminal for the user, this tells which program would receive it:
    * - "shell": a shell that waits for a command
    * - "newShell": a shell in which nothing was run yet
-   * - "elsewhere": a shell that isn't in its project's folder, or may not be; the command would run in the wrong place
+   * - "elsewhere": a shell that waits for a command, but isn't known to be in its project's folder
    * - "program": another program, or a shell in which the user has typed half a command; then nothing may be typed for
    *   them
    */

@@ -8,8 +8,8 @@ import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
 /**
- * When a background task of a chat ends, a notification tells the chat's model. This keeps the notifications until the
- * model has read them in a turn. A turn is the work on one reply of the chat.
+ * When a background task of a chat ends, a notification tells the chat's model. This keeps each notification until the
+ * chat itself contains it. A turn is the work on one reply of the chat.
  */
 export interface Notifications {
   /**

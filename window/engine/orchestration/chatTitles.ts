@@ -20,7 +20,7 @@ export function firstWordsOf(chatId: string): string {
   return first ? getSentText(first) : "";
 }
 
-/** A title is asked for until the chat has more messages from the user, since the model may fail each time. */
+/** In a chat with more messages from the user than this, no title is asked for, since the model may fail each time. */
 const MOST_MESSAGES = 5;
 
 /**
@@ -35,7 +35,7 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   else upsertChats([{ id: chatId, title: DEFAULT_CHAT_TITLE, createdAt: now, updatedAt: now }]);
   const title = chat?.title.trim();
   const branch = branchOf(chatId);
-  // Before the first reply, only somebody's own choice can have given the chat this title.
+  // Without a reply, no earlier turn can have named the chat, so somebody chose this title.
   const mayLackTitle =
     branch.some(isAssistantMessage) && branch.filter(isUserMessage).length <= MOST_MESSAGES;
   return isDefaultChatTitle(title) || (mayLackTitle && title === placeholderFor(firstWordsOf(chatId)));
@@ -58,8 +58,8 @@ export function nameAfterWords(chatId: string, words: string, projectPath: strin
   return title;
 }
 
-/** the chats whose title an agent is looking for or has found, since it may be the same as the first words */
-const servedChats = new Set<string>();
+/** the chats for which an agent is finding or has found a title, which may be the same as the first words */
+const titledChats = new Set<string>();
 
 /** Lets an agent find a title and rename the chat, in the background. */
 export function launchTitleGeneration(
@@ -68,8 +68,8 @@ export function launchTitleGeneration(
   projectPath: string,
   placeholder: string,
 ): void {
-  if (servedChats.has(chatId)) return;
-  servedChats.add(chatId);
+  if (titledChats.has(chatId)) return;
+  titledChats.add(chatId);
   void agentRegistry
     .get("TitleGenerationAgent")
     ?.run(
@@ -78,7 +78,7 @@ export function launchTitleGeneration(
     )
     .then((result) => {
       if (result.status !== "failed") return;
-      servedChats.delete(chatId);
+      titledChats.delete(chatId);
       logger.warn(LogCategory.CHAT, "[OrchestrationService] Title generation failed: {}", result.error);
     });
 }

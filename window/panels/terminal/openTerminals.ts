@@ -98,7 +98,10 @@ export function changeFolder(shell: string, folder: string): string {
   return `cd '${folder.replaceAll("'", isPowerShell ? "''" : "'\\''")}'`;
 }
 
-/** Returns what to run first in a shell that waits for a command, to bring it to the project's folder. */
+/**
+ * Returns what must run first to bring the shell to the project's folder: one command, or none if it's there. Returns
+ * undefined if the shell can't take a command now.
+ */
 async function readyShell(id: number, projectPath: string): Promise<string[] | undefined> {
   const reader = await window.terminalAPI.readerOf(id);
   // The prompt of a new shell may look like that of an unfinished command, so it isn't checked.

@@ -27,8 +27,8 @@ interface RoutineEditorProps {
 }
 
 /**
- * Changed forms that aren't saved yet. They aren't lost when the user opens another view or reloads the window,
- * because they're kept outside the component.
+ * Changed forms that aren't saved yet. They're kept outside the component, so that they outlast a change of view, and
+ * with `keepOverReload` a reload too.
  */
 const unsaved: Map<string, RoutineForm> = new Map(keepOverReload("routineForms", () => [...unsaved]));
 

@@ -16,8 +16,8 @@ const EXAMPLES = [
 ] as const;
 
 /**
- * The typed sentence. It isn't lost when the user opens a routine or reloads the window, because it's kept outside
- * the component.
+ * The typed sentence. It's kept outside the component, so that it outlasts opening a routine, and with `keepOverReload`
+ * a reload too.
  */
 let typed: string = keepOverReload("routineSentence", () => typed) ?? "";
 

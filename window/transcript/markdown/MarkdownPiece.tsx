@@ -89,7 +89,10 @@ const setDirections = () => (tree: TreeNode) => {
 };
 
 const PLUGINS = [readGfm, keepNumbers, keepProducts, markLastCode, setDirections];
-/** In an incomplete text, words may still follow a sign at its end. */
+/**
+ * For complete texts: a "-" or "400." with nothing after it is shown as text. While a text is still being written, words
+ * may follow it.
+ */
 const WHOLE_PLUGINS = [keepLoneSigns, ...PLUGINS];
 
 const FILE_PLUGINS = [drawHtml];
