@@ -38,7 +38,9 @@ export function handleComposerKeyDown(
     if (event.shiftKey && isAgentic) return take(menu.chooseNext);
     return menu.close();
   }
-  // A second Enter sends what waits at once. Holding the key down isn't a second one.
   if (event.key === "Enter" && !event.shiftKey)
-    take(() => void (event.repeat || submitChatInput(chatId, editor.current)));
+    take(() => {
+      // A second Enter sends what waits at once. Holding the key down isn't a second one.
+      if (!event.repeat) void submitChatInput(chatId, editor.current);
+    });
 }
