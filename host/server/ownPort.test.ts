@@ -22,16 +22,27 @@ it("answers whoever asked before the host could", async () => {
   expect(await (await answer).text()).toBe("Ready");
 });
 
-it("chooses another port if the system has reserved the first one", async () => {
+it("uses another port only as long as the system has reserved the stored one", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "vantre-"));
   onTestFinished(() => rm(dataDir, { recursive: true }));
-  vi.spyOn(Server.prototype, "listen").mockImplementationOnce(function (this: Server) {
-    const refusal = Object.assign(new Error("listen EACCES: permission denied"), { code: "EACCES" });
-    setImmediate(() => this.emit("error", refusal));
-    return this;
-  });
-  expect(await listenOnOwnPort(dataDir)).toBeNull();
-  let server = await listenOnOwnPort(dataDir);
-  while (!server) server = await listenOnOwnPort(dataDir);
-  server.close();
+  const reserve = () =>
+    vi.spyOn(Server.prototype, "listen").mockImplementationOnce(function (this: Server) {
+      const refusal = Object.assign(new Error("listen EACCES: permission denied"), { code: "EACCES" });
+      setImmediate(() => this.emit("error", refusal));
+      return this;
+    });
+  const start = async () => {
+    let server = await listenOnOwnPort(dataDir);
+    while (!server) server = await listenOnOwnPort(dataDir);
+    const { port } = server.address() as AddressInfo;
+    await new Promise((resolve) => server.close(resolve));
+    return port;
+  };
+  reserve();
+  const first = await start();
+  reserve();
+  expect(await start()).toBe(first + 1000);
+  expect(await start()).toBe(first);
+  reserve();
+  expect(await listenOnOwnPort(dataDir, first)).toBeNull();
 });

@@ -8,8 +8,15 @@ import { replaceFile } from "../storage/replaceFile";
 const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
+ * Windows reserves whole ranges of ports for virtual machines, and different ranges after each restart. If the stored
+ * port is among them, this start uses the port that is higher by this number. Further starts come to the same one, so
+ * there is still only one host for a data folder.
+ */
+const NEXT_PORT = 1000;
+
+/**
  * Listens on `wanted`, or else on the port that this data folder has used before. Browsers store data by address, so at
- * another port Vantre's windows would lose their layout.
+ * another port Vantre's windows lose their layout until they are back at the old one.
  *
  * Returns null if the port is taken, or if the system doesn't let programs use it.
  */
@@ -19,7 +26,7 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
   const isPort = Number.isInteger(Number(stored)) && Number(stored) > 1023 && Number(stored) < 65_536;
   const port = wanted ?? (isPort ? Number(stored) : 0);
   if (port) {
-    const server = await listen(port);
+    const server = await listen(port, wanted ? undefined : NEXT_PORT);
     if (server && port !== Number(stored)) await replaceFile(file, String(port));
     return server;
   }
@@ -37,7 +44,8 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
   }
 }
 
-function listen(port: number): Promise<Server | null> {
+/** If the system has reserved the port, tries the one that is higher by `next`. */
+function listen(port: number, next?: number): Promise<Server | null> {
   const server = createServer();
   // The browser starts while the host is still loading. Requests that come now are kept until the host adds its own
   // "request" listener.
@@ -52,11 +60,11 @@ function listen(port: number): Promise<Server | null> {
     });
   });
   return new Promise((resolve, reject) => {
-    // Windows reserves whole ranges of ports for virtual machines, and different ranges after each restart. Such a port
-    // gives the error EACCES.
-    server.once("error", (error: NodeJS.ErrnoException) =>
-      error.code === "EADDRINUSE" || error.code === "EACCES" ? resolve(null) : reject(error),
-    );
+    server.once("error", (error: NodeJS.ErrnoException) => {
+      if (error.code === "EADDRINUSE") return resolve(null);
+      if (error.code !== "EACCES") return reject(error);
+      resolve(next && port + next < 65_536 ? listen(port + next, next) : null);
+    });
     server.listen(port, "127.0.0.1", () => resolve(server));
   });
 }
