@@ -33,7 +33,7 @@ import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { createFileChanges, type FileChanges } from "./fileChanges";
-import { logFolderOf } from "./takeUpCommits";
+import { logOf } from "./takeUpCommits";
 
 const CALLER = { windowId: "1", pageId: "p" };
 const CHAT = "chat-a";
@@ -759,8 +759,8 @@ describe("in a repository", () => {
   it("finds the log of commits in a worktree, so that it hears of them", async () => {
     const run = shellIn(folder);
     run("git init -q main; cd main; git commit -q --allow-empty -m One; git worktree add -q ../tree");
-    const [logs] = await logFolderOf(at("tree/a.txt"));
-    expect(await readdir(logs)).toContain("HEAD");
+    const [log] = await logOf(at("tree/a.txt"));
+    expect(await readFile(log, "utf8")).toContain("\n");
   });
 
   it("hears of a commit, and tells which calls' work a revert took back", async () => {

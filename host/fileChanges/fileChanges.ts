@@ -29,9 +29,9 @@ import { noticeChanges } from "./noticeChanges";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
-import { logFolderOf, takeUpCommits } from "./takeUpCommits";
+import { logOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
-import { createFolderSetWatcher } from "./watchFolders";
+import { createFilesWatcher } from "./watchFiles";
 import { chatOfReply, openWhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
 import { takeOver } from "./writeReviewed";
@@ -150,7 +150,7 @@ export function createFileChanges(options: Options): FileChanges {
    */
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
-  const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
+  const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFilesWatcher> }>();
 
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
   const whichReview = openWhichReview(join(dataDir, "file-changes", "shared.json"), reportDamage);
@@ -251,10 +251,11 @@ export function createFileChanges(options: Options): FileChanges {
     if (!chat) return;
     const watchers = whichReview.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
     if (!watchers.length) return;
-    const folders = new Map(openRows(chat).map(({ filePath }) => [dirname(filePath), filePath]));
+    const files = openRows(chat).map(({ filePath }) => filePath);
     // When the user commits changes, they count as accepted. So git's logs are watched too.
-    const logs = await Promise.all([...folders.values()].map(logFolderOf));
-    for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
+    const oneOfEachFolder = new Map(files.map((filePath) => [dirname(filePath), filePath])).values();
+    const logs = await Promise.all([...oneOfEachFolder].map(logOf));
+    for (const watcher of watchers) watcher.watch([...files, ...logs.flat()]);
   }
 
   /**
@@ -377,7 +378,7 @@ export function createFileChanges(options: Options): FileChanges {
     watch: (chatId) => {
       const check = () =>
         void review(chatId, (chat) => noticeChanges(chat, "externalChange", told)).catch(() => {});
-      const entry = watched.get(chatId) ?? { count: 0, watcher: createFolderSetWatcher(check) };
+      const entry = watched.get(chatId) ?? { count: 0, watcher: createFilesWatcher(check) };
       watched.set(chatId, entry);
       entry.count++;
       // Nobody has watched the files until now. So this also finds out what has changed in the meantime.

@@ -31,11 +31,11 @@ function findRoot(
   return root;
 }
 
-/** The folder of Git's logs. In a worktree or submodule, `.git` is a file that names Git's own folder. */
-async function findLogs(root: string): Promise<string> {
+/** Git's log of commits. In a worktree or submodule, `.git` is a file that names Git's own folder. */
+async function findLog(root: string): Promise<string> {
   const path = join(root, ".git");
   const [, elsewhere] = /^gitdir: (.+)/.exec(await readFile(path, "utf8").catch(() => "")) ?? [];
-  return join(elsewhere ? resolve(root, elsewhere) : path, "logs");
+  return join(elsewhere ? resolve(root, elsewhere) : path, "logs", "HEAD");
 }
 
 const NO_COMMIT = "0".repeat(40);
@@ -46,7 +46,7 @@ const SETTLED_MS = 1000;
 
 /** The repository's latest commit. Git is only asked again when its log has changed. */
 async function readHeadOf(root: string): Promise<string | null> {
-  const log = await stat(join(await findLogs(root), "HEAD")).catch(() => null);
+  const log = await stat(await findLog(root)).catch(() => null);
   const isSettled = log && Date.now() - log.mtimeMs > SETTLED_MS;
   const stamp = isSettled ? `${log.size} ${log.mtimeMs}` : "";
   const known = heads.get(root);
@@ -57,10 +57,10 @@ async function readHeadOf(root: string): Promise<string | null> {
   return head;
 }
 
-/** The folder of Git's log for the file's repository. Each commit changes the log. */
-export async function logFolderOf(filePath: string): Promise<string[]> {
+/** Git's log for the file's repository. Each commit changes the log. */
+export async function logOf(filePath: string): Promise<string[]> {
   const root = await findRoot(filePath);
-  return root ? [await findLogs(root)] : [];
+  return root ? [await findLog(root)] : [];
 }
 
 /** The latest commit of the file's repository; null without a repository or a commit. */

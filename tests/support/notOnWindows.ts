@@ -37,7 +37,6 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/disk/writtenPath.test.ts", SLASHES],
   ["host/fileChanges/fileChanges.test.ts", BITS, "takes a file back to its very bytes"],
   ["host/fileChanges/fileChanges.test.ts", LINKS, "takes back a file that the chat wrote by two names"],
-  ["host/fileChanges/fileChanges.test.ts", WATCHES, "tells a watching window"],
   ["host/fileChanges/fileChanges.test.ts", SLOW, "takes a file that is just being saved"],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
   [
