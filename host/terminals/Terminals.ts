@@ -145,7 +145,7 @@ export class Terminals {
     if (data.includes("\r"))
       terminal.prompt ??= {
         isMarked: terminal.flow.modes.isOn(PASTE_MODE),
-        shell: readShell(terminal.pty.pid),
+        shell: readShell(terminal.pty.pid, terminal.flow.end),
       };
     const { length } = terminal.flow.modes;
     terminal.typedAt = SENDS_OFF.some((key) => data.endsWith(key)) ? undefined : length;
@@ -178,8 +178,11 @@ export class Terminals {
     return isInPlace ? "shell" : "elsewhere";
   }
 
-  private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {
-    const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
+  private async look({ pty, prompt, flow }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {
+    const [{ name, hasKeys, children }, first] = await Promise.all([
+      readShell(pty.pid, flow.end),
+      prompt?.shell,
+    ]);
     // After `exec`, another program runs in the shell's process, so the name is compared too.
     const isAtPrompt = hasKeys && (!first || name === first.name);
     // Some shells start programs of their own, for example to draw the prompt. These were running before the user's

@@ -61,11 +61,16 @@ async function readUnix(pid: number): Promise<ShellProcess> {
   return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
 }
 
+/** The end of the prompt of Git's bash, as in "ann@pc MINGW64 ~/work (main)\n$ ". */
+const GIT_BASH_PROMPT = / (MINGW|CLANGARM)\d+ [^$]+\$$/;
+
 /**
  * Windows doesn't tell which program receives what the user types. So this assumes that the shell receives it as long
- * as no other program runs in the shell.
+ * as no other program runs in the shell. In the program that starts Git's bash, bash itself always runs, so there the
+ * prompt tells.
  */
-async function readWindows(pid: number): Promise<ShellProcess> {
+async function readWindows(pid: number, output: string): Promise<ShellProcess> {
+  if (GIT_BASH_PROMPT.test(textOf(output))) return { name: "", hasKeys: true, children: [] };
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
   const { stdout } = await runToEnd("powershell.exe", ["-NoProfile", "-Command", count]);
   return { name: "", hasKeys: stdout.trim() === "0", children: [] };
@@ -73,15 +78,18 @@ async function readWindows(pid: number): Promise<ShellProcess> {
 
 const read = process.platform === "linux" ? readLinux : process.platform === "win32" ? readWindows : readUnix;
 
-export const readShell = (pid: number): Promise<ShellProcess> =>
-  read(pid).catch(() => ({ name: "", hasKeys: false, children: [] }));
+const textOf = (output: string) => stripVTControlCharacters(output).trimEnd();
+
+/** `output` is the end of what the terminal has printed. */
+export const readShell = (pid: number, output: string): Promise<ShellProcess> =>
+  read(pid, output).catch(() => ({ name: "", hasKeys: false, children: [] }));
 
 /**
  * Whether the shell is in the folder now. Windows doesn't tell where a program is. But its shells end their prompt with
  * the folder, as in "PS C:\\work>", so there the end of the terminal's output is read.
  */
 export async function isShellIn(folder: string, pid: number, output: string): Promise<boolean> {
-  if (process.platform === "win32") return stripVTControlCharacters(output).trimEnd().endsWith(`${folder}>`);
+  if (process.platform === "win32") return textOf(output).endsWith(`${folder}>`);
   try {
     if (process.platform === "linux") return (await readlink(`/proc/${pid}/cwd`)) === folder;
     // With another encoding, lsof would print "ü" as two numbers.

@@ -3,7 +3,7 @@ import { userEnvironment } from "../system/userEnvironment";
 import { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
 import { detectProfiles } from "./profiles";
-import { isShellIn } from "./readShell";
+import { isShellIn, readShell } from "./readShell";
 import { Terminals } from "./Terminals";
 
 it.each([
@@ -136,6 +136,13 @@ it.runIf(process.platform === "win32").each([
   ["$ ", false],
 ])("reads from the prompt %j whether a shell on Windows is in C:\\work", async (output, isIn) => {
   expect(await isShellIn("C:\\work", 0, output)).toBe(isIn);
+});
+
+it.runIf(process.platform === "win32").each([
+  ["\x1b[32mann@pc \x1b[35mMINGW64 \x1b[33m~/work\x1b[36m (main)\x1b[0m\r\n$ ", true],
+  ["ann@pc MINGW64 ~/work (main)\r\n$ ssh server\r\nann@server:~$ ", false],
+])("reads from the output %j whether Git's bash waits for a command", async (output, isWaiting) => {
+  expect((await readShell(0, output)).hasKeys).toBe(isWaiting);
 });
 
 it.runIf(process.platform === "linux")(
