@@ -154,14 +154,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
             onContextMenu={(event) => setMenu({ anchorRect: pointerRect(event), groupId: group.id })}
           />
         ))}
-        <div
-          className={styles.ungrouped}
-          data-ungrouped-zone="true"
-          style={
-            { "--tab-count": ungrouped.length, "--plus-width": isPlusApart ? 0 : "30px" } as CSSProperties
-          }
-          {...drag.getUngroupedDropZoneProps()}
-        >
+        <div className={styles.ungrouped} data-ungrouped-zone="true" {...drag.getUngroupedDropZoneProps()}>
           {ungrouped.map((tab) => drawTab(tab))}
           {ungrouped.length === 0 && (
             <div
