@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import type { TerminalProfile } from "../../../contract";
 import { isSameProjectPath, normalizeProjectPath } from "../../chat";
-import { LogCategory, logger, resolvePlatform } from "../../core";
+import { keepOverReload, LogCategory, logger, resolvePlatform } from "../../core";
 import { awaitTerminal, isTerminalFocused } from "./terminalKeys";
 import { forgetOutput, lastWords, receiveOutput, restoreOutput } from "./terminalOutput";
 
@@ -64,6 +64,7 @@ export function selectSplitGroup({ metas, activeId }: TerminalState): TerminalMe
 
 export const useTerminalStore = create<TerminalState>()((set, get) => {
   let hydrating: Promise<void> | undefined;
+  const kept = keepOverReload("terminals", () => ({ metas: get().metas, activeId: get().activeId }));
   const upsert = (meta: TerminalMeta) => set({ metas: { ...get().metas, [meta.id]: meta } });
 
   function persistState(): void {
@@ -103,7 +104,7 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
     try {
       for (const { id, shell, projectPath, output } of await window.terminalAPI.listTerminals()) {
         restoreOutput(id, output);
-        upsert({ id, shell, projectPath, createdAt: Date.now() });
+        upsert({ createdAt: Date.now(), ...kept?.metas[id], id, shell, projectPath });
       }
     } catch (error) {
       logger.error(LogCategory.RENDERER, "hydrate() failed: {}", error);
@@ -134,7 +135,7 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
 
   return {
     metas: {},
-    activeId: null,
+    activeId: kept?.activeId ?? null,
     projectPath: null,
     activeByProject: {},
     endByProject: {},
@@ -147,7 +148,8 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
       const activeByProject = { ...get().activeByProject };
       if (projectPath && activeId) activeByProject[normalizeProjectPath(projectPath)] = activeId;
       const remembered = metas[activeByProject[normalizeProjectPath(path)] ?? 0];
-      const active = remembered ?? selectProjectMetas({ metas, projectPath: path })[0];
+      const own = selectProjectMetas({ metas, projectPath: path });
+      const active = remembered ?? own.find(({ id }) => id === activeId) ?? own[0];
       set({ projectPath: path, activeByProject, activeId: active?.id ?? null });
       window.terminalAPI.closeMissingProjects().then(
         (closed) => closed.forEach(remove),
