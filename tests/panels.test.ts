@@ -167,14 +167,13 @@ describe("the terminal", () => {
     await soon(screen).toContain("own-2");
   });
 
-  it("splits, and gives up on a shell that ends at once", async () => {
+  it("splits, stays so over a reload, and gives up on a shell that ends at once", async () => {
     await page.keyboard.press("Control+Shift+Digit5");
     const panes = page.locator("[data-terminal-id]");
-    await panes
-      .nth(1)
-      .and(page.locator("[data-active]"))
-      .locator("textarea:focus")
-      .waitFor({ state: "attached" });
+    const added = panes.nth(1).and(page.locator("[data-active]"));
+    await added.locator("textarea:focus").waitFor({ state: "attached" });
+    await page.reload();
+    await added.click();
     await page.keyboard.press("Alt+ArrowRight");
     await panes.first().locator("textarea:focus").waitFor({ state: "attached" });
     sh(`echo 'echo broken profile; exit 7' > ${testbed.dataDir}/.bashrc`);
@@ -270,10 +269,12 @@ describe("source control", () => {
   });
 
   it("says how many files a commit of all changes would leave out, and takes them in", async () => {
-    sh("echo three >> a.txt; touch new.txt");
+    sh("touch new.txt");
     await panel().getByTitle("new.txt").waitFor();
     await panel().getByRole("textbox").fill("Everything");
-    await button("Commit all changes").waitFor();
+    await page.getByText("There are only new files, which must be staged first.").waitFor();
+    expect(await button("Commit all changes").isDisabled()).toBe(true);
+    sh("echo three >> a.txt");
     await page.getByText("1 new file will be left out.").waitFor();
     await button("Stage all changes").click();
     await button("Commit").click();

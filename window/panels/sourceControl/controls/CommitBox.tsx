@@ -52,6 +52,7 @@ export function CommitBox() {
     hasMessage: commitMessage.trim() !== "",
     hasStaged: workingFiles?.some(isStagedChange) ?? false,
     hasUnstaged: unstaged.length > 0,
+    hasTracked: workingFiles?.some(({ kind }) => kind !== "untracked") ?? false,
     ahead,
     behind,
   };
@@ -60,7 +61,9 @@ export function CommitBox() {
   const isNextAll = primary === "commitAll" && situation.hasMessage && !operation;
   // A commit of all changes takes only tracked files, as in git itself.
   const leftOut = unstaged.filter(({ kind }) => kind === "untracked").length;
-  const leftOutHint = t("common:sourceControl.newFilesLeftOut", { count: leftOut });
+  const leftOutHint = situation.hasTracked
+    ? t("common:sourceControl.newFilesLeftOut", { count: leftOut })
+    : t("common:sourceControl.onlyNewFiles");
   const hints: Partial<Record<CommitAction, string>> = {
     commitAll: leftOut > 0 ? leftOutHint : t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,

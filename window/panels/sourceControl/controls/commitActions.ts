@@ -4,6 +4,8 @@ export interface CommitSituation {
   hasMessage: boolean;
   hasStaged: boolean;
   hasUnstaged: boolean;
+  /** whether anything but new files has changed */
+  hasTracked: boolean;
   ahead: number;
   behind: number;
 }
@@ -25,8 +27,8 @@ export function pickPrimaryCommitAction({
 
 export function isActionEnabled(
   action: CommitAction,
-  { hasMessage, hasStaged, hasUnstaged }: CommitSituation,
+  { hasMessage, hasStaged, hasTracked }: CommitSituation,
 ): boolean {
   if (action === "push" || action === "pull") return true;
-  return hasMessage && (hasStaged || (action === "commitAll" && hasUnstaged));
+  return hasMessage && (action === "commitAll" ? hasTracked : hasStaged);
 }
