@@ -31,12 +31,14 @@ test("a routine is made of a template, run, watched, stopped and read", async ()
   await press(page, /^Morning brief/);
   await page.getByText(/^Next: .* · .* · /).waitFor();
 
-  // A schedule that never fires is refused, and the form stays, also after a reload.
+  // A schedule that never fires is refused, and the form stays, also after "Back" and a reload.
   await page.getByRole("radio", { name: "Custom" }).click();
   await page.getByPlaceholder("Cron expression").fill("0 0 30 2 *");
   await page.getByText("Invalid cron expression").waitFor();
   await press(page, "Create routine");
   await page.getByText("Failed to save routine").waitFor();
+  await page.getByTestId("routine-editor-back").click();
+  await press(page, /^Morning brief/);
   await page.reload();
   await page.getByPlaceholder("Cron expression").fill("0 0 29 2 *");
   await page.getByRole("button", { name: "Permissions" }).press("ArrowDown");

@@ -27,8 +27,8 @@ interface RoutineEditorProps {
 }
 
 /**
- * Changed forms that aren't saved yet. They're kept outside the component, so that they outlast a change of view, and
- * with `keepOverReload` a reload too.
+ * Changed forms that are neither saved nor cancelled. They're kept outside the component, so that they outlast a change
+ * of view, and with `keepOverReload` a reload too.
  */
 const unsaved: Map<string, RoutineForm> = new Map(keepOverReload("routineForms", () => [...unsaved]));
 
@@ -101,7 +101,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
 
   return (
     <div className={styles.editor}>
-      <BackLink data-testid="routine-editor-back" onClick={discard}>
+      <BackLink data-testid="routine-editor-back" onClick={onClose}>
         {t("routines:editor.back")}
       </BackLink>
       <h2>{t(existing ? "routines:editor.editTitle" : "routines:editor.newTitle")}</h2>
