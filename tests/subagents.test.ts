@@ -106,6 +106,36 @@ it("lets an agent go on without the turn that waits for it, and ends it with the
   expect(client.events("notification:enqueued")).toEqual([]);
 });
 
+it("ends with a stopped reply what it has started, and nothing that earlier replies left running", async () => {
+  const reply = async (side: string) => {
+    const turn = { chatId, token: side, prompt: side, cwd: project.path, sentByUser: true };
+    await client.request("chat:prepare-turn", turn);
+    const asks = `until [ -e ${join(project.path, "goes")} ]; do sleep 0.1; done`;
+    const answers = [[bash(asks)], ["Done."]];
+    provider.whenever(byAgent(side), () => answers.shift() ?? []);
+    provider.next(
+      { call: "Bash", input: { command: `sleep 64 # ${side}`, description: "Serve", background: true } },
+      { call: "SpawnAgent", input: { name: side, prompt: side, background: true } },
+    );
+    provider.next("Both are at work.");
+    await (await run(side)).end();
+  };
+  const states = async () =>
+    (await client.request("task:list")).map(({ name, status }) => `${name} ${status}`).sort();
+  await reply("old");
+  await client.request("chat:release-turn", chatId, "old");
+  await reply("new");
+  await client.request("workflow:cancelled", chatId);
+  const left = ["new cancelled", "old running", "sleep 64 # new cancelled", "sleep 64 # old running"];
+  expect(await states()).toEqual(left);
+
+  await writeFile(join(project.path, "goes"), "");
+  await vi.waitFor(async () => expect(await states()).toContain("old completed"));
+  await client.request("chat:release-turn", chatId, "new");
+  await client.request("workflow:cancelled", chatId);
+  expect(await states()).toContain("sleep 64 # old running");
+});
+
 it("lets what waited at a stop wake the chat no more, and tells it with the next turn", async () => {
   const news = { id: "found", sessionId: chatId, taskId: "finder", type: "agent_completed" };
   await client.request("notification:enqueue", news);

@@ -9,7 +9,7 @@
  * - `tasks/`: commands in the background, and further agents that the model starts
  */
 
-import type { RecordedCalls } from "../../contract";
+import type { BackgroundTask, RecordedCalls } from "../../contract";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { LocalTurns } from "../models/localTurns";
@@ -203,11 +203,18 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   });
 
   turns.onPermissionResponse(requests.answer);
-  turns.onStop(async (chatId, { keepBackgroundTasks }) => {
+  turns.onStop(async (chatId, { keepBackgroundTasks, by }) => {
     if (!keepBackgroundTasks) notifications.hush(chatId);
-    requests.denyAll(chatId, !keepBackgroundTasks);
+    requests.deny(chatId);
     resumePermission.abortChat(chatId);
-    await Promise.all([runs.abortChat(chatId), keepBackgroundTasks ? undefined : tasks.stopAll(chatId)]);
+    const turn = turns.running(chatId);
+    // Without a running reply, the user's Stop is the button for the agents in the background.
+    const isStopped = ({ createdAt, type }: BackgroundTask) =>
+      !by || (turn ? createdAt >= turn.startedAt : type === "agent");
+    await Promise.all([
+      runs.abortChat(chatId),
+      keepBackgroundTasks ? undefined : tasks.stopAll(chatId, isStopped),
+    ]);
   });
 
   return {

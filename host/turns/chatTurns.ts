@@ -2,7 +2,7 @@ import type { QueuedMessage } from "../../contract";
 import type { Progress } from "../chats/unsentMessages";
 import type { RunningTurn } from "./turns";
 
-interface WaitingTurn extends RunningTurn {
+interface WaitingTurn extends Omit<RunningTurn, "startedAt"> {
   prompt: string;
   /**
    * A turn is the work on one message. While this turn waits, the running turn may already give this turn's message to
@@ -59,23 +59,23 @@ export class ChatTurns {
   }
 
   /** Adds a turn to the queue. Resolves when the turn may begin. */
-  reserve(turn: RunningTurn, prompt: string): Promise<void> {
+  reserve(turn: Omit<RunningTurn, "startedAt">, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
       // If two turns had the same token, `release` couldn't tell them apart.
       const isKnown = [this.running, ...this.waiting].some((known) => known?.token === turn.token);
       if (isKnown) return withdraw(new Error("This turn was reserved already."));
       const waiting: WaitingTurn = { ...turn, prompt, progress: "waiting", admit, withdraw };
       if (!this.running) {
-        this.start(waiting);
-        return this.listener.admitted(turn);
+        return this.listener.admitted(this.start(waiting));
       }
       this.waiting.push(waiting);
       this.listener.queueChanged();
     });
   }
 
-  private start(turn: WaitingTurn): void {
-    const { prompt: _p, progress: _progress, isHeld: _isHeld, admit, withdraw: _withdraw, ...running } = turn;
+  private start(turn: WaitingTurn): RunningTurn {
+    const { prompt: _p, progress: _progress, isHeld: _isHeld, admit, withdraw: _withdraw, ...rest } = turn;
+    const running = { ...rest, startedAt: Date.now() };
     this.running = running;
     this.isAnnounced = false;
     this.announcing = setTimeout(() => {
@@ -83,6 +83,7 @@ export class ChatTurns {
       this.listener.began(running);
     }, ANNOUNCE_AFTER_MS);
     admit();
+    return running;
   }
 
   /** Ends a running turn, or removes a waiting one from the queue. */
@@ -157,7 +158,7 @@ export class ChatTurns {
   }
 
   tokensOf(pageId: string): { waiting: string[]; running: string[] } {
-    const own = (turns: RunningTurn[]) =>
+    const own = (turns: Pick<RunningTurn, "page" | "token">[]) =>
       turns.filter(({ page }) => page.pageId === pageId).map(({ token }) => token);
     return { waiting: own(this.waiting), running: own(this.running ? [this.running] : []) };
   }

@@ -9,6 +9,8 @@ export interface RunningTurn {
   token: string;
   project: Project;
   page: Caller;
+  /** in epoch milliseconds */
+  startedAt: number;
   /** what the user wrote; undefined if the program began the turn */
   userPrompt?: string;
 }
@@ -24,7 +26,10 @@ export interface TurnListener {
 
 export interface StopOptions {
   keepBackgroundTasks: boolean;
-  /** the page (one loaded window of Vantre) that stops the chat; undefined if the host stops it */
+  /**
+   * the page (one loaded window of Vantre) in which the user stops the reply, while what earlier replies have left
+   * running goes on; undefined if the host stops everything in the chat
+   */
   by?: Caller;
 }
 

@@ -73,8 +73,8 @@ export interface PermissionRequests {
   /** returns and removes a question that is left from an ended turn, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
   clearStored(chatId: string): void;
-  /** denies the chat's open question, and with `agentsToo` also those of its subagents */
-  denyAll(chatId: string, agentsToo: boolean): void;
+  /** denies the chat's open question; those of its subagents end with the subagents */
+  deny(chatId: string): void;
 }
 
 const STORED: Fields = { "*": { requestId: "string", chatId: "string", permissionInfo: { type: "string" } } };
@@ -251,9 +251,9 @@ export async function openPermissionRequests(
       const left = stored.get(chatId);
       if (left && !open.has(left.requestId)) forget(left);
     },
-    denyAll: (chatId, agentsToo) => {
+    deny: (chatId) => {
       for (const { request, settle } of [...open.values()])
-        if (request.chatId === chatId || (agentsToo && request.parentSessionId === chatId))
+        if (request.chatId === chatId)
           settle({ requestId: request.requestId, approved: false, denialReason: ABORTED_BY_USER });
     },
   };

@@ -93,7 +93,9 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
     countRequest(actor) {
       const errand = errandOf(ownerChat(actor));
       if (!actor.agent && errand.chatId === actor.chatId) return;
-      if (errand.isStopped || errand.counts.requests >= MOST.requests) throw new Error(WENT_ON_ALONE);
+      // Agents are stopped themselves, and those of earlier replies go on.
+      const isStopped = errand.isStopped && !actor.agent;
+      if (isStopped || errand.counts.requests >= MOST.requests) throw new Error(WENT_ON_ALONE);
       errand.counts.requests++;
     },
   };

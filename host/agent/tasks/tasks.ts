@@ -30,7 +30,7 @@ export interface Tasks {
   /** whether a call of `wait` is waiting for the task. If so, the chat needs no notification when the task ends. */
   isAwaited(taskId: string): boolean;
   countInBackground(): number;
-  stopAll(chatId?: string): Promise<void>;
+  stopAll(chatId?: string, which?: (task: BackgroundTask) => boolean): Promise<void>;
   /** Stops a chat's tasks and deletes their records, except those of agents whose chats are in `keptAgents`. */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   sendAllTo(page: Caller): Promise<void>;
@@ -134,8 +134,8 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
       }),
     isAwaited: (taskId) => (waiting.get(taskId)?.size ?? 0) > 0,
     countInBackground: () => self.list().filter((task) => task.background && !isOver(task)).length,
-    async stopAll(chatId) {
-      const running = self.list(chatId).filter((task) => !isOver(task));
+    async stopAll(chatId, which = () => true) {
+      const running = self.list(chatId).filter((task) => !isOver(task) && which(task));
       await Promise.all(running.map((task) => controls.get(task.id)?.stop()));
     },
     async remove(chatId, keptAgents) {

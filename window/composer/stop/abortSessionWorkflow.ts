@@ -10,8 +10,8 @@ export interface StopOptions {
 const ignore = () => {};
 
 /**
- * Stops everything in a chat. Resolves when its replies are stored as stopped, so that the next turn can
- * start. Chats must only be stopped with this function.
+ * Stops a chat's reply and what it has started, or the agents in the background if no reply is running. Resolves when
+ * the reply is stored as stopped, so that the next turn can start. Chats must only be stopped with this function.
  */
 export async function abortSessionWorkflow(chatId: string, options: StopOptions = {}): Promise<void> {
   // Queued messages stay in the queue until the user sends them.
