@@ -142,7 +142,8 @@ export interface ChatRequests {
   /** `forgetsUnsent` deletes a chat that has never had a message */
   "chat:close-chat"(project: string, chatId: string, forgetsUnsent?: boolean): boolean;
   "chat:delete-chat"(project: string, chatId: string): boolean;
-  "chat:rename-chat"(project: string, chatId: string, title: string): boolean;
+  /** A title that the program made up (`isMadeUp`) doesn't replace one that the user gave. Then this returns false. */
+  "chat:rename-chat"(project: string, chatId: string, title: string, isMadeUp?: boolean): boolean;
   /** returns the id of the copy */
   "chat:fork-chat"(project: string, chatId: string, title: string): string | null;
   "chat:get-chat-messages"(project: string, chatId: string): ChatMessage[];

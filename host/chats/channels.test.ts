@@ -65,6 +65,7 @@ it("keeps which chats are open and current, newest first, over a restart", async
   expect(await ask("chat:close-chat", project, "b")).toBe(true);
   expect(await ask("chat:rename-chat", project, "a", "Renamed")).toBe(true);
   expect(await ask("chat:rename-chat", project, "unknown", "x")).toBe(false);
+  expect(await ask("chat:rename-chat", project, "a", "Made up", true)).toBe(false);
   start();
   expect(await ids("chat:get-all-chats")).toEqual(["a", "b", "c"]);
   expect(await ids("chat:get-active-chats")).toEqual(["a", "c"]);

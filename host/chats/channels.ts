@@ -92,8 +92,8 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
       await chats.remove(project, chatId, caller);
       return true;
     },
-    "chat:rename-chat": async (caller, project, chatId, title) =>
-      (await chats.change(project, chatId, () => ({ title, updatedAt: Date.now() }), caller)) !== null,
+    "chat:rename-chat": (caller, project, chatId, title, isMadeUp) =>
+      chats.rename(project, chatId, title, caller, isMadeUp),
     "chat:fork-chat": async (caller, project, chatId, title) =>
       (await chats.fork(project, chatId, title, caller))?.id ?? null,
   });
@@ -118,6 +118,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
 
 const toMetadata = ({
   isOpen: _isOpen,
+  isNamedByUser: _isNamed,
   permissionMode: _mode,
   grants: _grants,
   seal: _seal,

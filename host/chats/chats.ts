@@ -6,6 +6,8 @@ import type { ChatFolder } from "./chatFolder";
 
 export interface ChatRecord extends ChatMetadata {
   isOpen: boolean;
+  /** whether the user gave the title; then the program never replaces it */
+  isNamedByUser?: boolean;
   permissionMode: PermissionMode;
   /** what the user allowed for the rest of the chat, except for commands (see `allowedCommands`) */
   grants?: ChatGrant[];

@@ -225,6 +225,20 @@ export class OpenChats implements Chats {
     return record;
   }
 
+  /** All titles for existing chats come through here, so that none that the program made up replaces the user's. */
+  async rename(
+    project: Project,
+    chatId: string,
+    title: string,
+    by: Caller,
+    isMadeUp = false,
+  ): Promise<boolean> {
+    const record = await this.record(project, chatId);
+    if (!record || (isMadeUp && record.isNamedByUser)) return false;
+    const changes = { title, isNamedByUser: !isMadeUp, updatedAt: Date.now() };
+    return (await this.change(project, chatId, () => changes, by)) !== null;
+  }
+
   async close(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const record = await this.change(project, chatId, () => ({ isOpen: false, updatedAt: Date.now() }), by);
     const records = await this.of(project);

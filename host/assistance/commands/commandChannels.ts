@@ -52,7 +52,7 @@ export function commandChannels({ windows, projects, known, chats, mcp, ...own }
       const title = args.trim();
       if (!title) return { success: false };
       const project = known.at(projectPath);
-      const renamed = await chats.change(project, chatId, () => ({ title, updatedAt: Date.now() }), caller);
+      const renamed = await chats.rename(project, chatId, title, caller);
       // A chat without messages isn't stored yet. `expect` remembers the title until the first message is stored.
       if (!renamed) (await chats.of(project)).expect(chatId, title);
       return { success: true };

@@ -96,9 +96,12 @@ export class ChatStorage {
     return true;
   }
 
-  async renameChat(chatId: string, title: string): Promise<boolean> {
+  /** A title that the program made up (`isMadeUp`) doesn't replace one that the user gave. Then this returns false. */
+  async renameChat(chatId: string, title: string, isMadeUp = false): Promise<boolean> {
     if (!this.isEphemeral(chatId))
-      return this.ask("renaming chat", (host) => host.chatRenameChat?.(this.projectPath, chatId, title));
+      return this.ask("renaming chat", (host) =>
+        host.chatRenameChat?.(this.projectPath, chatId, title, isMadeUp),
+      );
     setEphemeralChat(this.projectPath, chatId, title);
     return true;
   }

@@ -73,6 +73,14 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
       return get().chatsById.get(chatId);
     }
 
+    async function retitle(chatId: string, title: string, isMadeUp = false): Promise<boolean> {
+      if (!(await storage().renameChat(chatId, title, isMadeUp))) return false;
+      change(chatId, { title, updatedAt: Date.now() });
+      retitleChatTab(chatId, title);
+      if (projectPath) void attemptStep(() => needs.reloadStudioChats(projectPath));
+      return true;
+    }
+
     return {
       chatsById: new Map(),
       pagination: FIRST_PAGE,
@@ -101,14 +109,10 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         if (projectPath) void attemptStep(() => needs.touchStudioChat(projectPath, chatId, updatedAt));
       },
 
-      renameChat: (chatId, title) =>
-        attempted(`rename chat ${chatId}`, async () => {
-          if (!(await storage().renameChat(chatId, title))) return false;
-          change(chatId, { title, updatedAt: Date.now() });
-          retitleChatTab(chatId, title);
-          if (projectPath) void attemptStep(() => needs.reloadStudioChats(projectPath));
-          return true;
-        }),
+      renameChat: (chatId, title) => attempted(`rename chat ${chatId}`, () => retitle(chatId, title)),
+      proposeTitle: async (chatId, title) => {
+        await attemptStep(() => retitle(chatId, title, true), `Could not name chat ${chatId}:`);
+      },
 
       closeChat: async (chatId) => {
         if (!get().chatsById.has(chatId)) {

@@ -29,7 +29,10 @@ export interface ChatRegistry {
   /** Removes a chat that no longer belongs to the project. */
   forgetChat(chatId: string): void;
   touchChat(chatId: string): void;
+  /** gives the chat the title that the user has chosen */
   renameChat(chatId: string, title: string): Promise<boolean>;
+  /** gives the chat a title that the program made up, unless the user has chosen one */
+  proposeTitle(chatId: string, title: string): Promise<void>;
   closeChat(chatId: string): Promise<void>;
   deleteChat(chatId: string): Promise<boolean>;
   reopenChat(chatId: string): Promise<boolean>;

@@ -1,7 +1,7 @@
 import type { SlashCommand } from "../../../contract";
 import {
   findInvokedSlashCommand,
-  getCurrentTabStoreActions,
+  getChatRegistryStore,
   isBuiltinCommand,
   parseSlashInput,
   promptInputStore,
@@ -73,8 +73,8 @@ async function executeBuiltin(
       .executeBuiltin({ commandName: name, args, chatId, projectPath })
       .catch((error) => ({ success: false, message: describeError(error) }));
     if (outcome.success && name.toLowerCase() === "rename") {
-      getCurrentTabStoreActions()?.updateTab(chatId, { title });
-      logger.info(LogCategory.RENDERER, "[ChatInput] Updated tab title to: {}", args.trim());
+      // Shows the title in the window's lists and tabs, and gives it to a chat that the host doesn't know yet.
+      await getChatRegistryStore(projectPath).getState().renameChat(chatId, title);
     }
     const message = i18n.t(`chat:input.rename.${outcome.success ? "done" : "needsTitle"}`, { title });
     void showCommandOutcome(chatId, name, args, { message, ...outcome });

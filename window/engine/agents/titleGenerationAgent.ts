@@ -1,7 +1,6 @@
 import { stripThinkTags } from "../../../contract";
 import { cleanGeneratedTitle, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
 import { getHelperModel, PromptBuilder } from "../../context";
-import { LogCategory, logger } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { askHelperModel } from "./askHelperModel";
 import type { AgentContext, AgentResult } from "./types";
@@ -29,33 +28,11 @@ export class TitleGenerationAgent {
       if (!preset) return { status: "failed", error: "No model preset available for title generation" };
       const answer = stripThinkTags(await askHelperModel(preset, messages, context));
       const title = cleanGeneratedTitle(answer, { maxLength: LONGEST_TITLE, jsonKey: "title" });
-      await rename(projectPath, sessionId, title, placeholder);
+      if (!isDefaultChatTitle(title))
+        await getChatRegistryStore(projectPath).getState().proposeTitle(sessionId, title);
       return { status: "completed", data: { title } };
     } catch (error) {
       return { status: "failed", error: failureText(error, "Unknown error") };
     }
-  }
-}
-
-async function rename(
-  projectPath: string,
-  chatId: string,
-  title: string,
-  placeholder?: string,
-): Promise<void> {
-  if (isDefaultChatTitle(title)) return;
-  const { getChat, renameChat } = getChatRegistryStore(projectPath).getState();
-  // The user may have named the chat while the model was writing the title.
-  const present = getChat(chatId)?.title;
-  if (!isDefaultChatTitle(present) && present !== placeholder) return;
-  try {
-    await renameChat(chatId, title);
-    logger.info(LogCategory.CHAT, "[TitleGenerationAgent] Updated chat title to: {}", title);
-  } catch (error) {
-    logger.warn(
-      LogCategory.CHAT,
-      "[TitleGenerationAgent] Failed to update chat title: {}",
-      failureText(error, "unknown"),
-    );
   }
 }

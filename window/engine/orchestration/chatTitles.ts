@@ -43,7 +43,7 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
 
 /** Names a chat after an attached file, when the message has no text for a title. */
 export const nameAfterFile = (chatId: string, name: string, projectPath: string): void =>
-  void getChatRegistryStore(projectPath).getState().renameChat(chatId, name);
+  void getChatRegistryStore(projectPath).getState().proposeTitle(chatId, name);
 
 const LONGEST_PLACEHOLDER = 40;
 
@@ -53,8 +53,8 @@ const placeholderFor = (words: string): string =>
 /** Names the chat after the user's words until a model has found a title. */
 export function nameAfterWords(chatId: string, words: string, projectPath: string): string {
   const title = placeholderFor(words);
-  const { getChat, renameChat } = getChatRegistryStore(projectPath).getState();
-  if (title && getChat(chatId)?.title !== title) void renameChat(chatId, title);
+  const { getChat, proposeTitle } = getChatRegistryStore(projectPath).getState();
+  if (title && getChat(chatId)?.title !== title) void proposeTitle(chatId, title);
   return title;
 }
 

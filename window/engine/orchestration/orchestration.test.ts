@@ -299,7 +299,8 @@ describe("a chat that goes on", () => {
       requestsBefore = requests.length;
     });
     await send({ userText: "", fileAttachments: [notes] });
-    expect(sent("chat:rename-chat")).toEqual([["chat:rename-chat", "/work/app", chat.chatId, "notes.txt"]]);
+    const proposed = ["chat:rename-chat", "/work/app", chat.chatId, "notes.txt", true];
+    expect(sent("chat:rename-chat")).toEqual([proposed]);
     expect(requestsBefore).toBe(0);
   });
 });
