@@ -10,6 +10,9 @@ it.each([
   [HEREDOC, [HEREDOC]],
   [QUOTED, [QUOTED]],
   ["cat <<< x\n\nls", ["cat <<< x", "ls"]],
+  ["# test\n$ npm test\nit doesn't work\n\n$ ls \\\n  -a\n$ git log", ["npm test\nls \\\n-a\ngit log"]],
+  ["$ cat > a <<EOF\n  b\nEOF", ["cat > a <<EOF\n  b\nEOF"]],
+  ["echo a > b\n$ c", ["echo a > b\n$ c"]],
 ])("runs %j", (code, commands) => expect(splitTerminalCommands(code, "linux")).toEqual(commands));
 
 it("ends lines as the platform does", () => {

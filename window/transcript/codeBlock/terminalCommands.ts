@@ -17,12 +17,26 @@ function hasOpenQuotes(lines: readonly string[]): boolean {
   return false;
 }
 
+const PROMPT = /^\s*\$ /;
+
+/** In a block whose first command stands after a prompt, "$ ", the lines without one are output, and aren't run. */
+function withoutPrompts(lines: string[]): string[] {
+  if (!PROMPT.test(lines.find((line) => line.trim() && !line.trim().startsWith("#")) ?? "")) return lines;
+  const commands: string[] = [];
+  for (const line of lines) {
+    const goesOn =
+      commands.at(-1)?.endsWith("\\") || HEREDOC.test(commands.join("\n")) || hasOpenQuotes(commands);
+    if (goesOn || PROMPT.test(line)) commands.push(line.replace(PROMPT, ""));
+  }
+  return commands;
+}
+
 /**
  * Splits a terminal block into commands at blank lines and comments. A block with a quoted text over several
  * lines stays one command, since splitting would take blank lines and indents out of that text.
  */
 export function splitTerminalCommands(code: string, platform: string): string[] {
-  const lines = code.split(/\r?\n/);
+  const lines = withoutPrompts(code.split(/\r?\n/));
   const isWhole = HEREDOC.test(code) || hasOpenQuotes(lines);
   const commands = isWhole
     ? [lines.join("\n")]
