@@ -1,5 +1,6 @@
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
+import { readStars } from "./readStars";
 
 interface Extensions {
   micromarkExtensions?: unknown[];
@@ -13,7 +14,10 @@ export function readGfm(this: { data(): object }): void {
   const data: Extensions = this.data();
   // Text between single "~" isn't struck out, since "5~10" is a range. The extensions are created only once,
   // since views set up their plugins for every text, and creating them takes as long as parsing a paragraph.
-  made ??= { micromarkExtensions: [gfm({ singleTilde: false })], fromMarkdownExtensions: gfmFromMarkdown() };
+  made ??= {
+    micromarkExtensions: [gfm({ singleTilde: false }), readStars],
+    fromMarkdownExtensions: gfmFromMarkdown(),
+  };
   data.micromarkExtensions = [...(data.micromarkExtensions ?? []), ...made.micromarkExtensions];
   data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), ...made.fromMarkdownExtensions];
 }

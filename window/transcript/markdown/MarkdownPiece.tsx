@@ -10,18 +10,20 @@ import { ShownFileContext } from "../links/textPlace";
 import { MarkdownImage } from "../media/MarkdownImage";
 import { DefinitionsContext, definitionsFor } from "./definitions";
 import { drawHtml } from "./drawHtml";
-import { keepLoneSigns, keepNumbers, keepProducts } from "./keepSigns";
-import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
+import { keepLoneSigns, keepNumbers } from "./keepSigns";
 import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
 import { TextContext } from "./textContext";
+import { tidyReply } from "./tidyReply";
 
 /** A part of a text that can be parsed alone. HTML in it is drawn only if the text comes from a file. */
-export const MarkdownPiece = memo(({ text }: { text: string }) => {
+export const MarkdownPiece = memo(({ text: written }: { text: string }) => {
   const definitions = useContext(DefinitionsContext);
-  const { isLoose, isCut } = useContext(TextContext);
-  const open = isCut ? readOpenCode(text) : undefined;
+  const isOfFile = useContext(ShownFileContext) !== null;
+  const { isCut } = useContext(TextContext);
+  const open = isCut ? readOpenCode(written) : undefined;
   if (open) return <CodeBlockBody innerCode={open.code} language={open.language} finalized={false} />;
+  const text = isOfFile ? written : tidyReply(written);
   const table = readTable(text);
   if (table)
     return (
@@ -36,12 +38,7 @@ export const MarkdownPiece = memo(({ text }: { text: string }) => {
         ))}
       </table>
     );
-  return (
-    <ParsedMarkdown
-      text={definitionsFor(text, definitions) + (isLoose ? normalizeReasoningIndent(text) : text)}
-      isCut={isCut}
-    />
-  );
+  return <ParsedMarkdown text={definitionsFor(text, definitions) + text} isCut={isCut} />;
 });
 
 interface ParsedMarkdownProps {
@@ -88,7 +85,7 @@ const setDirections = () => (tree: TreeNode) => {
     if (block.type !== "code") block.data = { hProperties: { ...block.data?.hProperties, dir: "auto" } };
 };
 
-const PLUGINS = [readGfm, keepNumbers, keepProducts, markLastCode, setDirections];
+const PLUGINS = [readGfm, keepNumbers, markLastCode, setDirections];
 /**
  * For complete texts: a "-" or "400." with nothing after it is shown as text. While a text is still being written, words
  * may follow it.

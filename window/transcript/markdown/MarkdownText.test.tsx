@@ -46,7 +46,7 @@ const REPLIES: Record<string, string> = {
   "a long table": `Rows:\n\n| Name | Use |\n|:--|--|\n${Array.from({ length: 45 }, (_, row) => `| [r${row}] | **b** \\| ${row} |\n`).join("")}\nEnd\n\n[r30]: https://example.com\n`,
   "a table that ends without a blank line": "| a |\n|---|\n| b |\nc\n- d",
   "a README in a longer fence": `Here it is:\n\n${FENCE}\`md\n# Title\n\n${FENCE}bash\nnpm i\n${FENCE}\n\nMore\n${FENCE}\`\n\nCopy it as a whole.`,
-  "a long list": `Intro\n\n${Array.from({ length: 60 }, (_, index) => `${index + 1}. **Entry** with \`code\` and some more words\n   - below\n`).join("")}\nEnd`,
+  "a long list": `Intro\n\n${Array.from({ length: 60 }, (_, index) => `${index + 1}. **Entry** with \`code\` and some more words\n    - below\n`).join("")}\nEnd`,
   "headings, quotes and tasks":
     "# One\n\n> Said\n> by\n>\n> him\n\n- [x] done\n- [ ] open\n\n---\n\n## Two\nText\\\nbelow",
   "a list with loose entries and text after it":
@@ -96,7 +96,7 @@ const plain = (text: string) => <Markdown remarkPlugins={[readGfm]}>{text}</Mark
 
 it.each(Object.entries(REPLIES))("shows %s as any other reader of markdown does", async (_what, text) => {
   const expected = await outlineOf(plain(text));
-  expect(await outlineOf(<MarkdownTextSegment key="whole" text={text} isLoose finalized />)).toBe(expected);
+  expect(await outlineOf(<MarkdownTextSegment key="whole" text={text} finalized />)).toBe(expected);
 });
 
 it.each(Object.entries(REPLIES))("shows %s the same way while it streams", async (_what, text) => {
@@ -107,8 +107,7 @@ it.each(Object.entries(REPLIES))("shows %s the same way while it streams", async
   const expected: string[] = [];
   for (const step of steps) expected.push(await outlineOf(plain(step)));
   const shown: string[] = [];
-  for (const step of steps)
-    shown.push(await outlineOf(<MarkdownTextSegment key="growing" text={step} isLoose />));
+  for (const step of steps) shown.push(await outlineOf(<MarkdownTextSegment key="growing" text={step} />));
   expect(shown).toEqual(expected);
 });
 
@@ -168,12 +167,39 @@ it.each([
 });
 
 it.each([
-  ["2*3*4*5 is 120", "<p>2*3*4*5 is 120</p>"],
-  ["1920*1080 or 1280*720", "<p>1920*1080 or 1280*720</p>"],
-  ["2**3 isn't 3**2", "<p>2**3 isn't 3**2</p>"],
-  ["*Never* un*true*, **9** of 10", "<p><em>Never</em>un<em>true</em>,<strong>9</strong>of 10</p>"],
-])("tells the stars of a product from those of an emphasis in %j", async (text, expected) => {
+  ["2*3*4, (5*3)*(6*2) and =A1*(1+C1)*B1", "<p>2*3*4, (5*3)*(6*2) and =A1*(1+C1)*B1</p>"],
+  ["price*count=36, Kund*innen, cups*price=12", "<p>price*count=36, Kund*innen, cups*price=12</p>"],
+  ["x**2 + y**2, 2**3**4, f(**a, **b)", "<p>x**2 + y**2, 2**3**4, f(**a, **b)</p>"],
+  ["src/*/a/*.ts, b/**/*.ts, c/**/*.ts", "<p>src/*/a/*.ts, b/**/*.ts, c/**/*.ts</p>"],
+  [
+    "(*Never*), *a*/*b*, **9**th, **S**mall",
+    "<p>(<em>Never</em>),<em>a</em>/<em>b</em>,<strong>9</strong>th,<strong>S</strong>mall</p>",
+  ],
+  [
+    "は**「現金」**です。**注意。**次に",
+    "<p>は<strong>「現金」</strong>です。<strong>注意。</strong>次に</p>",
+  ],
+  ["**토요일(19일)**입니다 *책*은", "<p><strong>토요일(19일)</strong>입니다<em>책</em>은</p>"],
+  [
+    "So \\(a_{1}*\\{b\\}*c_{2}\\) or\n\\[\n- x \\\\\n\\]",
+    "<p>So \\(a_{1}*\\{b\\}*c_{2}\\) or<br></br>\\[<br></br>- x \\\\<br></br>\\]</p>",
+  ],
+  [
+    "$$\\{a\\}$$, $\\{b\\}$, **$5**, \\$6 \\[Name\\]",
+    "<p>$$\\{a\\}$$, $\\{b\\}$,<strong>$5</strong>, $6 [Name]</p>",
+  ],
+  ["\\\\host\\_a, C:\\_b\\(c) and __init__", "<p>\\\\host\\_a, C:\\_b\\(c) and __init__</p>"],
+  [
+    "1. a\n  - b\n    - c\n\n  d\n2. e",
+    "<ol><li><p>a</p><ul><li>b<ul><li>c</li></ul></li></ul><p>d</p></li><li><p>e</p></li></ol>",
+  ],
+  [`1. a\n   ${FENCE}\nif x:\n  y\n${FENCE}\n2. b`, "<ol><li>a<pre>if x:\n  y</pre></li><li>b</li></ol>"],
+  ["|a|\n|-|\n|`b|c` or `d`|", "<table><th>a</th><td><code>b|c</code>or<code>d</code></td></table>"],
+  ["Text\n---\nMore", "<p>Text</p><hr></hr><p>More</p>"],
+])("shows %j as it's meant", async (text, expected) => {
   expect(await outlineOf(<MarkdownTextSegment text={text} finalized />)).toBe(expected);
+  await outlineOf(<MarkdownTextSegment key="growing" text={text.slice(0, text.length / 2)} />);
+  expect(await outlineOf(<MarkdownTextSegment key="growing" text={text} />)).toBe(expected);
 });
 
 it("keeps the lines of a letter that an agent writes, and fills those of a file", async () => {
@@ -189,7 +215,7 @@ it("keeps the lines of a letter that an agent writes, and fills those of a file"
 
 it("keeps notes together with their marks over the whole text", async () => {
   const text = `It leaks[^leak], badly[^2].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nSo again[^leak].\n\n[^leak]: See **line** 3\n[^2]: Or 4\n\n    Or 5\n\nEnd`;
-  await act(() => root.render(<MarkdownTextSegment text={text} isLoose finalized />));
+  await act(() => root.render(<MarkdownTextSegment text={text} finalized />));
   expect([...place.querySelectorAll("sup")].map((mark) => mark.textContent)).toEqual(["1", "2", "1"]);
   const notes = [...place.querySelectorAll("[data-part^='note:']")];
   expect(notes.map((note) => note.textContent?.replaceAll("\n", ""))).toEqual(["1See line 3", "2Or 4Or 5"]);

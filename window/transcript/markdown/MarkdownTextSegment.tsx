@@ -28,8 +28,8 @@ export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isCut"> {
 
 /** Markdown text that may still be growing. */
 export const MarkdownTextSegment = memo((props: MarkdownTextSegmentProps) => {
-  const { text, finalized = false, isLoose, commands, onReplaceCode } = props;
-  const details = useMemo(() => ({ isLoose, commands, onReplaceCode }), [isLoose, commands, onReplaceCode]);
+  const { text, finalized = false, commands, onReplaceCode } = props;
+  const details = useMemo(() => ({ commands, onReplaceCode }), [commands, onReplaceCode]);
   const { definitions } = props;
   const [finder] = useState(() => new DefinitionFinder());
   const lines = definitions ? undefined : finder.find(text, !finalized);

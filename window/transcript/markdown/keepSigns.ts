@@ -4,7 +4,7 @@ interface TreeNode {
   value?: string;
   children?: TreeNode[];
   position?: { start: { offset: number }; end: { offset: number } };
-  data?: { hName?: string; hProperties?: object };
+  data?: { hProperties?: object };
 }
 
 /** Makes a plugin that gets each node, the inner ones first, with the text and the node's place in it. */
@@ -33,15 +33,6 @@ export const keepNumbers = forEachNode((node, source) => {
     for (const [place, item] of items.entries()) item.data = { hProperties: { value: numbers[place] } };
   const digits = String(Math.max(...numbers)).length;
   if (digits > USUAL_DIGITS) node.data = { hProperties: { style: `padding-inline-start: ${digits + 1}ch` } };
-});
-
-/** The stars in "2*3*4" are text, and don't put the 3 in italics. */
-export const keepProducts = forEachNode((node, source, start, end) => {
-  if (node.type !== "emphasis" && node.type !== "strong") return;
-  if (!/\d\w|\w\d/.test(source.charAt(start - 1) + source.charAt(end))) return;
-  const stars = { type: "text", value: node.type === "strong" ? "**" : "*" };
-  node.children = [stars, ...(node.children ?? []), stars];
-  node.data = { hName: "span" };
 });
 
 const isEmpty = ({ type, children = [] }: TreeNode): boolean =>

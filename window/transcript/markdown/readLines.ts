@@ -8,8 +8,8 @@ export interface MarkdownLine {
   isCode: boolean;
   /** the line starts a further entry of a list that isn't nested */
   isNextEntry: boolean;
-  /** how many columns the line is indented too far; with them, it would count as code */
-  excess: number;
+  /** the column at which the line has to begin, so that it isn't read as code and stays in its list item */
+  column: number;
 }
 
 const FENCE = /^(`{3,}|~{3,})(.*)$/;
@@ -20,26 +20,38 @@ const NOTE_DEPTH = 4;
 const TAB_WIDTH = 4;
 /** A line that is indented deeper than this counts as code. */
 const DEEPEST = 3;
+/** A line that is indented by this much more than a list item belongs to it, even if the item's number is wider. */
+const ITEM_DEPTH = 2;
+
+interface Item {
+  /** the column from which a line belongs to the item */
+  from: number;
+  /** the column at which the item's text begins */
+  text: number;
+  /** by how many columns the item has to be moved */
+  shift: number;
+}
 
 interface Fence {
   marks: string;
-  /** the column where the text of the surrounding list item begins; 0 outside a list */
-  item: number;
-  excess: number;
+  /** the column at which the marks have to begin */
+  column: number;
+  /** by how many columns the code has to be moved, so that none of it begins further left than the marks */
+  shift: number;
 }
 
-/** The column and the position of the first character after the blanks at `from`. */
-export function columnAfter(text: string, from = 0): { column: number; at: number } {
+/** The column and the position of the first character after the blanks at the start of a line. */
+export function columnAfter(text: string): { column: number; at: number } {
   let column = 0;
-  let at = from;
+  let at = 0;
   for (; text[at] === " " || text[at] === "\t"; at++) column += text[at] === "\t" ? TAB_WIDTH : 1;
   return { column, at };
 }
 
-function openFence(content: string, item: number, excess: number): Fence | undefined {
+const opensFence = (content: string): string | undefined => {
   const [, marks, info] = FENCE.exec(content) ?? [];
-  return marks && !(marks[0] === "`" && info.includes("`")) ? { marks, item, excess } : undefined;
-}
+  return marks?.startsWith("`") && info.includes("`") ? undefined : marks;
+};
 
 const closes = ({ marks }: Fence, content: string): boolean => {
   const [, own, rest] = FENCE.exec(content) ?? [];
@@ -48,36 +60,40 @@ const closes = ({ marks }: Fence, content: string): boolean => {
 
 /** Splits a text into lines, and marks which belong to code and to lists. */
 export function* readLines(text: string): Generator<MarkdownLine> {
-  /** the columns at which the texts of the open list items begin */
-  const items: number[] = [];
+  const items: Item[] = [];
   let fence: Fence | undefined;
   for (let start = 0; start < text.length; ) {
     const end = text.indexOf("\n", start);
     const line = text.slice(start, end < 0 ? undefined : end);
-    const { column, at } = columnAfter(line);
+    const { column: written, at } = columnAfter(line);
     const isBlank = line.trim() === "";
-    // Code in a list item ends with the item, even if its closing marks are missing.
-    if (fence && !isBlank && column < fence.item) fence = undefined;
+    const found = { start, text: line, isBlank, isCode: false, isNextEntry: false, column: written };
     if (fence) {
-      yield { start, text: line, isBlank, isCode: true, isNextEntry: false, excess: fence.excess };
-      if (closes(fence, line.slice(at))) fence = undefined;
-    } else if (isBlank) yield { start, text: line, isBlank, isCode: false, isNextEntry: false, excess: 0 };
+      const isEnd = closes(fence, line.slice(at));
+      if (!isBlank) fence.shift = Math.max(fence.shift, fence.column - written);
+      yield { ...found, isCode: true, column: isEnd ? fence.column : written + fence.shift };
+      if (isEnd) fence = undefined;
+    } else if (isBlank) yield found;
     else {
       const isInList = items.length > 0;
-      while (items.length > 0 && column < items[items.length - 1]) items.pop();
-      const excess = Math.max(0, column - (items.at(-1) ?? 0) - DEEPEST);
+      while (items.length > 0 && written < items[items.length - 1].from) items.pop();
+      const outer = items.at(-1) ?? { text: 0, shift: 0 };
+      const column = outer.shift + Math.min(Math.max(written, outer.text), outer.text + DEEPEST);
+      const shift = column - written;
       let content = line.slice(at);
-      let place = column - excess;
+      let place = written;
       for (let sign = LIST_SIGN.exec(content); sign; sign = LIST_SIGN.exec(content)) {
+        const from = place + ITEM_DEPTH;
         place += Math.max(sign[0].trimEnd().length + 1, sign[0].length);
-        items.push(place);
+        items.push({ from, text: place, shift });
         content = content.slice(sign[0].length);
         if (!content) break;
       }
-      const isNextEntry = isInList && column === 0 && content !== line;
-      if (items.length === 0 && NOTE.test(content)) items.push(NOTE_DEPTH);
-      fence = openFence(content, items.at(-1) ?? 0, excess);
-      yield { start, text: line, isBlank, isCode: false, isNextEntry, excess };
+      const isNextEntry = isInList && written === 0 && content !== line;
+      if (items.length === 0 && NOTE.test(content)) items.push({ from: NOTE_DEPTH, text: NOTE_DEPTH, shift });
+      const marks = opensFence(content);
+      if (marks) fence = { marks, column: place + shift, shift };
+      yield { ...found, isNextEntry, column };
     }
     if (end < 0) break;
     start = end + 1;

@@ -10,8 +10,6 @@ export interface ReplyCommands {
 export interface TextDetails {
   /** The text isn't complete, and may end in the middle of a block. */
   isCut?: boolean;
-  /** The text was written by a model, so random indents are corrected. */
-  isLoose?: boolean;
   commands?: ReplyCommands;
   /** replaces the code of a diagram with the repaired code */
   onReplaceCode?(oldCode: string, newCode: string): void;

@@ -44,7 +44,6 @@ export function ReplySegment({ item, index, isLast }: ReplySegmentProps) {
           hasSegmentAfter={!isLast}
           revealPlaysOut
           finalized={!isLive}
-          isLoose
           commands={commands}
           onReplaceCode={onReplaceCode}
         />

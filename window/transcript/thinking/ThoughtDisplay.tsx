@@ -15,7 +15,7 @@ export const ThoughtDisplay = memo((thought: ThoughtDisplayProps) => {
   if (!thought.header?.trim() && !thought.text.trim()) return null;
   return (
     <MarkdownContent className={styles.thought}>
-      <MarkdownTextSegment text={thoughtMarkdown(thought)} isLoose finalized />
+      <MarkdownTextSegment text={thoughtMarkdown(thought)} finalized />
     </MarkdownContent>
   );
 });

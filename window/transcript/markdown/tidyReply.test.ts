@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
+import { tidyReply } from "./tidyReply";
 
 it.each([
   ["a deep line", "a\n\tb\n      c", "a\n   b\n   c"],
@@ -11,5 +11,5 @@ it.each([
   ],
   ["text after a list", "- a\n\nb\n    c", "- a\n\nb\n   c"],
 ])("keeps the form of %s", (_what, given, shown) => {
-  expect(normalizeReasoningIndent(given)).toBe(shown);
+  expect(tidyReply(given)).toBe(shown);
 });
