@@ -47,6 +47,8 @@ export interface FileChanges {
    * command is running at the same time.
    */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
+  /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
+  isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -354,6 +356,16 @@ export function createFileChanges(options: Options): FileChanges {
         for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
         await endWith(finishChatWrite);
       });
+    },
+    isAsReviewed: async (chatId, filePath) => {
+      const path = await placeOf(filePath);
+      const hash = hashOf(await readContent(path));
+      let isReviewed = false;
+      await reviewEach(chatId, async ({ snapshots }) => {
+        const row = snapshots.rows.findLast((known) => known.filePath === path);
+        if ((row?.reverted || row?.decisions) && row.lastSeen === hash) isReviewed = true;
+      });
+      return isReviewed;
     },
     beginCommand: async (chatId) => {
       for (const { mayWrite } of followers) await mayWrite(chatId, "command");

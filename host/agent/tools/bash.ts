@@ -13,6 +13,7 @@ import type { BackgroundCommands } from "../tasks/backgroundCommands";
 import { readOutput } from "../tasks/readOutput";
 import { isOver, type Tasks } from "../tasks/tasks";
 import { mayStart } from "./allowedCode";
+import type { WriteKeeper } from "./fileChange";
 import { MOST_SECONDS, readSeconds } from "./readSeconds";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
@@ -30,7 +31,7 @@ export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
   tasks: Pick<Tasks, "wait" | "get" | "control">;
-  fileChanges: Pick<FileChanges, "writeForChat" | "beginCommand" | "checkAfterCommand">;
+  fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand">;
 }
 
 export const createBash = (services: BashServices): Tool => ({

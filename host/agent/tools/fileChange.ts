@@ -9,7 +9,7 @@ import { readingConsent } from "./readingConsent";
 import type { PreparedCall, ToolContext } from "./tool";
 
 /** Writes files for chats. Keeps the old text of each file, so that the user can review the changes. */
-export type WriteKeeper = Pick<FileChanges, "writeForChat">;
+export type WriteKeeper = Pick<FileChanges, "writeForChat" | "isAsReviewed">;
 
 const OTHER_CHANGES = "Somebody else has changed other parts of it since you read it.";
 
@@ -91,7 +91,9 @@ export async function prepareFileChange(
           ? { before: present, after: change(present) }
           : { before, after };
       if (starts && isApproved) allowStart(paths, path, after);
-      const hasOthers = await paths.hasChanged(path);
+      // The model is told of the user's review in another way.
+      const hasOthers =
+        (await paths.hasChanged(path)) && !(await fileChanges.isAsReviewed(ownerChat(context), path));
       const write = async () => {
         await replaceTextFile(path, label, now);
         await paths.noteRead(path);

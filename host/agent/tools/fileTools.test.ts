@@ -27,6 +27,7 @@ const threads = createThreads(1);
 const read = createRead(threads);
 
 const fileChanges: WriteKeeper = {
+  isAsReviewed: async () => false,
   writeForChat: async (_file, write) => {
     writes.push("begin");
     await write();
