@@ -22,6 +22,8 @@ export interface ReviewSnapshotEntry {
   added: number;
   removed: number;
   completed: boolean;
+  /** somebody else has changed lines that the chat wrote, and reverting the whole file would remove their work */
+  hasOthersWork?: boolean;
 }
 
 export interface ReviewStats {
@@ -77,14 +79,14 @@ export interface RevertResult {
   deletedRow?: DeletedSnapshotRow;
 }
 
-/** A reverted file. Any window can undo the revert. */
+/** A reverted file. Any window can undo the revert, which keeps what was changed in the file since. */
 export interface RevertedFile {
   filePath: string;
   snapshotId: string;
   /** when the file was reverted; files that were reverted together have the same time */
   at: number;
-  /** the file hasn't been written since */
-  isUntouched: boolean;
+  /** the chat has written the file again since, so the revert can't be undone any more */
+  isOvertaken: boolean;
   /** the agent's tool calls whose changes are all gone */
   calls: string[];
 }
@@ -111,9 +113,10 @@ export interface FileChangeRequests {
   "fcs:list"(request: ChatFiles): { entries: ReviewSnapshotEntry[]; knownPaths: string[] };
   "fcs:stats"(request: ChatFiles): ReviewStats;
   "fcs:delete-chat"(request: ChatFiles): void;
+  /** reverts all changes of a file, also lines of the chat that somebody else has changed */
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /**
-   * `isUnseen`: the user doesn't see the changes, so files that also hold somebody else's work are left alone.
+   * `isUnseen`: the user doesn't see the changes, so files that may also hold somebody else's work are left alone.
    * `isReplaced`: the chat goes on without the reply that made the changes, so the model needn't be told.
    */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];

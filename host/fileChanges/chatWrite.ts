@@ -79,6 +79,8 @@ export async function finishChatWrite(
   if (replaced) await chat.snapshots.forget(replaced);
   await settleDecisions(chat, row);
   if (callId) row.calls = [...(row.calls ?? []), callId];
+  for (const { filePath, reverted } of chat.snapshots.rows)
+    if (reverted && filePath === row.filePath) reverted.isOvertaken = true;
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);
   chat.fileCaptured(row.filePath, "currentChatWrite");

@@ -27,11 +27,11 @@ export async function beginAnew(chat: ReviewedChat): Promise<void> {
 
 async function listWithReplies({ review }: Reviews, id: string): Promise<RevertedFile[]> {
   if (chatOfReply(id)) return [];
-  return review(lastReplyOf(id), (chat) => listReverts(chat, true));
+  return review(lastReplyOf(id), async (chat) => listReverts(chat, true));
 }
 
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
-  const own = await reviews.review(id, (chat) => listReverts(chat));
+  const own = await reviews.review(id, async (chat) => listReverts(chat));
   const reverts = [...own, ...(await listWithReplies(reviews, id))];
   // Some chats have only one review for everything. Both lists are then the same, so each revert is kept only once.
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];

@@ -374,7 +374,7 @@ it.each([
     await chatWrites("a.txt", chats);
     await writeFile(at("a.txt"), users);
     expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\n", currentContent: users }]);
-    await fcs["fcs:revertAll"](CALLER, { chatId });
+    await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("a.txt") });
     expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\n4\n");
   },
 );
@@ -426,13 +426,18 @@ it("takes nobody's work for that of a write which a killed host never made", asy
   expect(await list()).toEqual([]);
 });
 
-it("reverts no file unseen in which somebody has changed the chat's own lines", async () => {
+it("reverts no file as a whole in which somebody has changed the chat's own lines", async () => {
   await writeFile(at("a.txt"), "1\n");
-  await chatWrites("a.txt", "2\n");
-  await writeFile(at("a.txt"), "2, and mine\n");
-  await list();
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true })).toMatchObject([{ isMixed: true }]);
-  expect(await readFile(at("a.txt"), "utf8")).toBe("2, and mine\n");
+  for (const name of ["a.txt", "new.txt"]) {
+    await chatWrites(name, "2\n3\n");
+    await writeFile(at(name), "2\nmine\n3\n");
+  }
+  expect(await list()).toMatchObject([{ hasOthersWork: true }, { hasOthersWork: true }]);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
+    { isMixed: true },
+    { isMixed: true },
+  ]);
+  for (const name of ["a.txt", "new.txt"]) expect(await readFile(at(name), "utf8")).toBe("2\nmine\n3\n");
 });
 
 it("takes a file that is just being saved by another editor for nobody's text", async () => {
@@ -580,6 +585,56 @@ it("undoes a revert also after a restart, but not over what was written since", 
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
 });
 
+it.each([chatId, lastReplyOf(chatId)])(
+  "undoes a revert beside what the user has written since: %s",
+  async (id) => {
+    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
+    await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
+    const [entry] = await list();
+    const accepted = {
+      filePath: at("a.txt"),
+      decisions: { 0: true },
+      completed: false,
+      version: entry.version,
+    };
+    if (id === chatId) await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [accepted] });
+    await fcs["fcs:list"](CALLER, { chatId: id });
+    const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
+    const snapshotIds = [deletedRow?.snapshotId ?? ""];
+    const undo = () => fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
+    const left = await readFile(at("a.txt"), "utf8");
+    expect(await changes.isAsReviewed(chatId, at("a.txt"))).toBe(true);
+
+    await writeFile(at("a.txt"), left.replace("3", "drei"));
+    expect(await changes.isAsReviewed(chatId, at("a.txt"))).toBe(false);
+    expect(await undo()).toMatchObject([{ restored: false, reason: expect.stringContaining("a.txt") }]);
+    expect(await readFile(at("a.txt"), "utf8")).toBe(left.replace("3", "drei"));
+    expect(await fcs["fcs:reverts"](CALLER, { chatId: id })).toMatchObject([{ isOvertaken: false }]);
+
+    await writeFile(at("a.txt"), left.replace("5", "mine"));
+    expect(await undo()).toMatchObject([{ restored: true }]);
+    expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\n4\nmine\n");
+    expect(await list()).toMatchObject([{ baselineContent: left.replace("5", "mine") }]);
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.txt"), "utf8")).toBe(left.replace("5", "mine"));
+  },
+);
+
+it("takes nothing for the chat's that the user has deleted, or made where the chat's file was", async () => {
+  for (const name of ["deletedByUser.txt", "deletedByChat.txt"]) await writeFile(at(name), "1\n");
+  await chatWrites("reverted.txt", "x\n");
+  await fcs["fcs:revertAll"](CALLER, { chatId: lastReplyOf(chatId) });
+  await chatWrites("deletedByUser.txt", "2\n");
+  await chatWrites("deletedByChat.txt", null);
+  await rm(at("deletedByUser.txt"));
+  await writeFile(at("deletedByChat.txt"), "mine\n");
+  await writeFile(at("reverted.txt"), "mine\n");
+  expect(await list()).toEqual([]);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toEqual([]);
+  await writeFile(at("deletedByUser.txt"), "2\n");
+  expect(await list()).toMatchObject([{ baselineContent: "1\n", currentContent: "2\n" }]);
+});
+
 it("undoes a revert and a decision also after the project's folder was renamed", async () => {
   await mkdir(at("former"));
   for (const name of ["former/a.txt", "former/b.txt"]) {
@@ -633,7 +688,7 @@ it("never takes the user's lines for the chat's when the revert of a reply can't
   await chatWrites("a.txt", "1\ntwo\n3\n");
   await fcs["fcs:list"](CALLER, { chatId: reply });
   const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: reply });
-  await writeFile(at("a.txt"), "1\n2\n3\nmine\n");
+  await writeFile(at("a.txt"), "1\nmine\n3\n");
   const snapshotIds = [deletedRow?.snapshotId ?? ""];
   const answers = await fcs["fcs:undoReverts"](CALLER, { chatId: reply, snapshotIds });
   expect(answers).toMatchObject([{ restored: false }]);
@@ -687,8 +742,7 @@ it("can undo a revert that a killed host had just written", async () => {
   await writeFile(listPath, beforeWrite);
   start();
   expect(await list()).toEqual([]);
-  const [{ snapshotId, isUntouched }] = await fcs["fcs:reverts"](CALLER, { chatId });
-  expect(isUntouched).toBe(true);
+  const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
   await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
   expect(await fcs["fcs:reverts"](CALLER, { chatId })).toEqual([]);

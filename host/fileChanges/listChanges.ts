@@ -107,7 +107,8 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   const { filePath, snapshotId, baselineExisted, completed, decisions } = row;
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);
-  if (hash === hashOf(baseline) && !completed && !decisions) return { entry: null, hash };
+  if ((row.away !== undefined || hash === hashOf(baseline)) && !completed && !decisions)
+    return { entry: null, hash };
   const shown = await readShown(chat, row, current);
   const entry: ReviewSnapshotEntry = {
     filePath,
@@ -119,6 +120,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),
     completed,
+    hasOthersWork: row.hasOthersWork,
   };
   return { entry, hash };
 }

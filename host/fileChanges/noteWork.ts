@@ -5,10 +5,10 @@
  * under review, and the file as it was "written" last by the chat or the review.
  */
 
-import { stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { settleDecisions } from "./accepted";
+import { readBaseline, setAccepted, settleDecisions } from "./accepted";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -65,25 +65,35 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const hash = hashOf(current);
   if (hash === row.written) return;
   await settleDecisions(chat, row);
-  const [baseline, written] = await Promise.all(
-    (["baseline", "written"] as const).map((part) => readContent(snapshots.pathOf(row.snapshotId, part))),
-  );
+  const baseline = await readBaseline(chat, row);
+  const written = await readContent(snapshots.pathOf(row.snapshotId, "written"));
   // `git stash` removes the chat's changes from the file, and `git stash pop` restores them. Neither counts as a change
-  // by somebody else.
-  const isAway = hash === hashOf(baseline);
+  // by somebody else. Nor does it if the whole file is deleted or renamed.
+  const isAway = !current || hash === hashOf(baseline);
   const isKnown = isAway || hash === row.away;
+  // There was no file, or none of the chat's changes in it, so all of the text is somebody else's work.
+  const isOthers = !isKnown && (row.written === null || row.written === hashOf(baseline));
   const merged =
-    !isKnown && baseline?.isExact && written?.isExact && current?.isExact && written.hash === row.written
+    !isKnown &&
+    !isOthers &&
+    baseline?.isExact &&
+    written?.isExact &&
+    current?.isExact &&
+    written.hash === row.written
       ? await chat.withOthersChanges(baseline.text, written.text, current.text)
       : null;
-  if (merged === null && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
+  if (merged === null && !isOthers && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, looks + 1);
   }
-  if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
-  else if (!isKnown) row.isMixed = true;
+  if (isOthers) {
+    await setAccepted(chat, row, await readFile(row.filePath));
+    row.isMixed = row.hasOthersWork = undefined;
+  } else if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
+  else if (!isKnown) row.isMixed = row.hasOthersWork = true;
   await keepAsWritten(snapshots, row, current?.isExact === true);
-  row.away = isAway ? row.written : undefined;
+  if (!isAway) row.away = undefined;
+  else if (row.away === undefined) row.away = row.written;
   row.written = hash;
   await snapshots.save();
 }

@@ -1,7 +1,9 @@
-import { noteOutcome } from "./accepted";
+import { basename } from "node:path";
+import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
 import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
+import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
 interface Restoring {
@@ -16,7 +18,7 @@ interface Restoring {
 
 /**
  * When the user reverts a file, the chat's changes are removed from it. This undoes the revert: the file gets its
- * changes back, and the user can review them again.
+ * changes back, and the user can review them again. What somebody has changed since the revert stays.
  */
 export async function restoreSnapshot(
   chat: ReviewedChat,
@@ -57,8 +59,9 @@ async function putBack(
 ): Promise<void> {
   const { snapshots } = chat;
   const row = snapshots.rows.find((known) => known.snapshotId === snapshotId);
-  if (!row?.reverted || row.filePath !== filePath)
+  if (!row?.reverted || row.reverted.isOvertaken || row.filePath !== filePath)
     throw new Error(`There is no revert of ${filePath} to undo.`);
+  await takeInChanges(chat, row);
   const before = hashOf(await readUntouched(chat, row));
 
   const { existed, mode } = row.reverted;
@@ -72,4 +75,28 @@ async function putBack(
   chat.reviewed.add(filePath);
   await noteOwnWrite(chat, row);
   await noteOutcome(chat, row, before);
+}
+
+/**
+ * If a reverted file has changed since, adds these changes to both of its stored texts: the one with the chat's changes
+ * and the one without them. Throws if both have changed the same lines.
+ */
+async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  const { snapshots, withOthersChanges } = chat;
+  const current = await readContent(row.filePath);
+  if (hashOf(current) === row.lastSeen) return;
+  await settleDecisions(chat, row);
+  const left = await readBaseline(chat, row);
+  const wanted = row.reverted?.existed
+    ? await readContent(snapshots.pathOf(row.snapshotId, "reverted"))
+    : null;
+  const merged =
+    left?.isExact && wanted?.isExact && current?.isExact
+      ? await withOthersChanges(wanted.text, left.text, current.text)
+      : null;
+  if (merged === null || !current)
+    throw new Error(`${basename(row.filePath)} has changed meanwhile, so it was left as it is.`);
+  await snapshots.replace(row.snapshotId, "reverted", merged);
+  await snapshots.replace(row.snapshotId, "baseline", current.text);
+  row.lastSeen = current.hash;
 }

@@ -85,6 +85,7 @@ const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOn
  * isn't.
  */
 async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
+  if (row.away !== undefined) return false;
   const baseline = await readBaseline(chat, row);
   // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
   const isLost = row.baselineExisted && !baseline;
@@ -94,15 +95,17 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files except those that the user has finished reviewing. Some reverts happen without the user looking at
- * the files, for example when a reply is replaced by a new one. `isUnseen` is set for these, and then files stay as
- * they are if they also hold somebody else's work.
+ * Reverts all files except those that the user has finished reviewing. Files in which somebody else has changed the
+ * chat's lines stay as they are. Some reverts happen without the user looking at the files, for example when a reply is
+ * replaced by a new one. `isUnseen` is set for these, and then files also stay if it may have been a command of the chat.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
   for (const row of openRows(chat)) if (!row.completed && (await isChanged(chat, row))) rows.push(row);
   const paths = rows.map(({ filePath }) => filePath);
-  const mixed = new Set(rows.flatMap((row) => (isUnseen && row.isMixed ? row.filePath : [])));
+  const mixed = new Set(
+    rows.flatMap((row) => (row.hasOthersWork || (isUnseen && row.isMixed) ? row.filePath : [])),
+  );
   const taken = await takeBack(
     chat,
     paths.filter((path) => !mixed.has(path)),
@@ -111,19 +114,12 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
   return [...taken, ...left];
 }
 
-/**
- * Lists the reverted files, so that every window of Vantre can offer to undo a revert. If a file was reverted several
- * times, only the latest revert can be undone.
- */
-export async function listReverts({ snapshots }: ReviewedChat, withEarlier = false): Promise<RevertedFile[]> {
-  const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
-  const reverts: RevertedFile[] = [];
-  for (const row of snapshots.rows) {
-    const { snapshotId, filePath, reverted, lastSeen } = row;
-    if (!reverted || (reverted.isEarlier && !withEarlier)) continue;
-    const isUntouched = latest.get(filePath) === row && hashOf(await readContent(filePath)) === lastSeen;
+/** Lists the reverted files, so that every window of Vantre can offer to undo a revert. */
+export const listReverts = ({ snapshots }: ReviewedChat, withEarlier = false): RevertedFile[] =>
+  snapshots.rows.flatMap((row) => {
+    const { snapshotId, filePath, reverted } = row;
+    if (!reverted || (reverted.isEarlier && !withEarlier)) return [];
+    const { at = 0, isOvertaken = false } = reverted;
     const calls = (!isAcceptedInPart(row) && row.calls) || [];
-    reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, isUntouched, calls });
-  }
-  return reverts;
-}
+    return [{ snapshotId, filePath, at, isOvertaken, calls }];
+  });

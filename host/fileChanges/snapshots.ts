@@ -37,6 +37,8 @@ export interface Snapshot {
   away?: string | null;
   /** the chat's changes can't be told apart from somebody else's, so a revert removes both */
   isMixed?: boolean;
+  /** for a mixed file: it surely was somebody else, and not a command of the chat */
+  hasOthersWork?: boolean;
   /**
    * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
    * file again.
@@ -52,6 +54,8 @@ export interface Snapshot {
      * undone in the review of the whole chat.
      */
     isEarlier?: true;
+    /** the chat has written the file again since, so this revert can't be undone any more */
+    isOvertaken?: true;
   };
   /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */
   decisions?: AcceptedMap;

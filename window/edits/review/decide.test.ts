@@ -100,6 +100,23 @@ test("a file with no change left is reverted, and not shown as accepted", async 
   expect([shown("a"), shown("b")]).toEqual([undefined, undefined]);
 });
 
+test("a file whose lines of the chat somebody has changed isn't reverted as a whole", async () => {
+  await review("a", "made");
+  files = files.map((file) => ({ ...file, hasOthersWork: true }));
+  Object.assign(files[1], { baselineContent: "", baselineExisted: false });
+  await loadReview(chatId);
+  await decideChange(chatId, files[0], { 1: true });
+  await revertFile(chatId, "a");
+  await decideChange(chatId, files[1], { 0: false });
+  expect([shown("a"), shown("made")]).toEqual([
+    [{ 1: true }, false, false],
+    [{}, false, false],
+  ]);
+  const [first, second] = takeNotices();
+  expect(first).toMatch(/^Not reverted: a\./);
+  expect(second).toMatch(/^Not reverted: made\./);
+});
+
 test("an undo that fails can be tried again", async () => {
   await review("a", "b");
   await acceptAll(chatId);
@@ -130,7 +147,7 @@ test("a revert is undone by what the host kept, and then the decisions before it
   const [file] = files;
   host.answer("fcs:revertAll", () => {
     const { filePath, snapshotId } = file;
-    reverts = [{ filePath, snapshotId, at: Date.now(), isUntouched: true, calls: [] }];
+    reverts = [{ filePath, snapshotId, at: Date.now(), isOvertaken: false, calls: [] }];
     files = [];
     return [{ reverted: true, filePath, previousOnDiskContent: null }];
   });

@@ -23,6 +23,13 @@ function tellFailures(failures: readonly Failure[], total?: number): void {
   else for (const { filePath = "", reason } of failures) showSaveFailedToast(filePath, reason);
 }
 
+/** Tells the user which files weren't reverted because somebody else has changed the chat's lines in them. */
+function tellLeft(paths: readonly string[]): void {
+  const names = paths.map(pathBaseName).join(", ");
+  if (names)
+    useNotificationQueueStore.getState().showTransientError(i18n.t("chat:review.leftMixed", { names }));
+}
+
 /** Makes the host write the files with these decisions applied. Returns the decisions that were written. */
 async function write(chatId: string, wanted: readonly Decision[], isOfAll = false): Promise<Decision[]> {
   const files = wanted.map(({ entry: { filePath, decisions, version }, ...next }) => ({
@@ -87,7 +94,9 @@ export async function decideChange(
   if (!entry) return;
   const decisions = { ...entry.decisions, ...wanted };
   const completed = !undecidedChanges(diffOf(entry), decisions).length;
-  if (completed && !isAnyAccepted(decisions)) return revertFile(chatId, entry.filePath);
+  // A new file is a single change, so this is the same as reverting the file.
+  if (completed && !isAnyAccepted(decisions))
+    return (entry.baselineExisted ? revertWhole : revertFile)(chatId, entry.filePath);
   await decide(chatId, [{ entry, decisions, completed }]);
 }
 
@@ -108,10 +117,19 @@ export async function acceptAll(chatId: string): Promise<void> {
   changeReview(chatId, { selectedPath: null });
 }
 
-/** Reverts the changes that the user hasn't accepted, or the whole file if none is accepted. */
+/**
+ * Reverts the changes that the user hasn't accepted, or the whole file if none is accepted. If somebody else has
+ * changed the chat's lines, the user has to decide on each change instead.
+ */
 export async function revertFile(chatId: string, filePath: string): Promise<void> {
-  const accepted = entriesOf(chatId, filePath).filter(({ decisions }) => isAnyAccepted(decisions));
+  const entries = entriesOf(chatId, filePath);
+  if (entries.some(({ hasOthersWork }) => hasOthersWork)) return tellLeft([filePath]);
+  const accepted = entries.filter(({ decisions }) => isAnyAccepted(decisions));
   if (accepted.length) return fold(chatId, await decide(chatId, accepted.map(decideRest(false))), true);
+  await revertWhole(chatId, filePath);
+}
+
+async function revertWhole(chatId: string, filePath: string): Promise<void> {
   await snapshotHost()
     .revertFile({ chatId, filePath })
     .catch((error) => tellFailures([{ filePath, reason: String(error) }]));
@@ -129,11 +147,7 @@ export async function revertAll(chatId: string, options: RevertOptions = {}): Pr
   const answers = await snapshotHost()
     .revertAll({ chatId, ...options })
     .catch((): RevertResult[] => [{ reverted: false, previousOnDiskContent: null }]);
-  const mixed = answers.flatMap(({ isMixed, filePath = "" }) => (isMixed ? pathBaseName(filePath) : []));
-  if (mixed.length)
-    useNotificationQueueStore
-      .getState()
-      .showTransientError(i18n.t("chat:review.leftMixed", { names: mixed.join(", ") }));
+  tellLeft(answers.flatMap(({ isMixed, filePath = "" }) => (isMixed ? filePath : [])));
   const failed = answers.filter(({ reverted, isMixed }) => !reverted && !isMixed);
   tellFailures(failed, answers.length);
   await reload(chatId);

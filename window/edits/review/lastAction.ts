@@ -12,7 +12,7 @@ export interface DecidedFile extends Pick<ReviewSnapshotEntry, "snapshotId" | "d
 
 export type UndoableFile = DecidedFile | RevertedFile;
 
-export const isRevert = (file: UndoableFile): file is RevertedFile => "isUntouched" in file;
+export const isRevert = (file: UndoableFile): file is RevertedFile => "isOvertaken" in file;
 
 export const namesOfReverts = (files: readonly UndoableFile[]): string =>
   files
@@ -28,7 +28,7 @@ export function lastAction(review: Review): UndoableFile[] {
     if (entry) return entry.completed === completed && isSameValue(entry.decisions, decisions);
     return !isLoaded && reverts.every((revert) => revert.snapshotId !== snapshotId);
   };
-  const files = [...decided.filter(isCurrent), ...reverts.filter(({ isUntouched }) => isUntouched)];
+  const files = [...decided.filter(isCurrent), ...reverts.filter(({ isOvertaken }) => !isOvertaken)];
   const last = Math.max(...files.map(({ at }) => at));
   return files.filter(({ at }) => at === last);
 }

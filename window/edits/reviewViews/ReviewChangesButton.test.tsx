@@ -12,7 +12,7 @@ test("only what was taken back is called reverted, also while the host still cou
     filePath: "/a",
     snapshotId: "1",
     at: 1,
-    isUntouched: true,
+    isOvertaken: false,
     calls: [],
   };
   host.answer("fcs:stats", () => none);
