@@ -230,7 +230,7 @@ export interface ToolPayload {
   toolName?: string;
   displayName?: string;
   args?: Record<string, unknown>;
-  meta?: { call_id?: string; resolvedPath?: string; [field: string]: unknown };
+  meta?: { call_id?: string; resolvedPath?: string; subject?: string; [field: string]: unknown };
   permissionInfo?: PermissionInfo;
   permissionRequired?: boolean;
   needsPermission?: boolean;

@@ -324,7 +324,16 @@ test("an agent sets a routine up once the user has seen all that it may do", asy
     routine: { name: "Owls", permission_mode: "readonly" },
     triggers: [{ kind: "weekdays", params_json: '{"time":"07:30"}' }],
   });
-  await client.request("routines:delete", id);
+
+  provider.nextRound({ call: "DeleteRoutine", input: { id } });
+  provider.nextRound("It's gone.");
+  const deletes = await runAgent(client, "Drop it", {
+    projectDir: project.path,
+    chatId: "setup",
+    permissionMode: 4,
+  });
+  expect((await deletes.event("toolCall")).meta?.subject).toBe("Owls");
+  await deletes.end();
 });
 
 test("a killed host leaves no process, and no run that seems to go on", async () => {

@@ -72,6 +72,7 @@ const captureScreenshot = (camera: Camera, titles: Map<string, string>): Tool =>
       throw new ToolError(`"${target}" is no target. Call DiscoverScreenshotTargets first.`);
     const what = windowId ? `the window "${titles.get(windowId)}"` : "the whole screen";
     return {
+      subject: windowId && titles.get(windowId),
       consent: { type: "screenshot", description: `Take a picture of ${what}` },
       run: async () => {
         const picture = await capture(camera, windowId);

@@ -208,7 +208,7 @@ async function runCall(
   const report = (prepared?: PreparedCall, asked?: PermissionInfo) => {
     if (isReported) return;
     isReported = true;
-    const { resolvedPath, change } = prepared ?? {};
+    const { resolvedPath, subject, change } = prepared ?? {};
     const permissionInfo = change ?? asked;
     emit({
       toolCall: {
@@ -216,7 +216,7 @@ async function runCall(
         name,
         args,
         answerId: siblings.answerId,
-        meta: { call_id: id, ...(resolvedPath ? { resolvedPath } : {}) },
+        meta: { call_id: id, ...(resolvedPath && { resolvedPath }), ...(subject && { subject }) },
         ...(permissionInfo ? { permissionInfo } : {}),
         ...(asked ? { permissionRequired: true } : {}),
       },

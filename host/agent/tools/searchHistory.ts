@@ -24,11 +24,13 @@ export const createSearchHistory = (chats: Chats, projects: () => Promise<Projec
   inReadOnlyChats: true,
   async prepare({ query, chat_id, scope = "current" }, context) {
     const project = context.project;
-    const looksElsewhere = chat_id ? !(await chats.record(project, chat_id)) : scope !== "current";
+    const chat = chat_id && (await chats.record(project, chat_id));
+    const looksElsewhere = chat_id ? !chat : scope !== "current";
     const others = looksElsewhere ? (await projects()).filter((other) => other.id !== project.id) : [];
     const folders = [project, ...others].map(({ folder }) => join(folder, ".vantre"));
     const consent = await readingConsent("SearchHistory", folders, context);
     return {
+      subject: query || chat?.title,
       consent:
         consent?.type === "read_only"
           ? { type: "read_only", toolName: "SearchHistory", description: query ?? chat_id ?? "" }

@@ -51,6 +51,8 @@ export interface PreparedCall {
   consent?: PermissionInfo;
   /** the absolute path of the file that the call names */
   resolvedPath?: string;
+  /** the name of what the call is about, for the user, if the arguments only give an id */
+  subject?: string;
   /** the changed part of a file, of which Vantre's window shows the old and the new lines */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
   /**

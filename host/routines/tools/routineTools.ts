@@ -18,7 +18,13 @@ async function refusing<Result>(work: () => Result | Promise<Result>): Promise<R
   }
 }
 
-const asking = (description: string, work: () => Promise<string>, destructive?: true): PreparedCall => ({
+const asking = (
+  subject: string,
+  description: string,
+  work: () => Promise<string>,
+  destructive?: true,
+): PreparedCall => ({
+  subject,
   consent: { type: "routine", description, ...(destructive && { destructive }) },
   run: async () => ({ raw: await refusing(work) }),
 });
@@ -51,7 +57,7 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
       parameters: { type: "object", properties: ROUTINE_ARGUMENTS, required: ["name", "prompt"] },
       prepare: (given, { project }) => {
         const input = withArguments(blankInput(project.folder), given);
-        return asking(describeForConsent("Create", checkInput(input)), async () =>
+        return asking(input.name, describeForConsent("Create", checkInput(input)), async () =>
           saved((await routines.create(input)).id),
         );
       },
@@ -87,7 +93,8 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
         const { stored, checkUnchanged } = pin(id);
         const input = withArguments(inputOf(stored), given);
         const action = enabled === undefined ? "Change" : `Change and ${enabled ? "switch on" : "pause"}`;
-        return asking(describeForConsent(action, checkInput(input, stored.triggers)), async () => {
+        const description = describeForConsent(action, checkInput(input, stored.triggers));
+        return asking(stored.routine.name, description, async () => {
           checkUnchanged();
           await routines.update(id, input);
           if (enabled !== undefined) await routines.setEnabled(id, enabled);
@@ -103,7 +110,12 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
       prepare: ({ id }) => {
         const { routine, triggers } = routines.get(id);
         const remove = () => routines.remove(id).then(() => `The routine "${routine.name}" is deleted.`);
-        return asking(describeForConsent("Delete", { fields: routine, triggers }), remove, true);
+        return asking(
+          routine.name,
+          describeForConsent("Delete", { fields: routine, triggers }),
+          remove,
+          true,
+        );
       },
     },
     {
@@ -113,6 +125,7 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
       prepare: ({ id }, { project }) => {
         const { stored, checkUnchanged } = pin(id);
         return asking(
+          stored.routine.name,
           describeForConsent("Run", { fields: stored.routine, triggers: stored.triggers }),
           async () => {
             checkUnchanged();

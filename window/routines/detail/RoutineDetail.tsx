@@ -26,7 +26,7 @@ import { BackLink, Card, InfoLine, SectionLabel } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, pressRunNow, useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
-import { summarizeTriggers } from "../texts/cadence";
+import { formatCadence, summarizeTriggers } from "../texts/cadence";
 import { projectDisplayName, routineStatus } from "../texts/labels";
 import styles from "./detail.module.css";
 import { LastRunCard } from "./LastRunCard";
@@ -200,7 +200,12 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
   const branch = target_branch ?? (isStudio ? null : t("routines:detail.currentBranch"));
   const worktree = use_worktree === 1 && t("routines:editor.worktreeOption");
   const facts = [
-    { label: "scheduleLabel", icon: ClockIcon, text: summarizeTriggers(triggers), title: undefined },
+    {
+      label: "scheduleLabel",
+      icon: ClockIcon,
+      text: summarizeTriggers(triggers),
+      title: triggers.map(formatCadence).join("\n") || undefined,
+    },
     {
       label: "projectLabel",
       icon: FolderIcon,

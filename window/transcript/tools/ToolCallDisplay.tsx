@@ -71,9 +71,9 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
   // A failed command that the user ran opens at once, since nothing else shows the reason.
   const [isOutputOpen, setOutputOpen] = useState(tool.id.startsWith("builtin-") && tool.state === "error");
   const [areFilesOpen, setFilesOpen] = useState(false);
-  const { toolName, input, state, output, error, liveOutput } = tool;
+  const { toolName, input, subject, state, output, error, liveOutput } = tool;
   const { t } = useTranslation();
-  const told = [toolName, input, state, output, error, liveOutput, t];
+  const told = [toolName, input, subject, state, output, error, liveOutput, t];
   // biome-ignore lint/correctness/useExhaustiveDependencies: the other fields of the call don't change what is shown
   const facts = useMemo(() => readToolCallFacts(tool), told);
   const { filePaths, content, given, pictures, denial, batch } = facts;

@@ -55,7 +55,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const given = parseJsonObject(input);
   const questions = readQuestions(given);
   const act = toolName === "BrowserAct" && readAct(tool);
-  const called = summarizeToolCall(toolName, input);
+  const called = tool.subject ?? summarizeToolCall(toolName, input);
   const summary = questions ?? (act || (called === toolName ? "" : called));
   const paths = given && toolPathArguments(given);
   const denial = state === "error" ? readDenial(error) : undefined;
@@ -71,7 +71,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   return {
     // Without arguments, the summary is only the tool's name, which the row shows already.
     summary: summary === toolName ? "" : summary,
-    summaryPaths: readSummaryPaths(toolName, given, summary, (paths?.length ?? 1) === 1),
+    summaryPaths: tool.subject ? [] : readSummaryPaths(toolName, given, summary, (paths?.length ?? 1) === 1),
     filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
     denial,
     isLive,

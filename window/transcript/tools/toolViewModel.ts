@@ -36,6 +36,8 @@ export interface ToolViewModel {
   /** the arguments as text */
   input: string;
   parameters: unknown;
+  /** the name of what the call is about, if the arguments only give an id */
+  subject?: string;
   state: ToolCallState;
   output?: string;
   error?: string;
@@ -138,6 +140,7 @@ export function toToolViewModel(
     ...name,
     input: input === "{}" || input === "null" ? name.toolName : input,
     parameters,
+    subject: payload.meta?.subject,
     state,
     ...readOutput(payload, isShell),
     error: error === undefined || error === "" ? undefined : toText(error),
