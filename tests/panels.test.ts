@@ -168,6 +168,7 @@ describe("the terminal", () => {
   });
 
   it("splits, stays so over a reload, and gives up on a shell that ends at once", async () => {
+    await rail("terminal").click();
     await page.keyboard.press("Control+Shift+Digit5");
     const panes = page.locator("[data-terminal-id]");
     const added = panes.nth(1).and(page.locator("[data-active]"));

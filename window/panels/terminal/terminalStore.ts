@@ -127,8 +127,11 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
     if (id === -1) throw new Error("Failed to create PTY");
     upsert({ id, shell, profileId: profile?.id, createdAt: Date.now(), projectPath, ...place });
     // The panel may show another project by now.
-    if (isSameProjectPath(projectPath, get().projectPath)) set({ activeId: id });
-    else set({ activeByProject: { ...get().activeByProject, [normalizeProjectPath(projectPath)]: id } });
+    if (isSameProjectPath(projectPath, get().projectPath)) {
+      // A panel that opens meanwhile first gives the focus to the terminal that it had.
+      if (isTerminalFocused(get().activeId ?? 0)) awaitTerminal(true);
+      set({ activeId: id });
+    } else set({ activeByProject: { ...get().activeByProject, [normalizeProjectPath(projectPath)]: id } });
     persistState();
     return id;
   }
