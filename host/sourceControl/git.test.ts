@@ -417,7 +417,9 @@ describe("commits and remotes", () => {
   });
 
   it("pushes a new branch, is refused when behind, and merges what it pulls", async () => {
-    sh("echo 1 > a; save One; git init -q --bare -b main ../remote; git remote add only ../remote");
+    sh("echo 1 > a; save One; git init -q --bare -b main ../remote");
+    expect(await ask("git:push")).toMatchObject({ code: "GIT_FAILED" });
+    sh("git remote add only ../remote");
     await data(ask("git:push"));
     sh(
       "git clone -q ../remote ../other; echo 1 > b; save Ours; cd ../other; echo 1 > c; save Theirs; git push -q",

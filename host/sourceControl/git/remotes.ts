@@ -16,9 +16,12 @@ const isSet = async (root: string, key: string): Promise<boolean> =>
 /** Matches git's message that it didn't push a branch, because the remote has commits that are missing here. */
 const IS_BEHIND = /^ ! \[rejected\].*\((fetch first|non-fast-forward)\)$/m;
 
+/** Matches git's message that the repository has no remote. */
+const HAS_NO_REMOTE = /^fatal: No configured push destination/m;
+
 const askRemote = (root: string, args: string[]) =>
   runGit("asked", root, args, { limitMs: LONG_LIMIT_MS }).catch(({ code, message }: GitFailure) => {
-    if (code !== "GIT_FAILED") throw new GitFailure(code, message);
+    if (code !== "GIT_FAILED" || HAS_NO_REMOTE.test(message)) throw new GitFailure(code, message);
     throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
