@@ -156,6 +156,10 @@ function useListScroll(
     const created = createListScroll(
       element,
       () => isGrowing(shownChat.current) || isAsking(shownChat.current),
+      () =>
+        isAsking(shownChat.current)
+          ? [...element.querySelectorAll<HTMLElement>("[data-asks]")].at(-1)
+          : undefined,
     );
     scroll.current = created;
     const observer = createRowObserver(element);

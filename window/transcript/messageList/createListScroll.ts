@@ -25,8 +25,15 @@ const HOLD_BACK_MS = 250;
 const LEAST_THRESHOLD = 8;
 const THRESHOLD_SHARE = 0.02;
 
-/** `isGrowing` returns whether a reply is being written or revealed, or waits for the user's answer. */
-export function createListScroll(list: HTMLElement, isGrowing: () => boolean): ListScroll {
+/**
+ * `isGrowing` returns whether a reply is being written or revealed, or waits for the user's answer. `findQuestion`
+ * returns the question that waits for it.
+ */
+export function createListScroll(
+  list: HTMLElement,
+  isGrowing: () => boolean,
+  findQuestion: () => HTMLElement | undefined = () => undefined,
+): ListScroll {
   let chatId = "";
   let generation = 0;
   let isRestoring = false;
@@ -55,6 +62,10 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
 
   function scrollToBottom(): void {
     list.scrollTop = list.scrollHeight;
+    // What stands below a question doesn't push its beginning out of view, since it's only answered when seen whole.
+    const question = findQuestion()?.getBoundingClientRect();
+    if (question && question.height <= list.clientHeight)
+      list.scrollTop -= Math.max(0, list.getBoundingClientRect().top - question.top);
     ownSnap = list.scrollTop;
     previousTop = ownSnap;
   }
@@ -165,6 +176,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       rowsHeight = list.scrollHeight;
       // While a position above the end is being restored, the restore loop takes care of growing rows.
       if (isRestoring && !isFollowing) return;
+      // An answered question takes less room, which can bring the user back to the end.
+      if (distance() < 1) isFollowing = true;
       if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
       markPlace(isGrowing());
     },
