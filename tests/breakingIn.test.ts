@@ -107,7 +107,7 @@ const WAYS = {
 const CASES: [way: keyof typeof WAYS, Step, footnote: RegExp, command?: RegExp][] = [
   ["reload", "read", /INTERRUPTED/],
   ["reload", "edit", /INTERRUPTED/],
-  ["reload", "question", /WAITING FOR YOU/, /didn't answer/],
+  ["reload", "question", /WAITING FOR YOU/, /message that follows may be their answer/],
   ["reload", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/s],
   ["Stop", "read", /STOPPED/],
   ["Stop", "edit", /STOPPED/],
@@ -116,7 +116,7 @@ const CASES: [way: keyof typeof WAYS, Step, footnote: RegExp, command?: RegExp][
   ["No", "question", /COMPLETED/, /denied this call/],
   ["kill", "read", /INTERRUPTED/],
   ["kill", "edit", /INTERRUPTED/],
-  ["kill", "question", /WAITING FOR YOU/, /didn't answer/],
+  ["kill", "question", /WAITING FOR YOU/, /message that follows may be their answer/],
   ["kill", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/s],
 ];
 

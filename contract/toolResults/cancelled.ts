@@ -8,4 +8,5 @@ export const CANCELLED_FOR_MESSAGE =
 export const CALL_STOPPED = "Stopped by the user.";
 export const CALL_BROKEN_OFF =
   "Broken off when the window or Vantre closed. It may have done part of its work.";
-export const CALL_UNANSWERED = "The user didn't answer whether this call may run, so it didn't.";
+export const CALL_UNANSWERED =
+  "The user didn't answer here, so this call didn't run. The message that follows may be their answer.";
