@@ -148,6 +148,48 @@ it("answers questions with the keyboard alone, and keeps the answers through a r
   expect(answer).toContain("Red");
 });
 
+it("takes answers of several lines, and keeps what was begun through a reload", async () => {
+  const options = ["Red", "Green", "Blue"].map((label) => ({ label, description: `Like ${label}` }));
+  const questions = [{ question: "Which pages?" }, { question: "Which colour?", options }];
+  // Besides what stands below it, the second question almost fills the chat.
+  await page.setViewportSize({ width: 1100, height: 640 });
+  provider.nextRound({ call: "AskUserQuestion", input: { questions } });
+  provider.nextRound(run("echo one > note.txt"));
+  provider.nextRound("Not done.");
+  const write = async (...lines: string[]) => {
+    await page.keyboard.type(lines[0]);
+    for (const line of lines.slice(1)) {
+      await page.keyboard.press("Shift+Enter");
+      await page.keyboard.type(line);
+    }
+  };
+  await send("Ask me");
+  await page.getByTestId("question-free-input").and(focused()).waitFor();
+  await write("a.example", "b.example");
+  await page.keyboard.press("Enter");
+  await page.getByText("Which colour?").waitFor();
+  await page.reload();
+  await page.getByTestId("question-option-0").and(focused()).waitFor();
+  await letKeysCount();
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("Enter");
+  await write("Teal", "or so");
+  await page.keyboard.press("Enter");
+
+  await page.getByTestId("permission-deny").click();
+  expect(lastResult()).toMatch(/a\.example\\nb\.example.*Teal\\nor so/);
+  await write("Not this", "but");
+  await page.getByRole("button", { name: "Edit message" }).click();
+  await write(" again");
+  await page.reload();
+  await page.getByRole("textbox").and(page.getByText("Ask me again")).waitFor();
+  await page.getByTestId("denial-reason-input").and(focused()).waitFor();
+  await write(" that");
+  await page.keyboard.press("Enter");
+  await page.getByText("Not done.").waitFor();
+  expect(lastResult()).toContain("Not this\nbut that");
+});
+
 it("the question to which a click leads has the keyboard, with the answer that it has", async () => {
   const options = ["Red", "Green"].map((label) => ({ label }));
   const questions = [{ question: "Whose?" }, { question: "Which colour?", options }, { question: "Where?" }];

@@ -135,7 +135,8 @@ function showsRestInstead(event: KeyboardEvent): boolean {
   const { key, target } = event;
   if ((key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return false;
   const asked = target.closest<HTMLElement>("[data-asks]");
-  if (!asked || target.closest("input, [data-allows=nothing]") || isReading(target, asked)) return false;
+  if (!asked || target.closest("input, textarea, [data-allows=nothing]") || isReading(target, asked))
+    return false;
   if (event.repeat || Date.now() - changedAt < SETTLING_MS) return true;
   if (!showRest(asked)) return false;
   settle();

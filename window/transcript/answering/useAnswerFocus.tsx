@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
-import { findUnread, settle, viewOf } from "../../keyboard";
+import { findUnread, isText, settle, viewOf } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
@@ -71,8 +71,8 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
       const { activeElement } = document;
       if (isEmptyComposer(activeElement, asked)) composer.current = activeElement;
       else if (activeElement !== document.body && !(isHandedOn && isFocusLost())) return;
-      const { start, end } = viewOf(asked);
-      if (start && end) latest.current();
+      const { start, end, isTooTall } = viewOf(asked);
+      if ((start && end) || isTooTall) latest.current();
     };
     const wait = () => {
       clearTimeout(timer);
@@ -99,23 +99,22 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   };
   const leave = useRef(giveBack);
   leave.current = () => {
-    const field = document.activeElement;
+    const field = document.activeElement as HTMLElement;
     if (!frame.current?.contains(field)) return;
     // If the user submitted the answer with Enter, that key event is still being handled now.
     const isAnswer = window.event instanceof window.KeyboardEvent;
-    if (field instanceof HTMLInputElement && !isAnswer) return cutOff(field);
+    if (isText(field) && !isAnswer) return cutOff(field);
     giveBack();
     handOn();
   };
   useLayoutEffect(() => () => leave.current(), []);
 
   const leadBack = (event: KeyboardEvent) => {
-    if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
+    if (composer.current && !isText(event.target as Element) && isLetter(event))
       focusWithCaret(composer.current);
   };
   // A text field keeps the focus when it's scrolled out of view, and the next letter scrolls it back.
-  const isWriting = () =>
-    document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
+  const isWriting = () => isText(document.activeElement) && frame.current?.contains(document.activeElement);
   const announcement = (
     <UnseenQuestion
       frame={frame}

@@ -9,6 +9,7 @@ import { purposeOf } from "./purposeOf";
 import { WholeAct } from "./WholeAct";
 
 interface FileEditPermissionDialogProps {
+  callId: string;
   info: Extract<PermissionInfo, { type: "file_editing" }>;
   onDeny(reason?: string): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
@@ -26,6 +27,7 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const isFolded = purposeOf(info, {}, useIsStudioMode()) !== undefined;
   return (
     <PermissionShell
+      callId={props.callId}
       isExternal={warns}
       hideAlwaysAllow={!canBeAllowedForGood(info)}
       wrapContent={false}

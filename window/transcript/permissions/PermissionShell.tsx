@@ -1,10 +1,13 @@
 import { type ReactNode, useRef, useState } from "react";
+import { keepOverReload } from "../../core";
 import { useTranslation } from "../../i18n";
+import { AnswerField } from "../answering/AnswerField";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { PermissionButton } from "./PermissionButton";
 import styles from "./PermissionShell.module.css";
 
 interface PermissionShellProps {
+  callId: string;
   children: ReactNode;
   /** the call affects something outside the project, or can do harm */
   isExternal?: boolean;
@@ -20,8 +23,12 @@ interface PermissionShellProps {
   hideAlwaysAllow?: boolean;
 }
 
+/** The reasons that the user has begun to write, by the id of the call. They outlive the frame and a reload. */
+const begunReasons: Map<string, string> = new Map(keepOverReload("denialReasons", () => [...begunReasons]));
+
 /** The frame around every request for consent. */
 export function PermissionShell({
+  callId,
   children,
   isExternal = false,
   onDeny,
@@ -34,10 +41,16 @@ export function PermissionShell({
   hideAlwaysAllow = false,
 }: PermissionShellProps) {
   const { t } = useTranslation();
-  const [isDenying, setDenying] = useState(false);
+  const [reason, setReason] = useState(() => begunReasons.get(callId));
   const frame = useRef<HTMLDivElement>(null);
   const label = t("chat:subagent.permission.required");
-  const { leadBack, announcement } = useAnswerFocus(frame, '[data-variant^="yes"]', label);
+  const { leadBack, announcement } = useAnswerFocus(frame, 'textarea, [data-variant^="yes"]', label);
+
+  const write = (text: string | undefined) => {
+    if (text === undefined) begunReasons.delete(callId);
+    else begunReasons.set(callId, text);
+    setReason(text);
+  };
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
@@ -53,17 +66,19 @@ export function PermissionShell({
     >
       {announcement}
       {wrapContent ? <div className={styles.content}>{children}</div> : children}
-      {isDenying ? (
+      {reason !== undefined ? (
         <DenialForm
-          onCancel={() => setDenying(false)}
-          onSubmit={(reason) => {
-            setDenying(false);
-            onDeny(reason);
+          reason={reason}
+          onWrite={write}
+          onCancel={() => write(undefined)}
+          onSubmit={() => {
+            write(undefined);
+            onDeny(reason.trim() || undefined);
           }}
         />
       ) : (
         <div className={styles.buttons}>
-          <PermissionButton variant="no" data-testid="permission-deny" onClick={() => setDenying(true)}>
+          <PermissionButton variant="no" data-testid="permission-deny" onClick={() => write("")}>
             {t("common:buttons.no")}
           </PermissionButton>
           <PermissionButton
@@ -93,34 +108,37 @@ export function PermissionShell({
 
 const LONGEST_REASON = 500;
 
-function DenialForm({ onCancel, onSubmit }: { onCancel(): void; onSubmit(reason?: string): void }) {
+interface DenialFormProps {
+  reason: string;
+  onWrite(reason: string): void;
+  onCancel(): void;
+  onSubmit(): void;
+}
+
+function DenialForm({ reason, onWrite, onCancel, onSubmit }: DenialFormProps) {
   const { t } = useTranslation();
-  const [reason, setReason] = useState("");
-  const submit = () => onSubmit(reason.trim() || undefined);
   return (
     <div className={styles.buttons}>
-      <input
-        // biome-ignore lint/a11y/noAutofocus: the user has just opened this field
+      <AnswerField
         autoFocus
-        className={styles.reason}
         data-testid="denial-reason-input"
         placeholder={t("chat:permission.denialReasonPlaceholder")}
         aria-label={t("chat:permission.denialReasonPlaceholder")}
         maxLength={LONGEST_REASON}
         value={reason}
-        onChange={(event) => setReason(event.target.value)}
+        onChange={(event) => onWrite(event.target.value)}
+        onEnter={onSubmit}
         onKeyDown={(event) => {
-          if (event.key === "Enter" && !event.nativeEvent.isComposing) submit();
-          else if (event.key === "Escape") onCancel();
-          else return;
+          if (event.key !== "Escape") return;
           event.preventDefault();
           event.stopPropagation();
+          onCancel();
         }}
       />
       <PermissionButton variant="outline" data-allows="nothing" onClick={onCancel}>
         {t("common:buttons.cancel")}
       </PermissionButton>
-      <PermissionButton variant="no" onClick={submit}>
+      <PermissionButton variant="no" onClick={onSubmit}>
         {t("chat:permission.submitDenial")}
       </PermissionButton>
     </div>

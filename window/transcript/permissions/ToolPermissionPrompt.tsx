@@ -6,16 +6,18 @@ import { canBeAllowedForGood, isDangerous, isOutsideProject } from "./Permission
 import { WholeAct } from "./WholeAct";
 
 interface ToolPermissionPromptProps {
+  callId: string;
   info: PermissionInfo;
   args: unknown;
   onResponse: ToolPermissionHandler;
 }
 
 /** Asks for consent to a tool call, below the call's row. */
-export function ToolPermissionPrompt({ info, args, onResponse }: ToolPermissionPromptProps) {
+export function ToolPermissionPrompt({ callId, info, args, onResponse }: ToolPermissionPromptProps) {
   const [commandScope, setScope] = useState<number[]>();
   return (
     <PermissionShell
+      callId={callId}
       testId="permission-modal"
       wrapContent={false}
       isExternal={

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import type { QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Badge, CheckIcon, DotIcon } from "../../kit";
+import { AnswerField } from "../answering/AnswerField";
 import { MarkdownContent } from "../markdown/MarkdownContent";
 import { MarkdownPiece } from "../markdown/MarkdownPiece";
 import styles from "./QuestionForm.module.css";
@@ -24,7 +25,7 @@ interface QuestionFormProps {
 }
 
 /** Finds what takes the focus in a question: the field for a typed answer, else the chosen or the first option. */
-export const ANSWER = "input, [data-option]:not(:has(~ input, ~ [aria-checked=true]))";
+export const ANSWER = "textarea, [data-option]:not(:has(~ textarea, ~ [aria-checked=true]))";
 
 const isEnter = (event: KeyboardEvent) => event.key === "Enter" && !event.nativeEvent.isComposing;
 
@@ -41,6 +42,9 @@ export function QuestionForm(props: QuestionFormProps) {
       area.current?.querySelector<HTMLElement>(ANSWER)?.focus({ preventScroll: true });
   }, [followsAnother]);
 
+  const confirm = (event: KeyboardEvent) => {
+    if (isAnswered(question, draft, index)) onEnter(event);
+  };
   const choose = (value: string) => {
     if (!multiSelect) return props.onChoose(value);
     props.onChoose(chosen.includes(value) ? chosen.filter((label) => label !== value) : [...chosen, value]);
@@ -55,24 +59,20 @@ export function QuestionForm(props: QuestionFormProps) {
       onKeyDown={(event) => {
         if (moveAmongOptions(event)) return;
         const isNewChoice = (event.target as HTMLElement).getAttribute("aria-checked") === "false";
-        if (isEnter(event) && !isNewChoice && options.length > 0 && isAnswered(question, draft, index))
-          onEnter(event);
+        if (isEnter(event) && !isNewChoice && options.length > 0) confirm(event);
       }}
     >
       <MarkdownContent className={styles.question}>
         <MarkdownPiece text={question.question} />
       </MarkdownContent>
       {options.length === 0 ? (
-        <input
-          className={styles.input}
+        <AnswerField
           data-testid="question-free-input"
           aria-label={question.question}
           placeholder={t("chat:question.answerPlaceholderEnter")}
           value={draft.freeTexts[index] ?? ""}
           onChange={(event) => props.onFreeText(event.target.value)}
-          onKeyDown={(event) => {
-            if (isEnter(event) && draft.freeTexts[index]?.trim()) onEnter(event);
-          }}
+          onEnter={confirm}
         />
       ) : (
         <div role={multiSelect ? "group" : "radiogroup"} className={styles.options}>
@@ -102,20 +102,14 @@ export function QuestionForm(props: QuestionFormProps) {
             {t("chat:question.other")}
           </Option>
           {chosen.includes(OTHER) && (
-            <input
-              // biome-ignore lint/a11y/noAutofocus: the user has just opened this field
+            <AnswerField
               autoFocus
-              className={styles.input}
               data-testid="question-other-input"
               aria-label={t("chat:question.other")}
               placeholder={t("chat:question.answerPlaceholder")}
               value={draft.otherTexts[index] ?? ""}
               onChange={(event) => props.onOtherText(event.target.value)}
-              onKeyDown={(event) => {
-                if (!isEnter(event)) return;
-                event.stopPropagation();
-                if (draft.otherTexts[index]?.trim()) onEnter(event);
-              }}
+              onEnter={confirm}
             />
           )}
         </div>

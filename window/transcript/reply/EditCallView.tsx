@@ -106,6 +106,7 @@ function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filep
     answer(true, false, undefined, undefined, undefined, undefined, reviewedEditResult(path));
   return (
     <FileEditPermissionDialog
+      callId={callKey}
       info={{ type: "file_editing", action: "edit", ...info, filepath: path }}
       onDeny={(reason) => answer(false, false, reason)}
       onApprove={answer}

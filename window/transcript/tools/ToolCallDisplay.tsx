@@ -107,6 +107,7 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
       )}
       {asksPermission && onPermissionResponse && (
         <ToolPermissionPrompt
+          callId={tool.id}
           info={permissionInfo}
           args={tool.parameters}
           onResponse={onPermissionResponse}

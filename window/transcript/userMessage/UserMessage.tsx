@@ -83,8 +83,8 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
       const next = {
         text: edited,
         context: keptContext(stored, edited),
-        images: images.filter((src) => !removedImages.has(src)),
-        fileAttachments: fileAttachments.filter((file) => !removedFiles.has(attachmentKey(file))),
+        images: images.filter((src) => !removedImages.includes(src)),
+        fileAttachments: fileAttachments.filter((file) => !removedFiles.includes(attachmentKey(file))),
       };
       return saveEditedMessage(chatId, messageId, next, mayReplace);
     });

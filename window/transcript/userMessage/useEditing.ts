@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { UserMessage } from "../../chat";
-import { getHostErrorMessage } from "../../core";
+import { getHostErrorMessage, keepOverReload } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 
 /** An unfinished edit of a message. */
@@ -8,8 +8,8 @@ interface Edit {
   /** the text before the edit */
   original: string;
   text: string;
-  removedImages: ReadonlySet<string>;
-  removedFiles: ReadonlySet<string>;
+  removedImages: readonly string[];
+  removedFiles: readonly string[];
 }
 
 interface Editing extends Omit<Edit, "original"> {
@@ -27,8 +27,7 @@ interface Editing extends Omit<Edit, "original"> {
 }
 
 /** Unfinished edits by message id. Switching tabs removes the message from the page, but not its edit. */
-const unfinished = new Map<string, Edit>();
-const NONE: ReadonlySet<string> = new Set();
+const unfinished: Map<string, Edit> = new Map(keepOverReload("messageEdits", () => [...unfinished]));
 
 /** Edits a sent message in its place. The edit ends if the message changes meanwhile. */
 export function useEditing({ id }: UserMessage, original: string): Editing {
@@ -36,7 +35,7 @@ export function useEditing({ id }: UserMessage, original: string): Editing {
   const [isResumed, setResumed] = useState(true);
   const [isSaving, setSaving] = useState(false);
   const isEditing = begun?.original === original;
-  const edit = isEditing ? begun : { original, text: original, removedImages: NONE, removedFiles: NONE };
+  const edit = isEditing ? begun : { original, text: original, removedImages: [], removedFiles: [] };
   const change = (part: Partial<Edit>) => {
     const next = { ...edit, ...part };
     unfinished.set(id, next);
@@ -64,8 +63,8 @@ export function useEditing({ id }: UserMessage, original: string): Editing {
     },
     cancel: end,
     write: (text) => change({ text }),
-    removeImage: (src) => change({ removedImages: new Set(edit.removedImages).add(src) }),
-    removeFile: (key) => change({ removedFiles: new Set(edit.removedFiles).add(key) }),
+    removeImage: (src) => change({ removedImages: [...edit.removedImages, src] }),
+    removeFile: (key) => change({ removedFiles: [...edit.removedFiles, key] }),
     save: async (store) => {
       if (isSaving) return;
       setSaving(true);

@@ -8,7 +8,7 @@ interface FileAttachmentMetadataListProps {
   chatId: string;
   files: readonly FileAttachment[];
   isEditing: boolean;
-  removedFileIds: ReadonlySet<string>;
+  removedFileIds: readonly string[];
   onRemove(key: string): void;
 }
 
@@ -16,7 +16,7 @@ interface FileAttachmentMetadataListProps {
 export function FileAttachmentMetadataList(props: FileAttachmentMetadataListProps) {
   const { t } = useTranslation();
   const files = props.files.filter(
-    (file) => isTextFile(file) && !props.removedFileIds.has(attachmentKey(file)),
+    (file) => isTextFile(file) && !props.removedFileIds.includes(attachmentKey(file)),
   );
   if (files.length === 0) return null;
   return (

@@ -22,8 +22,8 @@ interface ImageAttachmentDisplayProps {
   /** the attachments of the shown version of the message */
   attached: Pick<UserMessageData, "images" | "fileAttachments">;
   isEditing: boolean;
-  removedImageSrcs: ReadonlySet<string>;
-  removedFileMediaRefs: ReadonlySet<string>;
+  removedImageSrcs: readonly string[];
+  removedFileMediaRefs: readonly string[];
   onRemoveImage(src: string): void;
   onRemoveFile(key: string): void;
 }
@@ -39,9 +39,9 @@ const ICON_NAMES: Record<DocumentCardKind, string> = {
 export function ImageAttachmentDisplay(props: ImageAttachmentDisplayProps) {
   const { chatId, messageId, attached, isEditing } = props;
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const images = (attached.images ?? []).filter((src) => !props.removedImageSrcs.has(src));
+  const images = (attached.images ?? []).filter((src) => !props.removedImageSrcs.includes(src));
   const files = (attached.fileAttachments ?? []).filter(
-    (file) => !props.removedFileMediaRefs.has(attachmentKey(file)),
+    (file) => !props.removedFileMediaRefs.includes(attachmentKey(file)),
   );
   const withUrl = (file: FileAttachment) => {
     const url = getMediaPreviewUrl(file, projectPath ?? "", chatId);
