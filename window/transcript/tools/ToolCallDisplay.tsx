@@ -77,7 +77,8 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the other fields of the call don't change what is shown
   const facts = useMemo(() => readToolCallFacts(tool), told);
   const { filePaths, content, given, pictures, denial, batch } = facts;
-  const hasOutput = Boolean(content || given || pictures.length);
+  // A command in the background has only the file that it prints into.
+  const hasOutput = Boolean(content || given || pictures.length || (state === "done" && tool.outputFile));
   if (!toolName && !facts.summary) return null;
 
   const toggle = () => {
