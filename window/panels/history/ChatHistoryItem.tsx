@@ -95,6 +95,8 @@ export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProp
           items={items}
           ariaLabel={t("chat:history.chatOptions")}
           anchorRect={anchorRect}
+          // At the pointer, the rectangle has no width.
+          align={anchorRect.width ? "end" : "start"}
           onClose={() => setAnchorRect(undefined)}
         />
       )}
