@@ -10,6 +10,7 @@ export const ROUTINE_FAILURE_MESSAGES = {
   conversationMissing: "The run finished, but its conversation is missing (it may have been deleted).",
   interruptedRestart: "This run was interrupted when Vantre restarted.",
   stoppedByYou: "Stopped by you.",
+  noInstructions: "This routine has no instructions. Edit it, say what it should do, and run it again.",
   noModel: "This routine has no model set. Open it, pick a model, and run it again.",
   badPermission:
     "This routine's permission setting isn't valid. Open it, choose a permission, and run it again.",

@@ -145,6 +145,7 @@ export function createRunner(needs: RunnerNeeds) {
       begin: async () => {
         await onDisk;
         windows.broadcast("routines:changed");
+        if (!routine.instructions.trim()) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.noInstructions);
         // Fails if the project's drive doesn't answer. The steps below would wait for the drive and block the whole
         // program.
         if (project)
