@@ -170,7 +170,7 @@ it.each([
   ["2*3*4, (5*3)*(6*2) and =A1*(1+C1)*B1", "<p>2*3*4, (5*3)*(6*2) and =A1*(1+C1)*B1</p>"],
   ["price*count=36, Kund*innen, cups*price=12", "<p>price*count=36, Kund*innen, cups*price=12</p>"],
   ["x**2 + y**2, 2**3**4, f(**a, **b)", "<p>x**2 + y**2, 2**3**4, f(**a, **b)</p>"],
-  ["src/*/a/*.ts, b/**/*.ts, c/**/*.ts", "<p>src/*/a/*.ts, b/**/*.ts, c/**/*.ts</p>"],
+  ["src/*/a/*.ts, b/**/*.ts, c/**/*.ts, (*), (*)", "<p>src/*/a/*.ts, b/**/*.ts, c/**/*.ts, (*), (*)</p>"],
   [
     "(*Never*), *a*/*b*, **9**th, **S**mall",
     "<p>(<em>Never</em>),<em>a</em>/<em>b</em>,<strong>9</strong>th,<strong>S</strong>mall</p>",
@@ -195,7 +195,7 @@ it.each([
   ],
   [`1. a\n   ${FENCE}\nif x:\n  y\n${FENCE}\n2. b`, "<ol><li>a<pre>if x:\n  y</pre></li><li>b</li></ol>"],
   ["|a|\n|-|\n|`b|c` or `d`|", "<table><th>a</th><td><code>b|c</code>or<code>d</code></td></table>"],
-  ["Text\n---\nMore", "<p>Text</p><hr></hr><p>More</p>"],
+  ["##Title\nText\n---\n#1", "<h2>Title</h2><p>Text</p><hr></hr><p>#1</p>"],
 ])("shows %j as it's meant", async (text, expected) => {
   expect(await outlineOf(<MarkdownTextSegment text={text} finalized />)).toBe(expected);
   await outlineOf(<MarkdownTextSegment key="growing" text={text.slice(0, text.length / 2)} />);

@@ -13,7 +13,7 @@ export interface MarkdownLine {
 }
 
 const FENCE = /^(`{3,}|~{3,})(.*)$/;
-const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?=\S)| *$)/;
+const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?:(?: {1,4}|\t)(?=\S)| *$)/;
 /** The first line of a footnote. Further lines of the note are indented by at least `NOTE_DEPTH`. */
 const NOTE = /^\[\^[^\]\s]+\]:/;
 const NOTE_DEPTH = 4;

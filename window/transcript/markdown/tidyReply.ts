@@ -2,16 +2,17 @@ import { columnAfter, type MarkdownLine, readLines } from "./readLines";
 
 const CODE_IN_ROW = /`(?=\S)[^`]*[^`\s]`/g;
 
-/** Keeps a line in its list and out of a block of code, and a "|" in code from ending a table's cell. */
+/** Moves a line to the column where it's read as a part of its list and not as code, and mends its signs. */
 function tidyLine({ text, isCode, column }: MarkdownLine): string {
   const { column: written, at } = columnAfter(text);
   const line = column < written ? " ".repeat(column) + text.slice(at) : " ".repeat(column - written) + text;
   if (isCode) return line;
   // Below a text, "---" would make a heading of it.
   if (/^---\s*$/.test(line)) return `\n${line}`;
-  return text.startsWith("|", at)
-    ? line.replace(CODE_IN_ROW, (code) => code.replace(/(?<!\\)\|/g, "\\|"))
-    : line;
+  // In a table, a "|" in code would end the cell.
+  if (/^[\s>]*\|/.test(line)) return line.replace(CODE_IN_ROW, (code) => code.replace(/(?<!\\)\|/g, "\\|"));
+  // "##Title" lacks a blank.
+  return line.replace(/^#{2,6}(?=[^\s#])/, "$& ");
 }
 
 /** Any text up to a blank line. */
