@@ -52,9 +52,12 @@ export class Emulator {
     this.element.style.height = "100%";
     this.terminal.loadAddon(this.fitting);
     this.terminal.attachCustomKeyEventHandler((event) => {
-      if (isPressed(event, "Mod+Shift+C")) {
+      // As Windows' own terminals do, Ctrl+C copies what is selected. Without a selection, it stops the program.
+      const isCopy = this.form.copiesWithCtrlC && this.terminal.hasSelection() && isPressed(event, "Ctrl+C");
+      if (isCopy || isPressed(event, "Mod+Shift+C")) {
         event.preventDefault();
         if (event.type === "keydown") copyOutput(this.terminal.getSelection());
+        if (isCopy) this.terminal.clearSelection();
         return false;
       }
       // The keys for pasting are ignored here, because the browser then sends a paste event.

@@ -32,6 +32,7 @@ export function terminalForm(platform: string, osVersion = "") {
   return {
     options,
     usesGpu: isWindows,
+    copiesWithCtrlC: isWindows,
     /** the name shown in the header and sent to a model with captured output */
     label: (meta: TerminalMeta, profile?: TerminalProfile) =>
       isWindows ? (profile?.name ?? shellName(meta)) : meta.shell,
