@@ -74,7 +74,8 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "vantre-changes-"));
   start();
 });
-afterEach(() => rm(folder, { recursive: true }));
+// A watched review may be writing its list for a moment longer.
+afterEach(() => rm(folder, { recursive: true, maxRetries: 10 }));
 
 const at = (name: string) => join(folder, name);
 const list = async () => (await fcs["fcs:list"](CALLER, { chatId })).entries;
@@ -424,6 +425,13 @@ it("takes nobody's work for that of a write which a killed host never made", asy
   expect(await list()).toEqual([]);
   await writeFile(at("a.txt"), "mine\n");
   expect(await list()).toEqual([]);
+});
+
+it("tells the user's lines apart from those of the chat that they have changed as well", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
+  await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
+  await writeFile(at("a.txt"), "one\n2\nthree, and mine\n4\nmine\n");
+  expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\nmine\n", added: 2, removed: 2 }]);
 });
 
 it("reverts no file as a whole in which somebody has changed the chat's own lines", async () => {

@@ -73,15 +73,14 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const isKnown = isAway || hash === row.away;
   // There was no file, or none of the chat's changes in it, so all of the text is somebody else's work.
   const isOthers = !isKnown && (row.written === null || row.written === hashOf(baseline));
-  const merged =
+  const canMerge =
     !isKnown &&
     !isOthers &&
     baseline?.isExact &&
     written?.isExact &&
     current?.isExact &&
-    written.hash === row.written
-      ? await chat.withOthersChanges(baseline.text, written.text, current.text)
-      : null;
+    written.hash === row.written;
+  let merged = canMerge ? await chat.withOthersChanges(baseline.text, written.text, current.text) : null;
   if (merged === null && !isOthers && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, looks + 1);
@@ -89,8 +88,12 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   if (isOthers) {
     await setAccepted(chat, row, await readFile(row.filePath));
     row.isMixed = row.hasOthersWork = undefined;
-  } else if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
-  else if (!isKnown) row.isMixed = row.hasOthersWork = true;
+  } else if (!isKnown && merged === null) {
+    // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
+    row.isMixed = row.hasOthersWork = true;
+    if (canMerge) merged = await chat.withOthersChanges(current.text, written.text, baseline.text, true);
+  }
+  if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
   await keepAsWritten(snapshots, row, current?.isExact === true);
   if (!isAway) row.away = undefined;
   else if (row.away === undefined) row.away = row.written;
