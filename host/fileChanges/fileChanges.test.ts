@@ -427,6 +427,13 @@ it("takes nobody's work for that of a write which a killed host never made", asy
   expect(await list()).toEqual([]);
 });
 
+it("takes for the user's what they save over the chat's change, also right beside it", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await chatWrites("a.txt", "1\ntwo\n3\n");
+  await writeFile(at("a.txt"), "1\n2\nmine\n3\n");
+  expect(await list()).toEqual([]);
+});
+
 it("tells the user's lines apart from those of the chat that they have changed as well", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
   await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
