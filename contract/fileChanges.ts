@@ -23,7 +23,7 @@ export interface ReviewSnapshotEntry {
   removed: number;
   completed: boolean;
   /** somebody else has changed lines that the chat wrote, and reverting the whole file would remove their work */
-  hasOthersWork?: boolean;
+  hasOthersWork: boolean;
 }
 
 export interface ReviewStats {

@@ -453,6 +453,12 @@ it("reverts no file as a whole in which somebody has changed the chat's own line
     { isMixed: true },
   ]);
   for (const name of ["a.txt", "new.txt"]) expect(await readFile(at(name), "utf8")).toBe("2\nmine\n3\n");
+  for (const name of ["a.txt", "new.txt"]) await writeFile(at(name), "2\n3\n");
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
+    { reverted: true },
+    { reverted: true },
+  ]);
 });
 
 it("takes a file that is just being saved by another editor for nobody's text", async () => {

@@ -120,7 +120,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),
     completed,
-    hasOthersWork: row.hasOthersWork,
+    hasOthersWork: row.unmixed !== undefined,
   };
   return { entry, hash };
 }

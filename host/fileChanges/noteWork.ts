@@ -87,10 +87,10 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   }
   if (isOthers) {
     await setAccepted(chat, row, await readFile(row.filePath));
-    row.isMixed = row.hasOthersWork = undefined;
+    row.isMixed = row.unmixed = undefined;
   } else if (!isKnown && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
-    row.isMixed = row.hasOthersWork = true;
+    row.unmixed ??= row.written;
     if (canMerge) merged = await chat.withOthersChanges(current.text, written.text, baseline.text, true);
   }
   if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
@@ -98,6 +98,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   if (!isAway) row.away = undefined;
   else if (row.away === undefined) row.away = row.written;
   row.written = hash;
+  if (hash === row.unmixed) row.unmixed = undefined;
   await snapshots.save();
 }
 

@@ -35,10 +35,13 @@ export interface Snapshot {
    * gone, this is the hash of the text that contained them.
    */
   away?: string | null;
-  /** the chat's changes can't be told apart from somebody else's, so a revert removes both */
+  /** the file changed while a command of the chat was running, so a revert may also remove somebody else's changes */
   isMixed?: boolean;
-  /** for a mixed file: it surely was somebody else, and not a command of the chat */
-  hasOthersWork?: boolean;
+  /**
+   * Somebody else has changed lines that the chat wrote, so a revert would also remove their changes. This is the hash
+   * of the file before that.
+   */
+  unmixed?: string | null;
   /**
    * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
    * file again.

@@ -34,6 +34,7 @@ const entry = (filePath: string): ReviewSnapshotEntry => ({
   added: 3,
   removed: 3,
   completed: false,
+  hasOthersWork: false,
 });
 const review = (...paths: string[]) => {
   files = paths.map(entry);
