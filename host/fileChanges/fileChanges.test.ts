@@ -427,6 +427,19 @@ it("takes nobody's work for that of a write which a killed host never made", asy
   expect(await list()).toEqual([]);
 });
 
+it("leaves of a file that the chat has made what the user has added, if there is anything", async () => {
+  for (const name of ["a.txt", "b.txt"]) {
+    await chatWrites(name, "1\n2\n");
+    await writeFile(at(name), "1\n2\nmine\n");
+  }
+  expect(await list()).toMatchObject([{ added: 2 }, { added: 2 }]);
+  await writeFile(at("b.txt"), "1\n2\n");
+  await list();
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n");
+  await expect(stat(at("b.txt"))).rejects.toThrow("ENOENT");
+});
+
 it("takes for the user's what they save over the chat's change, also right beside it", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n");
   await chatWrites("a.txt", "1\ntwo\n3\n");

@@ -54,6 +54,9 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
 const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
+/** stands for a file that didn't exist */
+const NO_TEXT = { text: "", isExact: true };
+
 /**
  * If somebody else has changed the file since the chat's last write, adds these changes to the baseline, so that the
  * review neither shows nor reverts them.
@@ -73,14 +76,15 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const isKnown = isAway || hash === row.away;
   // There was no file, or none of the chat's changes in it, so all of the text is somebody else's work.
   const isOthers = !isKnown && (row.written === null || row.written === hashOf(baseline));
+  const before = row.baselineExisted ? baseline : NO_TEXT;
   const canMerge =
     !isKnown &&
     !isOthers &&
-    baseline?.isExact &&
+    before?.isExact &&
     written?.isExact &&
     current?.isExact &&
     written.hash === row.written;
-  let merged = canMerge ? await chat.withOthersChanges(baseline.text, written.text, current.text) : null;
+  let merged = canMerge ? await chat.withOthersChanges(before.text, written.text, current.text) : null;
   if (merged === null && !isOthers && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, looks + 1);
@@ -91,9 +95,13 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   } else if (!isKnown && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
     row.unmixed ??= row.written;
-    if (canMerge) merged = await chat.withOthersChanges(current.text, written.text, baseline.text, true);
+    if (canMerge) merged = await chat.withOthersChanges(current.text, written.text, before.text, true);
   }
-  if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
+  if (merged !== null) {
+    await snapshots.replace(row.snapshotId, "baseline", merged);
+    // A file that the chat has made has no `baselineMode`. It exists without the chat's changes if others have added text.
+    row.baselineExisted = merged !== "" || row.baselineMode !== undefined;
+  }
   await keepAsWritten(snapshots, row, current?.isExact === true);
   if (!isAway) row.away = undefined;
   else if (row.away === undefined) row.away = row.written;
