@@ -128,10 +128,15 @@ export interface FileRequests {
   "read-file-content"(path: string): string | null;
   "read-file-as-data-url"(path: string): string;
   /**
-   * A `content` of null deletes the file. With `before`, the file is written only if it still holds that text. Returns
-   * true; every failure rejects.
+   * A `content` of null deletes the file. With `before`, the file is written only if it still holds that text. If the
+   * user made their edits in an older text of the file, that is `editedFrom`. Returns true; every failure rejects.
    */
-  "write-file-content"(path: string, content: string | null, before?: string | null): boolean;
+  "write-file-content"(
+    path: string,
+    content: string | null,
+    before?: string | null,
+    editedFrom?: string,
+  ): boolean;
   /**
    * Returns the full path of the first file or folder that exists. The given paths may be relative to the window's
    * project, or begin with "~".

@@ -44,15 +44,10 @@ function moveUp(change: Change, common: string[], least: number): void {
   }
 }
 
-const HAS_WORD = /[\p{L}\p{N}]/u;
+const isSame = (own: Change, other: Change): boolean =>
+  own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
 
-/** Whether the other change makes this one too, perhaps with more lines beside it. */
-function includesChange(other: Change, own: Change): boolean {
-  const [text, otherText] = [own, other].map(({ lines }) => lines.join(""));
-  if (own.from === other.from && own.to === other.to && text === otherText) return true;
-  const covers = other.from <= own.from && own.to <= other.to;
-  return covers && HAS_WORD.test(text) && `\n${otherText}`.includes(`\n${text}`);
-}
+const HAS_WORD = /[\p{L}\p{N}]/u;
 
 /** Whether both change the same lines, or add lines at the same place that would then appear twice. */
 function areAtOdds(own: Change, other: Change): boolean {
@@ -80,7 +75,7 @@ export function withOthersChanges(
   const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
   if (!wishes || !others) return null;
   // A change that others have already made isn't made again.
-  const missing = wishes.filter((change) => !others.some((other) => includesChange(other, change)));
+  const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other)));
   if (own.length < missing.length && !othersWin) return null;
   let text = "";

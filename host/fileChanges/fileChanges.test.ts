@@ -441,10 +441,12 @@ it("leaves of a file that the chat has made what the user has added, if there is
 });
 
 it("takes for the user's what they save over the chat's change, also right beside it", async () => {
-  await writeFile(at("a.txt"), "1\n2\n3\n");
-  await chatWrites("a.txt", "1\ntwo\n3\n");
-  await writeFile(at("a.txt"), "1\n2\nmine\n3\n");
-  expect(await list()).toEqual([]);
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n");
+  await chatWrites("a.txt", "1\n2\nthree\n4\n");
+  await chatWrites("a.txt", "one\ntwo\nthree\nfour\n");
+  const mine = "1\n2\nmine\nthree\nvier\n";
+  await changes.writeForUser(at("a.txt"), () => writeFile(at("a.txt"), mine), "1\n2\nthree\n4\n");
+  expect(await list()).toMatchObject([{ baselineContent: "1\n2\nmine\n3\nvier\n", currentContent: mine }]);
 });
 
 it("tells the user's lines apart from those of the chat that they have changed as well", async () => {

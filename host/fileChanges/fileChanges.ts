@@ -24,7 +24,7 @@ import { readBaseline } from "./accepted";
 import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
 import { beginAnew } from "./earlierReverts";
-import { moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
+import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
@@ -44,9 +44,10 @@ export interface FileChanges {
   writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
   /**
    * Calls `write`, in which the user changes a file. Without this, the change could count as the work of a chat whose
-   * command is running at the same time.
+   * command is running at the same time. If the user made their edits in an older text of the file, `editedFrom` is
+   * that text. The chat's later changes are then gone, and don't count as edits by the user.
    */
-  writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
+  writeForUser(filePath: string, write: () => Promise<void>, editedFrom?: string): Promise<void>;
   /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
   isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
@@ -377,9 +378,18 @@ export function createFileChanges(options: Options): FileChanges {
         }
       });
     },
-    writeForUser: async (filePath, write) => {
+    writeForUser: async (filePath, write, editedFrom) => {
       const path = await placeOf(filePath);
-      await inFileOrder(path, () => besideCommands(new Set([path]), write));
+      const writeAndNote = async () => {
+        await write();
+        if (editedFrom === undefined) return;
+        for (const id of [...chats.keys()])
+          await review(id, async (chat) => {
+            for (const row of openRows(chat))
+              if (row.filePath === path) await goBackTo(chat, row, editedFrom);
+          });
+      };
+      await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));
     },
     checkAfterCommand: (chatId) =>
       reviewEach(chatId, (chat) => {

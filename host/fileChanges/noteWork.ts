@@ -110,6 +110,16 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   await snapshots.save();
 }
 
+/**
+ * Notes that the user has given up what the chat has written since the file held this text. `moveToBaseline` then
+ * compares the file with this text.
+ */
+export async function goBackTo({ snapshots }: ReviewedChat, row: Snapshot, text: string): Promise<void> {
+  if (row.written === undefined) return;
+  await snapshots.replace(row.snapshotId, "written", text);
+  row.written = hashOf(await readContent(snapshots.pathOf(row.snapshotId, "written")));
+}
+
 /** For a deleted file, the time at which its folder changed is used. */
 async function wasJustChanged(filePath: string): Promise<boolean> {
   const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));

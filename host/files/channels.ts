@@ -92,11 +92,12 @@ export function filesChannels({
       return text === null ? null : wholeText(text);
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (caller, path, content, before) => {
+    "write-file-content": async (caller, path, content, before, editedFrom) => {
       const project = folders.current(caller);
       if (project && isInside(path, project)) await expectFolder(project);
       const check = async () => before === undefined || expectText(path, before);
-      await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content, { check }));
+      const write = () => writeProjectFile(path, content, { check });
+      await fileChanges.writeForUser(fullPath(path), write, editedFrom);
       return true;
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,

@@ -35,12 +35,16 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
   }
 }
 
-/** Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. */
+/**
+ * Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. If the user made their
+ * edits in an older text of the file, that is `editedFrom`.
+ */
 export const writeFileContent = async (
   path: string,
   content: string | null,
   before?: string | null,
-): Promise<boolean> => member("writeFileContent")(path, content, before);
+  editedFrom?: string,
+): Promise<boolean> => member("writeFileContent")(path, content, before, editedFrom);
 
 /** Returns the folder that the user picks, or an empty text. */
 export async function openFolderDialog(): Promise<string> {

@@ -322,7 +322,8 @@ export class OpenFile {
         this.noteConflict();
         return false;
       }
-      if (!(await writeFileContent(path, inFormOf(disk, text), disk)))
+      const editedFrom = overwrite ? inFormOf(disk, this.diskText) : undefined;
+      if (!(await writeFileContent(path, inFormOf(disk, text), disk, editedFrom)))
         throw new Error("The host didn't write it.");
       this.diskText = normalized(text);
       this.setEdits(holdsText(model, this.diskText) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
