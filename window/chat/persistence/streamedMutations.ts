@@ -64,6 +64,9 @@ export function createStreamedMutations(commits: HistoryCommits) {
       .catch(() => {});
   }
 
+  // At a reload there's usually time to store what the user has read.
+  globalThis.window?.addEventListener("beforeunload", () => [...pending.keys()].forEach(flush));
+
   function flushChat(chatId: string): void {
     for (const [key, entry] of [...pending]) if (entry.chatId === chatId) flush(key);
   }
