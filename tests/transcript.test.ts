@@ -178,6 +178,11 @@ it("takes answers of several lines, and keeps what was begun through a reload", 
 
   await page.getByTestId("permission-deny").click();
   expect(lastResult()).toMatch(/a\.example\\nb\.example.*Teal\\nor so/);
+  // Whoever gives no reason after all is back at the question.
+  await page.keyboard.press("Escape");
+  await page.getByTestId("permission-deny").and(focused()).waitFor();
+  await letKeysCount();
+  await page.keyboard.press("Enter");
   await write("Not this", "but");
   await page.getByRole("button", { name: "Edit message" }).click();
   await write(" again");
@@ -248,6 +253,25 @@ it("keeps a question in view when the user goes on to a taller one, also after a
   await page.keyboard.press("Enter");
   await page.getByText("All is clear.").waitFor();
   expect(lastResult()).toMatch(/Ann.*Red/s);
+});
+
+it("shows a question that is taller than the chat from its beginning, and the reply to its answer", async () => {
+  const options = ["Red", "Green", "Blue", "Black"].map((label) => ({ label, description: `Like ${label}` }));
+  await page.setViewportSize({ width: 1100, height: 540 });
+  provider.nextRound({ call: "AskUserQuestion", input: { questions: [{ question: "Which?", options }] } });
+  provider.nextRound(lines);
+  await send("Ask me");
+  await page.getByTestId("question-option-0").and(focused()).waitFor();
+  const top = (part: Locator) => part.evaluate((e) => e.getBoundingClientRect().top);
+  expect((await top(page.getByTestId("question-tab-0"))) - (await top(list()))).toBeGreaterThanOrEqual(0);
+  // The first key shows the rest, the second chooses and the third sends.
+  for (let keys = 0; keys < 3; keys++) {
+    await letKeysCount();
+    await page.keyboard.press("Enter");
+  }
+  await page.getByText("Line 79.").waitFor();
+  await expect.poll(distance).toBeLessThan(20);
+  expect(lastResult()).toContain("Red");
 });
 
 it("shows the host's clock of a question in every window, until somebody touches it", async () => {

@@ -48,7 +48,7 @@ export function readsOnAt(button: Element): boolean {
 }
 
 /** Scrolls to the part of a question that hasn't been shown, or to the question itself if it's out of view. */
-function showRest(asked: HTMLElement): boolean {
+export function showRest(asked: HTMLElement): boolean {
   const { start, end, isTooTall } = viewOf(asked);
   if (!(end && (start || (isTooTall && begun.has(asked))))) {
     if (isTooTall && start) begun.add(asked);

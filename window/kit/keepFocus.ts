@@ -44,8 +44,11 @@ const nameOf = (control: Element) => control.getAttribute("aria-label") ?? contr
  * before. In a row with several controls it's the one with the same name, so that a user who removes row after
  * row presses nothing else.
  */
-function findHeir(places: readonly Place[], pressed: Element): HTMLElement | undefined {
-  const asked = pressed.closest("[data-asks]");
+function findHeir(
+  places: readonly Place[],
+  pressed: Element,
+  asked: Element | null,
+): HTMLElement | undefined {
   for (const [area, before] of places) {
     if (!area.isConnected) continue;
     const controls = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
@@ -97,12 +100,13 @@ export function keepFocus(): void {
       lastPlaces = [placesOf(pressed), ...lastPlaces].slice(0, 3);
       const places = lastPlaces.flat();
       // A text field that still exists was left with Escape, and lost the focus on purpose.
+      const asked = pressed.closest("[data-asks]");
       const isField = pressed.matches("input, textarea, [contenteditable]");
       const check = () => {
         if (!isFocusLost()) return;
         const isBack = pressed.isConnected && isReachable(pressed) && !pressed.matches(":disabled");
         if (isBack ? isField : document.activeElement === stopgap) return;
-        const heir = isBack ? pressed : findHeir(places, pressed);
+        const heir = isBack ? pressed : findHeir(places, pressed, asked);
         stopgap = isBack ? undefined : heir;
         passedAt = Date.now();
         heir?.focus({ preventScroll: true });

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
-import { findUnread, isText, settle, viewOf } from "../../keyboard";
+import { findUnread, isText, settle, showRest, viewOf } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
@@ -72,7 +72,10 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
       if (isEmptyComposer(activeElement, asked)) composer.current = activeElement;
       else if (activeElement !== document.body && !(isHandedOn && isFocusLost())) return;
       const { start, end, isTooTall } = viewOf(asked);
-      if ((start && end) || isTooTall) latest.current();
+      if (!(start && end) && !isTooTall) return;
+      // What is too tall is read from its beginning. The next keys show the rest.
+      if (!start) showRest(asked);
+      latest.current();
     };
     const wait = () => {
       clearTimeout(timer);
