@@ -14,9 +14,15 @@ const PACKAGES = [
   "PIL",
 ];
 const LIST = `import importlib.util, platform; print(platform.python_version(), *[name for name in ${JSON.stringify(PACKAGES)} if importlib.util.find_spec(name)])`;
+/** On a Mac and on Windows, LibreOffice isn't on the PATH. */
+const LIBRE_OFFICE = [
+  "/Applications/LibreOffice.app/Contents/MacOS/soffice",
+  "C:\\Program Files\\LibreOffice\\program\\soffice.exe",
+];
 const OTHERS: [name: string, programs: string[]][] = [
   ["Node", ["node"]],
   ["LibreOffice", ["soffice", "libreoffice"]],
+  ...LIBRE_OFFICE.map((path): [string, string[]] => [`LibreOffice (${path})`, [path]]),
   ["Pandoc", ["pandoc"]],
 ];
 

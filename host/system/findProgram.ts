@@ -1,4 +1,4 @@
-import { accessSync, constants } from "node:fs";
+import { accessSync, constants, existsSync } from "node:fs";
 import { delimiter, isAbsolute, join } from "node:path";
 
 const isWindows = process.platform === "win32";
@@ -32,10 +32,26 @@ export function findProgram(programs: string[], env?: NodeJS.ProcessEnv): string
   return programs.flatMap(places).flatMap(withEnding).find(isExecutable) ?? null;
 }
 
+/** Where a Mac has Apple's developer tools, if the user has installed them. */
+const DEVELOPER_TOOLS = [
+  "/Library/Developer/CommandLineTools",
+  "/Applications/Xcode.app/Contents/Developer",
+  "/var/db/xcode_select_link",
+];
+
+/**
+ * Every Mac has these files. But without the developer tools, they are no programs: each start only opens a dialog that
+ * offers to install the tools.
+ */
+const isOnlyOffered = (path: string) =>
+  process.platform === "darwin" &&
+  /^\/usr\/bin\/(git|python3)$/.test(path) &&
+  !DEVELOPER_TOOLS.some(existsSync);
+
 function isExecutable(path: string): boolean {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return !isOnlyOffered(path);
   } catch {
     return false;
   }

@@ -1,6 +1,6 @@
 import { chmod, copyFile, writeFile } from "node:fs/promises";
 import { delimiter, join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { makeFolder } from "../../tests/support/vantre";
 import { runToEnd } from "./spawn";
 
@@ -21,6 +21,19 @@ it("takes no program from the working folder, whatever the PATH says", async () 
   await expect(runToEnd("planted", [], { cwd, env })).rejects.toMatchObject({ code: "ENOENT" });
   expect((await runToEnd("node", ["-p", "1"], { cwd, env })).stdout).toBe("1\n");
 });
+
+it.runIf(process.platform === "linux")(
+  "leaves git alone on a Mac without developer tools, where it would only open a dialog",
+  async () => {
+    const platform = vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
+    onTestFinished(() => platform.mockRestore());
+    await expect(runToEnd("git", ["--version"], { env: { PATH: "/usr/bin" } })).rejects.toMatchObject({
+      code: "ENOENT",
+    });
+    const own = await folderWith("git", "#!/bin/sh\necho own");
+    expect((await runToEnd("git", ["--version"], { env: { PATH: `/usr/bin:${own}` } })).stdout).toBe("own\n");
+  },
+);
 
 it.runIf(isWindows)(
   "starts the scripts that Windows has for programs, with arguments as they are",

@@ -18,7 +18,8 @@ function locate<Its extends Options>(
   args: readonly string[] = [],
   options = {} as Its,
 ): [string, readonly string[], Its] {
-  if (options.shell || (!isWindows && pathFolders(options.env).every(isAbsolute)))
+  // Linux finds programs as `findProgram` does, unless the PATH has relative folders.
+  if (options.shell || (process.platform === "linux" && pathFolders(options.env).every(isAbsolute)))
     return [command, args, options];
   const isPath = /[/\\]/.test(command);
   const named = isPath ? resolve(String(options.cwd ?? "."), command) : command;
