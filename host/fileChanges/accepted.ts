@@ -42,6 +42,7 @@ export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, wri
  * text that the file had before this change.
  */
 export async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
+  row.reviewed = row.lastSeen;
   const baseline = (await readBaseline(chat, row))?.hash ?? null;
   chat.snapshots.noteReview({ filePath: row.filePath, present: row.lastSeen, baseline }, before);
 }

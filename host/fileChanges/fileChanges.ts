@@ -364,7 +364,7 @@ export function createFileChanges(options: Options): FileChanges {
       let isReviewed = false;
       await reviewEach(chatId, async ({ snapshots }) => {
         const row = snapshots.rows.findLast((known) => known.filePath === path);
-        if ((row?.reverted || row?.decisions) && row.lastSeen === hash) isReviewed = true;
+        if (row?.reviewed === hash) isReviewed = true;
       });
       return isReviewed;
     },

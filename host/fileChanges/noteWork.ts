@@ -9,7 +9,7 @@ import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { readBaseline, setAccepted, settleDecisions } from "./accepted";
-import { readContent } from "./readContent";
+import { type Content, readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -67,6 +67,11 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const current = await readContent(row.filePath);
   const hash = hashOf(current);
   if (hash === row.written) return;
+  if (await keepDecisions(chat, row, current)) {
+    await keepAsWritten(snapshots, row, true);
+    row.written = hash;
+    return snapshots.save();
+  }
   await settleDecisions(chat, row);
   const baseline = await readBaseline(chat, row);
   const written = await readContent(snapshots.pathOf(row.snapshotId, "written"));
@@ -108,6 +113,30 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   row.written = hash;
   if (hash === row.unmixed) row.unmixed = undefined;
   await snapshots.save();
+}
+
+/**
+ * Adds somebody else's changes to the texts that the user's decisions compare, so that each decision can still be undone.
+ * Returns false if the decisions don't fit the file any more.
+ */
+async function keepDecisions(chat: ReviewedChat, row: Snapshot, current: Content | null): Promise<boolean> {
+  const { snapshots, withOthersChanges, acceptedText } = chat;
+  const { snapshotId, baselineExisted, decisions } = row;
+  if (!decisions || !baselineExisted || !current?.isExact) return false;
+  const [baseline, proposed, written] = await Promise.all(
+    (["baseline", "proposed", "written"] as const).map((part) =>
+      readContent(snapshots.pathOf(snapshotId, part)),
+    ),
+  );
+  if (!baseline?.isExact || !proposed?.isExact || !written?.isExact) return false;
+  if (written.hash !== row.written || current.hash === baseline.hash) return false;
+  const before = await withOthersChanges(baseline.text, written.text, current.text);
+  const after = await withOthersChanges(proposed.text, written.text, current.text);
+  if (before === null || after === null) return false;
+  if ((await acceptedText(before, after, decisions, true)) !== current.text) return false;
+  await snapshots.replace(snapshotId, "baseline", before);
+  await snapshots.replace(snapshotId, "proposed", after);
+  return true;
 }
 
 /**

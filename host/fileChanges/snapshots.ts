@@ -30,6 +30,8 @@ export interface Snapshot {
   lastSeen: string | null;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
+  /** hash of the file after the user last accepted or reverted changes */
+  reviewed?: string | null;
   /**
    * The chat's changes can disappear from the file and come back later, for example with `git stash`. While they are
    * gone, this is the hash of the text that contained them.
