@@ -10,15 +10,15 @@ interface Restoring {
   filePath: string;
   snapshotId: string;
   /**
-   * the text that the file should get. Null deletes the file. If this is undefined, the file becomes exactly what it
-   * was before the revert.
+   * the text that the file should get. Null deletes the file. If this is undefined, the chat's changes are put back, and
+   * what somebody has changed since the revert stays.
    */
   previousOnDiskContent?: string | null;
 }
 
 /**
  * When the user reverts a file, the chat's changes are removed from it. This undoes the revert: the file gets its
- * changes back, and the user can review them again. What somebody has changed since the revert stays.
+ * changes back, and the user can review them again.
  */
 export async function restoreSnapshot(
   chat: ReviewedChat,
@@ -61,7 +61,7 @@ async function putBack(
   const row = snapshots.rows.find((known) => known.snapshotId === snapshotId);
   if (!row?.reverted || row.reverted.isOvertaken || row.filePath !== filePath)
     throw new Error(`There is no revert of ${filePath} to undo.`);
-  await takeInChanges(chat, row);
+  if (previousOnDiskContent === undefined) await takeInChanges(chat, row);
   const before = hashOf(await readUntouched(chat, row));
 
   const { existed, mode } = row.reverted;
