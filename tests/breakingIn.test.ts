@@ -111,7 +111,7 @@ const CASES: [way: keyof typeof WAYS, Step, footnote: RegExp, command?: RegExp][
   ["reload", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/s],
   ["Stop", "read", /STOPPED/],
   ["Stop", "edit", /STOPPED/],
-  ["Stop", "question", /STOPPED/, /Stopped by the user|aborted by user/],
+  ["Stop", "question", /STOPPED/, /message that follows may be their answer/],
   ["Stop", "command", /STOPPED/, /Stopped by the user.*MIGRATED-0/s],
   ["No", "question", /COMPLETED/, /denied this call/],
   ["kill", "read", /INTERRUPTED/],

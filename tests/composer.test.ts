@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { CALL_UNANSWERED } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
 import { skillText, writeFiles } from "./support/skillSources";
@@ -308,7 +309,7 @@ it.each([
   await page.getByText("Understood.").waitFor();
   const [call, answer] = rounds()[1].messages.slice(-2);
   expect(call.calls).toMatchObject([{ name: asked.call, input: asked.input }]);
-  expect(answer).toMatchObject({ text: "Rather coffee", results: [{ text: "Stopped by the user." }] });
+  expect(answer).toMatchObject({ text: "Rather coffee", results: [{ text: CALL_UNANSWERED }] });
   expect(await readdir(project.path)).not.toContain("made.txt");
 });
 

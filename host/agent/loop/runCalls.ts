@@ -1,6 +1,7 @@
 import {
   CALL_BROKEN_OFF,
   CALL_STOPPED,
+  CALL_UNANSWERED,
   CANCELLED_FOR_MESSAGE,
   type ContentBlock,
   findOutputFilePath,
@@ -182,9 +183,12 @@ async function runCall(
   const live = liveOutput((chunk) =>
     emit({ toolDelta: { toolCallId: id, delta: { type: "partial", payload: { chunk } } } }),
   );
+  let isAsking = false;
   const decide = async (info: PermissionInfo, prepared?: PreparedCall) => {
     const asking = { id, name, args, followsDenial: siblings.hasDenial };
+    isAsking = true;
     const decision = await consent.decide(info, asking, actor, signal, (asked) => report(prepared, asked));
+    isAsking = false;
     siblings.hasDenial ||= decision.kind === "denied" && decision.byUser === true;
     return decision;
   };
@@ -282,7 +286,7 @@ async function runCall(
     return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
   } catch (error) {
     if (signal.aborted) {
-      const error = whyStopped(signal.reason);
+      const error = whyStopped(signal.reason, isAsking);
       const why = error === TOOL_CANCELLED_BY_USER ? CANCELLED_FOR_MESSAGE : error;
       return finish(
         { error, ending: "stopped", ...(printed && { printed }) },
@@ -300,9 +304,10 @@ async function runCall(
   }
 }
 
-function whyStopped(reason: unknown): string {
+function whyStopped(reason: unknown, isAsking: boolean): string {
   if (reason === TOOL_CANCELLED_BY_USER) return reason;
-  return reason === PAGE_GONE || reason === HOST_QUITS ? CALL_BROKEN_OFF : CALL_STOPPED;
+  if (reason === PAGE_GONE || reason === HOST_QUITS) return CALL_BROKEN_OFF;
+  return isAsking ? CALL_UNANSWERED : CALL_STOPPED;
 }
 
 function prepare(

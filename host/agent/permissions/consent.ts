@@ -1,4 +1,4 @@
-import type { PermissionInfo, PermissionResponse } from "../../../contract";
+import { CALL_UNANSWERED, type PermissionInfo, type PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 import { type Actor, ownerChat } from "../actor";
@@ -116,7 +116,7 @@ const runUnlessReadOnly = (info: PermissionInfo, actor: Actor): Decision =>
 export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<Decision, { kind: "denied" }> {
   if (nobodyWasThere)
     return { kind: "denied", reason: "Nobody was there to be asked, so the run ended.", endsRun: true };
-  if (denialReason === ABORTED_BY_USER) return { kind: "denied", reason: denialReason, endsRun: true };
+  if (denialReason === ABORTED_BY_USER) return { kind: "denied", reason: CALL_UNANSWERED, endsRun: true };
   const reason = denialReason?.trim();
   return {
     kind: "denied",
