@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { getStoreApi } from "../../../core";
-import { useTranslation } from "../../../i18n";
+import { nameOfKey, useTranslation } from "../../../i18n";
+import { keysOf } from "../../../keyboard";
 import { Button, ConfirmModal } from "../../../kit";
 import { type CloseTabDecision, useCloseTabConfirmStore } from "./closeTabConfirmStore";
 
@@ -39,7 +40,7 @@ export function CloseTabConfirmHost() {
       <p>
         <b>{pending.tabTitle}</b>
       </p>
-      <p>{t("chat:closeTabConfirm.body")}</p>
+      <p>{t("chat:closeTabConfirm.body", { keys: keysOf("reopenTab").map(nameOfKey).join("+") })}</p>
     </ConfirmModal>
   );
 }
