@@ -108,6 +108,14 @@ test("what was typed into the editor outlasts a look elsewhere, until it's cance
   press("Cancel");
   expect(second.onClose).toHaveBeenCalledOnce();
   second.leave();
+
+  const drafted = openEditor({ prefill: { name: "Drafted by a model", isBegun: true } });
+  press("Back");
+  drafted.leave();
+  const resumed = openEditor({});
+  expect(nameField().value).toBe("Drafted by a model");
+  press("Cancel");
+  resumed.leave();
   openEditor({});
   expect(nameField().value).toBe("");
 });

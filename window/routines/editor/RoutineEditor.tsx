@@ -51,14 +51,21 @@ function useBranches(project: string) {
 }
 
 /** The editor of a routine. Nothing is stored until the user saves. */
-export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: RoutineEditorProps) {
+export function RoutineEditor({ existing, prefill, onClose, onSaved }: RoutineEditorProps) {
   const { t } = useTranslation();
   const inMode = useAppsTranslation();
   const id = useId();
   const currentPath = useCurrentProjectPath() ?? "";
-  const [begun] = useState(() => initialForm(existing, prefill, currentPath));
-  // The key contains the stored routine. If that was changed elsewhere, the unsaved form isn't shown again.
-  const [formKey] = useState(() => JSON.stringify([existing?.routine.id, inputOfForm(begun, true)]));
+  const [begun] = useState(() => initialForm(existing, prefill ?? {}, currentPath));
+  const [formKey] = useState(() => {
+    // An empty form isn't needed while the user has left another new one unsaved.
+    const left = !existing && !prefill && [...unsaved.keys()].findLast((key) => key.startsWith("[null,"));
+    if (left) return left;
+    // The key contains the stored routine. If that was changed elsewhere, the unsaved form isn't shown again.
+    const key = JSON.stringify([existing?.routine.id, inputOfForm(begun, true)]);
+    if (prefill?.isBegun && !unsaved.has(key)) unsaved.set(key, begun);
+    return key;
+  });
   const [form, setForm] = useState(() => unsaved.get(formKey) ?? begun);
   const [state, setState] = useState<"editing" | "nameMissing" | "saving" | "failed">("editing");
   const isSaving = useRef(false);

@@ -40,7 +40,7 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
     // The user may be writing in the editor by now.
     if (useRoutinesStore.getState().view.kind === "editor") return;
     type("");
-    onNew(drafted);
+    onNew({ ...drafted, isBegun: true });
   }
 
   return (

@@ -11,6 +11,8 @@ export interface RoutineDraft {
   targetBranch?: string;
   useWorktree?: boolean;
   permissionMode?: RoutinePermission;
+  /** it was made from the user's words, so it's kept like a form that they have changed */
+  isBegun?: true;
 }
 
 /** The studio page from which a view was opened, for the back button. */
