@@ -79,7 +79,9 @@ export function makeTabStore(projectPath: string | null, workspaceMode: Workspac
     () => store.getState()._followActiveTab(),
   );
   store.subscribe((state, before) => {
-    const hasChanged = SAVED.some((field) => state[field] !== before[field]);
+    // Tabs that were opened while the layout was loading are saved as soon as it's loaded.
+    const hasChanged =
+      state.tabsRestored !== before.tabsRestored || SAVED.some((field) => state[field] !== before[field]);
     if (hasChanged && state.tabsRestored && state.currentPath) void state.saveTabState();
   });
   return store;

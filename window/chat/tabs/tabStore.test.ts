@@ -92,6 +92,15 @@ describe("a saved layout", () => {
     expect(saves().map((state) => state.tabs[0].title)).toEqual(["z"]);
   });
 
+  it("gets the tab that the user opened while it was read", async () => {
+    const restoring = ensureTabsRestored(store);
+    tabs().addTab(tab("d"));
+    await restoring;
+    await settle();
+    const [save] = saves().slice(-1);
+    expect(save.tabs.map(({ id }) => id)).toEqual(["a", "b", "c", "d"]);
+  });
+
   it("loses the tabs of chats that are gone, and none while the host can't tell", async () => {
     known = ["a", "c"];
     await restored();
