@@ -312,6 +312,27 @@ it("shows the host's clock of a question in every window, until somebody touches
   expect(messages.flatMap(({ results }) => results).at(-1)?.text).toContain("Red");
 });
 
+it("shows what was asked in another window while the chat's tab was hidden", async () => {
+  const finished = (window: Page) => window.getByTestId("stop-button").waitFor({ state: "detached" });
+  provider.nextRound("First answer.");
+  await send("First question");
+  await page.getByText("First answer.").waitFor();
+  await finished(page);
+  const other = await openWindow(browser, chatWindow.vantre.address);
+  await other.getByText(basename(chatWindow.project.path), { exact: true }).click();
+  await other.getByText("First answer.").waitFor();
+  await page.keyboard.press("Control+t");
+  await page.getByText("First answer.").waitFor({ state: "detached" });
+  provider.nextRound("Second answer.");
+  await other.getByTestId("chat-input").fill("Second question");
+  await other.keyboard.press("Enter");
+  await other.getByText("Second answer.").waitFor();
+  await finished(other);
+  await other.close();
+  await page.getByRole("tab").first().click();
+  await page.getByText("Second answer.").waitFor();
+});
+
 it("shows what a command prints while it runs", async () => {
   provider.nextRound(run(`echo first; ${waitsForFile("go")}; echo second`));
   provider.nextRound("It ran.");

@@ -17,11 +17,25 @@ export const refreshChatListLater = createSchedules(
 );
 
 async function reload(chatId: string): Promise<void> {
-  const { getChatStateBySession, _restoreChatMessages } = chatStore.getState();
   const isElsewhere = useRemoteSessionStore.getState().bySession[chatId]?.isActive;
-  if (getChatStateBySession(chatId)?.isGenerating && !isElsewhere) return;
+  if (chatStore.getState().getChatStateBySession(chatId)?.isGenerating && !isElsewhere) return;
+  await readAgain(chatId);
+}
+
+/** Shows what other windows have changed while no view here followed the chat. */
+export async function catchUp(chatId: string): Promise<void> {
+  const { getChatStateBySession, getSessionProject } = chatStore.getState();
+  const shown = () => getChatStateBySession(chatId)?.historyRevision;
+  const projectPath = getSessionProject(chatId);
+  // A chat that isn't loaded yet is being read anyway.
+  if (!projectPath || shown() === undefined) return;
+  const stored = await window.hostAPI.getConversationHistory(projectPath, chatId).catch(() => null);
+  if (stored && stored.revision > (shown() ?? stored.revision)) await readAgain(chatId);
+}
+
+async function readAgain(chatId: string): Promise<void> {
   try {
-    await _restoreChatMessages(chatId);
+    await chatStore.getState()._restoreChatMessages(chatId);
     showLiveReply(chatId);
   } catch (error) {
     logger.warn(

@@ -1,4 +1,5 @@
 import { useRemoteSessionStore } from "../../context";
+import { catchUp } from "./mirroredHistory";
 import { subscribeRemoteSessionMirror } from "./subscribeRemoteSessionMirror";
 
 /** how many views show each chat */
@@ -10,6 +11,7 @@ export function watchRemoteSession(chatId: string): () => void {
   subscribeRemoteSessionMirror();
   views.set(chatId, (views.get(chatId) ?? 0) + 1);
   remote.watch(chatId);
+  void catchUp(chatId);
   return () => {
     remote.unwatch(chatId);
     const left = (views.get(chatId) ?? 1) - 1;
