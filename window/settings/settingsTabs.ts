@@ -18,7 +18,7 @@ export const SettingsTab = {
 
 export type SettingsTab = (typeof SettingsTab)[keyof typeof SettingsTab];
 
-/** The names of the tabs in search results. They are the same in every interface language. */
+/** The English names of the tabs, by which the companion opens them. */
 export const SETTINGS_TAB_LABELS: Readonly<Record<SettingsTab, string>> = {
   general: "General",
   code: "Code",

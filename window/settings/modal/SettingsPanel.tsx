@@ -89,6 +89,7 @@ export function SettingsPanel({
       <TabRail offeredTabs={offeredTabs} activeTab={shownTab} onSelect={setActiveTab} />
       <div className={styles.main}>
         <PanelSearch
+          pages={pages}
           rightAccessory={rightAccessory}
           onNavigate={(tab, id) => {
             setActiveTab(tab);

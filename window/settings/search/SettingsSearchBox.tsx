@@ -2,7 +2,8 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 
 import type { ModelProvider } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { isCommitEnterKey, SearchBox } from "../../kit";
-import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
+import type { SettingsPages } from "../modal/settingsPages";
+import type { SettingsTab } from "../settingsTabs";
 import { findSettings } from "./findSettings";
 import styles from "./SettingsSearchBox.module.css";
 import type { SettingsSearchEntry } from "./searchEntries";
@@ -11,6 +12,7 @@ import { useSearchIndex } from "./useSearchIndex";
 interface SettingsSearchBoxProps {
   onNavigate: (tab: SettingsTab, id: string) => void;
   providers: readonly ModelProvider[];
+  pages: SettingsPages;
   leftAccessory?: ReactNode;
   rightAccessory?: ReactNode;
 }
@@ -22,6 +24,7 @@ const rowId = (index: number) => `search-result-${index}`;
 export function SettingsSearchBox({
   onNavigate,
   providers,
+  pages,
   leftAccessory,
   rightAccessory,
 }: SettingsSearchBoxProps) {
@@ -41,6 +44,10 @@ export function SettingsSearchBox({
   const type = (text: string) => {
     setQuery(text);
     setHighlighted(0);
+  };
+  const pageTitle = (tab: SettingsTab) => {
+    const title = pages[tab]?.title;
+    return title && t(title);
   };
   const highlight = (row: number) => {
     setHighlighted(row);
@@ -117,7 +124,7 @@ export function SettingsSearchBox({
                   <span>{entry.label}</span>
                   <span className={styles.section}>{entry.section}</span>
                 </span>
-                <span className={styles.tab}>{SETTINGS_TAB_LABELS[entry.tab]}</span>
+                <span className={styles.tab}>{pageTitle(entry.tab)}</span>
               </div>
             ))}
           </div>

@@ -1,20 +1,8 @@
 import { fileSystemService } from "../../files";
-import { useTranslation } from "../../i18n";
+import { formatDecimal, useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import styles from "./ClosedFileNotice.module.css";
 import type { OpenFile, OpenFileState } from "./openFiles/OpenFile";
-
-const largeFileMessage = (size: number): string =>
-  `\u26A0\uFE0F  File Too Large to Display
-
-File size: ${(size / 2 ** 20).toFixed(2)} MB
-Maximum supported size: 10 MB
-
-Large files cannot be opened in the editor because:
-• No LLM today can process more than 10M tokens of context
-• Loading large files into memory would cause the app to crash
-
-Consider breaking this file into smaller chunks or viewing it externally.`;
 
 /** Replaces the editor if the file is too large or can't be read. */
 export function ClosedFileNotice({ file, state }: { file: OpenFile; state: OpenFileState }) {
@@ -23,7 +11,11 @@ export function ClosedFileNotice({ file, state }: { file: OpenFile; state: OpenF
   return (
     <div className={styles.notice}>
       <h2>{isLarge ? t("fileBrowser:editor.largeFileTitle") : t("fileBrowser:editor.unreadable")}</h2>
-      <p>{isLarge ? largeFileMessage(state.size) : state.reason}</p>
+      <p>
+        {isLarge
+          ? t("fileBrowser:editor.largeFile", { size: formatDecimal(state.size / 2 ** 20, 2) })
+          : state.reason}
+      </p>
       {isLarge ? (
         <RevealButton path={file.path} />
       ) : (
