@@ -16,6 +16,7 @@ export type GitErrorCode =
   | "MESSAGE_TOO_LONG"
   | "NO_MODEL"
   | "NO_CHANGES"
+  | "ONLY_NEW_FILES"
   | "SUGGEST_FAILED"
   | "CONFLICTS"
   | "NOTHING_TO_DO"

@@ -3,7 +3,7 @@ import type { CallModel } from "../models/modelCall";
 import { GitFailure } from "../system/git/GitFailure";
 import { runGit } from "../system/git/runGit";
 import { LONGEST_COMMIT_MESSAGE } from "./git/commit";
-import { isStaged, isTracked, readChanges } from "./git/readChanges";
+import { isStaged, isTracked, isUntracked, readChanges } from "./git/readChanges";
 import { PLAIN_DIFF } from "./git/readPatches";
 import { ShortDiff } from "./shortDiff";
 
@@ -62,7 +62,8 @@ export async function suggestCommitMessage(
   callModel: CallModel,
 ): Promise<string> {
   const changes = await readChanges(root);
-  if (!changes.some(isTracked)) throw new GitFailure("NO_CHANGES");
+  if (!changes.some(isTracked))
+    throw new GitFailure(changes.some(isUntracked) ? "ONLY_NEW_FILES" : "NO_CHANGES");
   if (!preset) throw new GitFailure("NO_MODEL");
   const compared = changes.some(isStaged) ? ["--cached"] : [];
   return writeCommitMessage(root, compared, { callModel, preset, limitMs: SUGGESTION_MS });

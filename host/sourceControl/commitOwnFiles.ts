@@ -5,7 +5,7 @@ import { pathInGit } from "../system/git/pathInGit";
 import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
 import { gitOnPaths, literal } from "./git/paths";
-import { pathOf, readChanges } from "./git/readChanges";
+import { isUntracked, pathOf, readChanges } from "./git/readChanges";
 
 export interface OwnCommit {
   files: string[];
@@ -42,7 +42,7 @@ export async function commitOwnFiles(
   const changes = (await readChanges(root)).filter(({ path }) => own.has(path));
   if (changes.length === 0) return;
   const files = [...new Set(changes.map(pathOf))];
-  const newFiles = changes.filter(({ kind }) => kind === "untracked").map(pathOf);
+  const newFiles = changes.filter(isUntracked).map(pathOf);
   let message = plainMessage(files);
   let announced: string[] = [];
   try {

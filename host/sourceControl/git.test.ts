@@ -496,6 +496,10 @@ describe("a suggested message", () => {
     await expect(suggestCommitMessage(root, preset, answering("x"))).rejects.toMatchObject({
       code: "NO_CHANGES",
     });
+    sh("touch new");
+    await expect(suggestCommitMessage(root, preset, answering("x"))).rejects.toMatchObject({
+      code: "ONLY_NEW_FILES",
+    });
     sh("echo staged > a; echo noise > package-lock.json; git add -A; echo unstaged > b");
     await expect(suggestCommitMessage(root, null, answering("x"))).rejects.toMatchObject({
       code: "NO_MODEL",

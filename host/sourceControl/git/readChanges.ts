@@ -53,5 +53,6 @@ export const readWorkingFiles = async (root: string): Promise<GitWorkingFile[]> 
 
 export const isStaged = ({ kind, indexStatus }: Change): boolean => kind === "tracked" && indexStatus !== ".";
 export const isTracked = ({ kind }: Change): boolean => kind === "tracked";
+export const isUntracked = ({ kind }: Change): boolean => kind === "untracked";
 export const isUnmerged = ({ kind }: Change): boolean => kind === "unmerged";
 export const pathOf = ({ path }: Change): string => path;

@@ -3,7 +3,7 @@ import { GitFailure } from "../../system/git/GitFailure";
 import { resolveName } from "../../system/git/resolveName";
 import { findObstacle, notRestored } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
-import { type Change, pathOf, readChanges } from "./readChanges";
+import { type Change, isUntracked, pathOf, readChanges } from "./readChanges";
 
 /**
  * Stages the files. If one of the paths is another repository inside this one, git stages only a link to its commit.
@@ -11,7 +11,7 @@ import { type Change, pathOf, readChanges } from "./readChanges";
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
-  const listedAsNew = (await readChanges(root)).filter(({ kind }) => kind === "untracked");
+  const listedAsNew = (await readChanges(root)).filter(isUntracked);
   const newPaths = new Set(listedAsNew.map(pathOf));
   const [created, known] = [true, false].map((isNew) => paths.filter((path) => newPaths.has(path) === isNew));
   // Files that git already tracks need "-u". Without it, "git add" fails for a tracked file in an ignored folder.

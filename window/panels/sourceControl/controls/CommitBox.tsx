@@ -63,7 +63,7 @@ export function CommitBox() {
   const leftOut = unstaged.filter(({ kind }) => kind === "untracked").length;
   const leftOutHint = situation.hasTracked
     ? t("common:sourceControl.newFilesLeftOut", { count: leftOut })
-    : t("common:sourceControl.onlyNewFiles");
+    : t("common:sourceControl.error.ONLY_NEW_FILES");
   const hints: Partial<Record<CommitAction, string>> = {
     commitAll: leftOut > 0 ? leftOutHint : t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
