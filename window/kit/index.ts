@@ -8,7 +8,7 @@ export { Loading, Muted, Row, Stack } from "./blocks";
 export { Chip, ChipButton } from "./Chip";
 export { ConfirmModal } from "./ConfirmModal";
 export { cleanKey } from "./cleanKey";
-export { CODE_EDITOR_THEME, loadCodeEditor, STICKY_BY_INDENTATION } from "./codeEditor/loadCodeEditor";
+export { COMMON_EDITOR_OPTIONS, loadCodeEditor } from "./codeEditor/loadCodeEditor";
 export { copyText } from "./copyText";
 export { Dialog, DialogButtons, DialogTitle } from "./Dialog";
 export { designTokens } from "./designTokens";

@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { CODE_EDITOR_THEME, loadCodeEditor, STICKY_BY_INDENTATION } from "../../kit";
+import { COMMON_EDITOR_OPTIONS, loadCodeEditor } from "../../kit";
 import { type DiffChangeGroup, groupChanges, type LineRange } from "./changeGroups";
 import type { DiffExcerpt } from "./historicalTexts";
 
@@ -48,7 +48,6 @@ export function useInlineDiff(
       const modified = monaco.editor.createModel(excerpt.modified, language);
       const diff = monaco.editor.createDiffEditor(element.current, {
         ...OPTIONS,
-        theme: CODE_EDITOR_THEME,
         ignoreTrimWhitespace: false,
         wordWrap: firstWordWrap.current,
         diffWordWrap: firstWordWrap.current,
@@ -88,6 +87,7 @@ export function useInlineDiff(
 }
 
 const OPTIONS: editor.IStandaloneDiffEditorConstructionOptions = {
+  ...COMMON_EDITOR_OPTIONS,
   readOnly: true,
   renderSideBySide: false,
   fontSize: 11,
@@ -95,7 +95,6 @@ const OPTIONS: editor.IStandaloneDiffEditorConstructionOptions = {
   renderOverviewRuler: false,
   overviewRulerLanes: 0,
   scrollBeyondLastLine: false,
-  stickyScroll: STICKY_BY_INDENTATION,
   automaticLayout: true,
   renderLineHighlight: "line",
   renderWhitespace: "selection",

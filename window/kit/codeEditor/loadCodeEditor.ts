@@ -4,14 +4,16 @@ import { codeEditorColours } from "./codeEditorColours";
 
 export type CodeEditorModule = typeof Monaco;
 
-/** The theme for all editors and diff editors. It follows the window's theme. */
-export const CODE_EDITOR_THEME = "vantreTheme";
+const THEME = "vantreTheme";
 
-/**
- * Chooses the sticky lines at the top by their indentation. By default, the editor would load the language's
- * worker for this.
- */
-export const STICKY_BY_INDENTATION = { defaultModel: "indentationModel" } as const;
+/** The options that all editors and diff editors have in common. */
+export const COMMON_EDITOR_OPTIONS = {
+  theme: THEME,
+  // Chooses the sticky lines at the top. By default, the editor would load the language's worker for this.
+  stickyScroll: { defaultModel: "indentationModel" },
+  // Dashes and letters of other scripts aren't marked, since most languages need them. Invisible characters are.
+  unicodeHighlight: { ambiguousCharacters: false },
+} as const;
 
 let loading: Promise<CodeEditorModule> | undefined;
 
@@ -55,7 +57,7 @@ async function load(): Promise<CodeEditorModule> {
   }
   const defineTheme = () => {
     const isLight = useGlobalStore.getState().theme === "light";
-    monaco.editor.defineTheme(CODE_EDITOR_THEME, {
+    monaco.editor.defineTheme(THEME, {
       base: isLight ? "vs" : "vs-dark",
       inherit: true,
       ...codeEditorColours(),

@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { CODE_EDITOR_THEME, designTokens, STICKY_BY_INDENTATION } from "../../kit";
+import { COMMON_EDITOR_OPTIONS, designTokens } from "../../kit";
 import { isLargeText } from "./openFiles/fileTexts";
 
 const BAR_PX = 4;
@@ -13,10 +13,8 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   const isProse = PROSE.includes(model.getLanguageId());
   return {
     wordWrap: isProse ? "on" : "off",
-    // Marks letters that look like others. In prose it would mark dashes and words of other scripts.
-    unicodeHighlight: { ambiguousCharacters: !isProse },
     folding: isSmall,
-    stickyScroll: { ...STICKY_BY_INDENTATION, enabled: isSmall },
+    stickyScroll: { ...COMMON_EDITOR_OPTIONS.stickyScroll, enabled: isSmall },
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
     // Enter would accept a suggestion, but in prose it's meant as a new line.
@@ -25,8 +23,8 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
 };
 
 export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = {
+  ...COMMON_EDITOR_OPTIONS,
   model: null,
-  theme: CODE_EDITOR_THEME,
   fontSize: 11,
   fontWeight: "normal",
   fontFamily: designTokens.typography.fontFamilyMonospace,
