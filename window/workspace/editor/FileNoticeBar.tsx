@@ -1,11 +1,19 @@
+import { useEffect, useRef } from "react";
 import { useTranslation } from "../../i18n";
 import { Button, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
 
+const LIGHT_MS = 700;
+
 /** A warning about the open file, with buttons for what the user can do. */
 export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNotice }) {
   const { t } = useTranslation();
+  const bar = useRef<HTMLDivElement>(null);
+  // Another attempt to save can end with the same notice, which then lights up again.
+  useEffect(() => {
+    if (notice) bar.current?.animate([{ background: "var(--vantre-unifiedUi-warningText)" }, {}], LIGHT_MS);
+  }, [notice]);
   const saveMine = () => void file.save({ overwrite: true });
   const actions: Record<FileNotice["kind"], [label: string, run: () => void][]> = {
     deleted: [],
@@ -26,7 +34,7 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
       ? t("fileBrowser:editor.saveFailed", { reason: notice.reason })
       : t(`fileBrowser:editor.${notice.kind}`);
   return (
-    <div role="alert" className={styles.bar}>
+    <div ref={bar} role="alert" className={styles.bar}>
       <WarningIcon size={14} />
       <span className={styles.text}>{text}</span>
       {actions[notice.kind].map(([label, run]) => (
