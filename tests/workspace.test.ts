@@ -332,6 +332,29 @@ it("shows a web page of the tree as a page, whatever signs its name holds", asyn
   await vantre.stop();
 });
 
+it("shows the text of a web page from its menu, and opens the files that it links to", async () => {
+  await mkdir(at("site"));
+  await writeFile(at("look.css"), "/* look */\n");
+  await writeFile(at("site/news.html"), '<link href="../look.css">\n<a href="/one.txt">17–20 Uhr</a>\n');
+  await page.getByRole("treeitem", { name: "site", exact: true }).click();
+  const showText = async () => {
+    await page.getByRole("treeitem", { name: "news.html", exact: true }).click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Edit", exact: true }).click();
+    await until(async () => expect(await firstLine()).toContain("<link"));
+  };
+  for (const [link, text] of [
+    ["../look.css", "/* look */"],
+    ["/one.txt", "one.txt"],
+  ]) {
+    await showText();
+    // The link can be gone before the click is over, which Playwright would take for a failure.
+    await page
+      .locator(".monaco-editor .detected-link", { hasText: link })
+      .click({ modifiers: ["Control"], force: true });
+    await until(async () => expect(await firstLine()).toBe(text));
+  }
+});
+
 it("takes the keyboard along to the other pane, also to a file that was on screen there already", async () => {
   await open("one.txt");
   await tab("one.txt").waitFor();

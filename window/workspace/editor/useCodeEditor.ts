@@ -10,6 +10,7 @@ import { copyWithReference } from "./copyWithReference";
 import { keepPlace, placeIn } from "./editorPlaces";
 import { indentAsConfigured } from "./indentation";
 import type { OpenFile } from "./openFiles/OpenFile";
+import { openLinkedFiles } from "./openLinkedFiles";
 import { noteShownEditor } from "./shownEditors";
 
 interface CodeEditorPlace {
@@ -65,6 +66,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
         created = monaco.editor.create(element.current, CODE_EDITOR_OPTIONS);
         addToPreviousChat(created, tabs);
         copyWithReference(created);
+        openLinkedFiles(monaco, created);
         created.addAction({
           id: "vantre.format",
           label: i18n.t("settings:shortcuts.actions.format"),

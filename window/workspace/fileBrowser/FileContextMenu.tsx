@@ -1,7 +1,14 @@
 import type { OpenResult } from "../../../contract";
 import { raise } from "../../bridge";
 import { getHostErrorMessage, LogCategory, logger, useCurrentProjectPath } from "../../core";
-import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../../files";
+import {
+  fileSystemService,
+  isBinaryOrMediaFile,
+  openClickedFile,
+  platform,
+  programFor,
+  useFileBrowserStore,
+} from "../../files";
 import { useTranslation } from "../../i18n";
 import { copyText, Menu, type MenuItem } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
@@ -64,7 +71,18 @@ export function FileContextMenu() {
     onSelect: () =>
       void attempt(fileSystemService.openWithDefaultApp(path), "Failed to open with default app:", cantOpen),
   };
-  const ofFile = isBinaryOrMediaFile(path) ? [openWithSystem, reveal] : [reveal];
+  const editText: MenuItem = {
+    id: "edit",
+    label: t("common:buttons.edit"),
+    onSelect: () => void openClickedFile(path, { wantsText: true }),
+  };
+  // A click on a web page or a table shows it elsewhere, although the editor can open its text.
+  const hasHiddenText = programFor(path) !== "editor" && programFor(path, { wantsText: true }) === "editor";
+  const ofFile = [
+    ...(hasHiddenText ? [editText] : []),
+    ...(isBinaryOrMediaFile(path) ? [openWithSystem] : []),
+    reveal,
+  ];
   const ofEntry: MenuItem[] = [
     {
       id: "rename",
