@@ -205,10 +205,22 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await until(async () => expect(await onDisk("two.txt")).toBe("mine two.txt\n"));
 });
 
+it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {
+  await writeFile(at("old.csv"), Buffer.from("M\xfcller;5 \x80\r\n\xd6zdemir;6 \x80\r\n", "latin1"));
+  await open("old.csv");
+  await until(async () => expect(await firstLine()).toBe("Müller;5 €"));
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("Jäger – ");
+  await page.keyboard.press("Control+s");
+  const saved = "J\xe4ger \x96 M\xfcller;5 \x80\r\n\xd6zdemir;6 \x80\r\n";
+  await until(async () => expect(await readFile(at("old.csv"), "latin1")).toBe(saved));
+});
+
 it("never writes back bytes that it can't show, nor over a file that it couldn't read", async () => {
-  const bytes = Buffer.from("caf\xe9\n", "latin1");
-  await writeFile(at("latin.txt"), bytes);
-  await open("latin.txt");
+  const bytes = Buffer.from("M\x81ller\n", "latin1");
+  await writeFile(at("dos.txt"), bytes);
+  await open("dos.txt");
   await page.getByText("This file isn't plain text in UTF-8.").waitFor();
   await page.keyboard.type("x");
   await page.keyboard.press("Control+s");
@@ -220,7 +232,7 @@ it("never writes back bytes that it can't show, nor over a file that it couldn't
   );
   await page.getByText("This file can't be read.").waitFor();
   await page.keyboard.press("Control+s");
-  expect(await readFile(at("latin.txt"))).toEqual(bytes);
+  expect(await readFile(at("dos.txt"))).toEqual(bytes);
 
   await writeFile(at("broken.png"), "no picture");
   await open("broken.png");

@@ -2,6 +2,7 @@ import { constants } from "node:fs";
 import { type FileHandle, open, stat } from "node:fs/promises";
 import { hostText } from "../../contract";
 import { contentType } from "./contentType";
+import { CHUNK_BYTES, decodeText, encodingOfChunk, type TextEncoding } from "./textEncoding";
 
 export const NOT_A_FILE = "NOT_A_FILE";
 
@@ -28,11 +29,20 @@ const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 
 /** Returns null for a missing file, and throws for every other problem. */
 export async function readText(path: string): Promise<string | null> {
   try {
-    return (await readBytes(path)).toString("utf8");
+    return decodeText(await readBytes(path));
   } catch (error) {
     if (isMissing(error)) return null;
     throw error;
   }
+}
+
+/** Reads only as much of the file as it takes to guess its encoding. */
+export async function encodingOfFile(path: string): Promise<TextEncoding> {
+  for await (const chunk of (await openToRead(path)).createReadStream({ highWaterMark: CHUNK_BYTES })) {
+    const encoding = encodingOfChunk(chunk as Buffer);
+    if (encoding) return encoding;
+  }
+  return "utf-8";
 }
 
 /** The largest file that is read as a data URL. A larger one would delay everything else that Vantre's window gets. */

@@ -14,7 +14,8 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { writeProjectFile } from "./writeFile";
+import { readText } from "./readFile";
+import { writeProjectFile, writeText } from "./writeFile";
 
 let folder: string;
 beforeEach(async () => {
@@ -47,6 +48,17 @@ it("makes missing folders, writes in order, and deletes with null", async () => 
   await writeProjectFile(path, null);
   await writeProjectFile(path, null);
   expect(await readdir(join(folder, "a/b"))).toEqual([]);
+});
+
+it("keeps a text in Windows-1252, and refuses what that can't hold", async () => {
+  const path = join(folder, "old.csv");
+  await writeFile(path, Buffer.from("M\xfcller 5 \x80", "latin1"));
+  expect(await readText(path)).toBe("Müller 5 €");
+  await writeText(path, "Müller – 6 €", "Müller 5 €");
+  expect(await readFile(path, "latin1")).toBe("M\xfcller \x96 6 \x80");
+  await expect(writeText(path, "Müller 😀")).rejects.toThrow("“😀”");
+  await expect(writeText(path, "x", "Müller 5 €")).rejects.toThrow("changed meanwhile");
+  expect(await readText(path)).toBe("Müller – 6 €");
 });
 
 it("writes through a link to nothing, and refuses a folder", async () => {

@@ -18,12 +18,8 @@ import { removeFile } from "../storage/removeFile";
 import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { recordWrite } from "./ownWrites";
-import { readText } from "./readFile";
-
-/** Throws if the file no longer holds this text. Meant for the `check` of `writeProjectFile`. */
-export async function expectText(path: string, text: string | null): Promise<void> {
-  if ((await readText(path)) !== text) throw new Error(hostText("fileChanged", { name: basename(path) }));
-}
+import { readBytes, readText } from "./readFile";
+import { encodeForWindows, encodingOf } from "./textEncoding";
 
 /** One queue for each file, so that two writes to it never overlap. */
 const inOrder = createQueues();
@@ -73,6 +69,25 @@ export const writeProjectFile = async (
       }
     }),
   );
+
+/**
+ * Replaces or deletes a text file, which keeps its encoding. Throws if somebody has changed the file, so that its text
+ * is no longer `before`.
+ */
+export async function writeText(path: string, text: string | null, before?: string | null): Promise<void> {
+  const name = basename(path);
+  const old = await readBytes(path).catch(() => Buffer.alloc(0));
+  const refuse = (character: string) => {
+    throw new Error(hostText("notInEncoding", { name, character }));
+  };
+  const content = text && encodingOf(old) === "windows-1252" ? encodeForWindows(text, refuse) : text;
+  await writeProjectFile(path, content, {
+    async check() {
+      if (before !== undefined && (await readText(path)) !== before)
+        throw new Error(hostText("fileChanged", { name }));
+    },
+  });
+}
 
 /**
  * Overwrites a file. If the new content is longer, its last bytes are appended first. So if the disk is full, this

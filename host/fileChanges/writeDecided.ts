@@ -1,6 +1,6 @@
 import type { DecidedFile, DecidedFiles } from "../../contract";
 import { expectFolder } from "../disk/readFile";
-import { expectText, writeProjectFile } from "../disk/writeFile";
+import { writeText } from "../disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
 /**
@@ -15,7 +15,7 @@ export async function writeDecided(
   if (!wanted) return;
   const { before, content } = wanted;
   await expectFolder(project);
-  const write = () => writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
+  const write = () => writeText(filePath, content, before);
   // An edit that a tool made counts as the chat's change. Other edits were only proposed in the reply's text. They are
   // written now because the user accepted them, so they count as the user's change.
   return isOfTool

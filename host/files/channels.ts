@@ -16,7 +16,7 @@ import { checkName, createFile, createFolder, renameEntry } from "../disk/editTr
 import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
 import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
-import { expectText, writeProjectFile } from "../disk/writeFile";
+import { writeText } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { answers } from "../storage/answers";
@@ -95,8 +95,7 @@ export function filesChannels({
     "write-file-content": async (caller, path, content, before, editedFrom) => {
       const project = folders.current(caller);
       if (project && isInside(path, project)) await expectFolder(project);
-      const check = async () => before === undefined || expectText(path, before);
-      const write = () => writeProjectFile(path, content, { check });
+      const write = () => writeText(path, content, before);
       await fileChanges.writeForUser(fullPath(path), write, editedFrom);
       return true;
     },

@@ -1,4 +1,5 @@
 import { withTimeLimit } from "../../async/linkedAbort";
+import { decodeAs } from "../../disk/textEncoding";
 import { hostFetch } from "../../network/hostFetch";
 import { ToolError } from "./tool";
 
@@ -58,14 +59,14 @@ async function readText({ body, headers }: Response): Promise<string> {
     /<meta\s[^>]*charset\s*=\s*["']?(?!utf-?16|unicode)([\w-]+)/i.exec(
       page.toString("latin1", 0, HEAD_BYTES),
     );
-  return decoderFor(encoding?.[1]).decode(page);
+  return decode(page, encoding?.[1]);
 }
 
 /** Falls back to UTF-8 if a page names no encoding, or one that doesn't exist. */
-function decoderFor(encoding: string | undefined): TextDecoder {
+function decode(page: Uint8Array, encoding: string | undefined): string {
   try {
-    return new TextDecoder(encoding);
+    return decodeAs(encoding, page);
   } catch {
-    return new TextDecoder();
+    return decodeAs("utf-8", page);
   }
 }

@@ -80,9 +80,9 @@ it("reads text with line numbers, in parts", async () => {
 });
 
 it("reads a table that Excel saved for Windows, and a damaged text as what it is", async () => {
-  await put("marks.csv", Buffer.from("Amélie;1\r\nMia Schäfer;2\r\n", "latin1"));
+  await put("marks.csv", Buffer.from("Amélie;1 \x80\r\nMia Schäfer;2 \x80\r\n", "latin1"));
   expect(await use(read, { file_path: "marks.csv" })).toMatchObject({
-    raw: "     1\tAmélie;1\n     2\tMia Schäfer;2",
+    raw: "     1\tAmélie;1 €\n     2\tMia Schäfer;2 €",
   });
   await put("cut.txt", Buffer.from("né… né…").subarray(0, -1));
   expect(await use(read, { file_path: "cut.txt" })).toMatchObject({ raw: "     1\tné… né\uFFFD" });
@@ -347,6 +347,26 @@ it("searches documents as text, and says which it couldn't", async () => {
     "Letter.docx:1:Dear Bob",
   );
   expect(await use(grep, { pattern: "Music", glob: "*.txt" })).toMatchObject({ forModel: "No match." });
+});
+
+it("finds and shows the text of tables that Excel saved for Windows", async () => {
+  await put("new.csv", "Betrag (€)\nMüller;Telekom\nÖz\n");
+  await put("old.csv", Buffer.from("Betrag (\x80)\r\nM\xfcller;Telekom\r\n\xd6z\r\n", "latin1"));
+  const grep = createGrep(threads);
+  const find = async (input: Record<string, unknown>) =>
+    String((await use(grep, input)).raw)
+      .split("\n")
+      .sort();
+  const both = ["new.csv:2:Müller;Telekom", "old.csv:2:Müller;Telekom"];
+  expect(await find({ pattern: "Müller" })).toEqual(both);
+  expect(await find({ pattern: ["MÜLLER", "Telekom"], ignore_case: true, glob: "*.csv" })).toEqual(both);
+  expect(await find({ pattern: "^[^;]+;Telekom" })).toEqual(both);
+  expect(await find({ pattern: "€|Nothing", files_only: true })).toEqual(["new.csv", "old.csv"]);
+  expect(await find({ pattern: "Telekom", context: 1, path: "old.csv" })).toEqual([
+    "old.csv:1-Betrag (€)",
+    "old.csv:2:Müller;Telekom",
+    "old.csv:3-Öz",
+  ]);
 });
 
 it("finds text and files, and leaves ignored ones out", async () => {

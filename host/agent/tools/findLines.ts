@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { inEveryEncoding } from "../../files/search/inEveryEncoding";
 import { runRipgrep } from "../../files/search/runRipgrep";
 import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
@@ -8,6 +9,17 @@ export interface FoundLines {
   lines: string[];
   /** there were more lines than `most` */
   cut: boolean;
+}
+
+export interface TextQuery {
+  /** regular expressions */
+  patterns: string[];
+  /** more arguments for ripgrep */
+  args: string[];
+  /** the files and folders to search */
+  places: string[];
+  filter: FileFilter;
+  most: number;
 }
 
 const pathOf = (line: string): string => line.split("\0", 1)[0];
@@ -46,4 +58,32 @@ export async function findLines(
     throw new ToolError(`The search failed: ${complaint.trim() || "it was ended"}`);
   const cut = lines.length > most;
   return { lines: lines.slice(0, most), cut };
+}
+
+/** Like `findLines`, for text that matches one of the patterns, whichever encoding a file has. */
+export async function findText(
+  { patterns, args, places, filter, most }: TextQuery,
+  context: ToolContext,
+): Promise<FoundLines> {
+  let cut = false;
+  const lines = await inEveryEncoding({
+    folder: context.project.folder,
+    patterns,
+    async search(options, accepts) {
+      const both = { ...filter, accepts: (path: string) => filter.accepts(path) && accepts(path) };
+      const found = await findLines(
+        { args: [...options, ...args, "--", ...places], filter: both, most },
+        context,
+      );
+      cut ||= found.cut;
+      return found.lines;
+    },
+    async listFiles(pattern) {
+      const listing = ["--files-with-matches", "-e", pattern, "--", ...places];
+      return (await findLines({ args: listing, filter, most: Number.POSITIVE_INFINITY }, context)).lines;
+    },
+    pathOf,
+    textOf: (line) => line,
+  });
+  return { lines: lines.slice(0, most), cut: cut || lines.length > most };
 }

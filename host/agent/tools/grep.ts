@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { Threads } from "../../threads/threads";
 import { fileFilter } from "./fileFilter";
-import { checkPlaces, findLines } from "./findLines";
+import { checkPlaces, findText } from "./findLines";
 import { readingConsent } from "./readingConsent";
 import { createDocumentSearch } from "./searchDocuments";
 import type { Tool } from "./tool";
@@ -51,8 +51,9 @@ export const createGrep = (threads: Threads): Tool => {
         named.includes(context.project.folder) && existsSync(madeHere) ? [...named, madeHere] : named;
       const labels = places.map(context.paths.label);
       const most = Math.max(1, limit ?? MOST_MATCHES);
+      const patterns: string[] = [pattern].flat();
       const args = [
-        ...[pattern].flat().flatMap((one) => ["-e", one]),
+        ...patterns.flatMap((one) => ["-e", one]),
         ...(files_only ? ["--files-with-matches"] : ["--line-number", "--with-filename", "--no-heading"]),
         ...(around > 0 && !files_only ? ["--context", String(around)] : []),
         ...(ignore_case ? ["--ignore-case"] : []),
@@ -64,7 +65,7 @@ export const createGrep = (threads: Threads): Tool => {
         consent: await readingConsent("Grep", places, context),
         run: async () => {
           checkPlaces(named, context);
-          const found = await findLines({ args: [...args, "--", ...labels], filter, most }, context);
+          const found = await findText({ patterns, args, places: labels, filter, most }, context);
           const inDocuments = found.cut
             ? { lines: [], cut: true, unread: [] }
             : await searchDocuments(

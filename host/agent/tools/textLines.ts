@@ -1,12 +1,10 @@
-import { isAscii } from "node:buffer";
 import { StringDecoder } from "node:string_decoder";
-import { encodingOf } from "../../disk/encodingOf";
 import { openToRead } from "../../disk/readFile";
+import { CHUNK_BYTES, decodeAs, encodingOfChunk, type TextEncoding } from "../../disk/textEncoding";
 
 /** How much of a file the model gets with one tool call. */
 export const MOST_LINES = 2000;
 export const MOST_CHARACTERS = 50_000;
-const CHUNK_BYTES = 256 * 1024;
 
 export interface LineRange {
   /** counted from 1 */
@@ -30,7 +28,7 @@ export async function readLines(path: string, { from, count, column }: LineRange
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");
   /** undefined as long as the file contains only ASCII characters */
-  let encoding: ReturnType<typeof encodingOf> | undefined;
+  let encoding: TextEncoding | undefined;
   let line = 1;
   let hasBegun = false;
   let unwanted = column - 1;
@@ -80,10 +78,8 @@ export async function readLines(path: string, { from, count, column }: LineRange
   }
 
   function decode(chunk: Buffer): string {
-    // A full chunk may end in the middle of a character, so its last bytes don't count when the encoding is guessed.
-    const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
-    if (!encoding && !isAscii(whole)) encoding = encodingOf(whole);
-    return encoding === "windows-1252" ? new TextDecoder(encoding).decode(chunk) : decoder.write(chunk);
+    encoding ??= encodingOfChunk(chunk);
+    return encoding === "windows-1252" ? decodeAs(encoding, chunk) : decoder.write(chunk);
   }
 
   const file = await openToRead(path);

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { encodingOf } from "../../disk/encodingOf";
+import { decodeAs, encodingOf } from "../../disk/textEncoding";
 import { type DocumentText, MOST_CHARACTERS } from "./document";
 import { readDocx } from "./readDocx";
 import { readDoc, readXls } from "./readOldOffice";
@@ -36,7 +36,7 @@ function cut(document: DocumentText): DocumentText {
 
 function readPlainText(bytes: Uint8Array): DocumentText {
   const encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? "utf-16le" : encodingOf(bytes);
-  const text = new TextDecoder(encoding).decode(bytes);
+  const text = decodeAs(encoding, bytes);
   if (text.includes("\0")) throw new Error("It holds no text.");
   return { text, warnings: text.includes("\ufffd") ? ["Some characters couldn't be read."] : [] };
 }

@@ -1,6 +1,8 @@
 import { join } from "node:path";
 import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
-import { searchInOrder } from "./searchInOrder";
+import { inEveryEncoding } from "./inEveryEncoding";
+import { ripgrep } from "./ripgrep";
+import { byPlace, searchInOrder } from "./searchInOrder";
 
 export interface SearchQuery {
   root: string;
@@ -12,7 +14,7 @@ export interface SearchQuery {
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 
-export function searchContents(
+export async function searchContents(
   { root, text, caseSensitive }: SearchQuery,
   isRegex: boolean,
 ): Promise<SearchHit[]> {
@@ -25,22 +27,44 @@ export function searchContents(
   ];
   const args = [...kind, ...flags, "--regexp", text, "--", "."];
 
-  return searchInOrder(root, args, MOST_SEARCH_HITS.lines, (output, add) => {
-    let at = 0;
-    for (;;) {
-      const endOfPath = output.indexOf("\0", at);
-      const end = endOfPath < 0 ? -1 : output.indexOf("\n", endOfPath);
-      if (end < 0) return output.slice(at);
-      const file = join(root, output.slice(at, endOfPath));
-      const [, line, column, content] = output.slice(endOfPath + 1, end).match(/^(\d+):(\d+):(.*)$/s) ?? [];
-      if (
-        content !== undefined &&
-        !add({ file, line: Number(line), content: shorten(content, Number(column)) })
-      )
-        return null;
-      at = end + 1;
-    }
+  const search = (options: string[], accepts: (file: string) => boolean) =>
+    searchInOrder(root, [...options, ...args], MOST_SEARCH_HITS.lines, (output, add) => {
+      let at = 0;
+      for (;;) {
+        const endOfPath = output.indexOf("\0", at);
+        const end = endOfPath < 0 ? -1 : output.indexOf("\n", endOfPath);
+        if (end < 0) return output.slice(at);
+        const file = join(root, output.slice(at, endOfPath));
+        const [, line, column, content] = output.slice(endOfPath + 1, end).match(/^(\d+):(\d+):(.*)$/s) ?? [];
+        if (
+          content !== undefined &&
+          accepts(file) &&
+          !add({ file, line: Number(line), content: shorten(content, Number(column)) })
+        )
+          return null;
+        at = end + 1;
+      }
+    });
+  const hits = await inEveryEncoding({
+    folder: root,
+    // As a regular expression, a text would match more than itself.
+    patterns: [isRegex ? text : text.replaceAll(/[.\\[]/g, "")],
+    search,
+    async listFiles(pattern) {
+      const files = new Set<string>();
+      const take = (output: string) => {
+        const paths = output.split("\0");
+        const rest = paths.pop() ?? "";
+        for (const path of paths) files.add(join(root, path));
+        return rest;
+      };
+      await ripgrep(root, ["--files-with-matches", "--regexp", pattern, "--", "."], () => take);
+      return [...files];
+    },
+    pathOf: ({ file }) => file,
+    textOf: ({ content }) => content,
   });
+  return hits.sort(byPlace).slice(0, MOST_SEARCH_HITS.lines + 1);
 }
 
 /** `column` is where the match begins, in bytes. */

@@ -8,6 +8,9 @@ import { ripgrep } from "./ripgrep";
  */
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
+export const byPlace = (a: SearchHit, b: SearchHit): number =>
+  a.file < b.file ? -1 : a.file > b.file ? 1 : a.line - b.line;
+
 /**
  * Returns hits, sorted by path. If there are more than `most`, it returns one more than `most`, so that the
  * caller can tell.
@@ -33,6 +36,6 @@ export async function searchInOrder(
   };
   const all = await search([]);
   const hits = all.length > most ? await search(["--sort=path"]) : all;
-  hits.sort((a, b) => (a.file < b.file ? -1 : a.file > b.file ? 1 : a.line - b.line));
+  hits.sort(byPlace);
   return isThrough ? hits : [...hits, { file: root, line: OUT_OF_TIME_LINE, content: "" }];
 }

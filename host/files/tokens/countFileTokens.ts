@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { statsOf } from "../../disk/statsOf";
+import { decodeText } from "../../disk/textEncoding";
 import { countTokens } from "./countTokens";
 
 /** In bytes. The tokens of larger files are estimated from their size. */
@@ -14,7 +15,7 @@ export function countFileTokens(path: string): number {
     const { size } = stats;
     if (size > LARGEST_COUNTED) return Math.round(size / BYTES_PER_TOKEN);
     const bytes = readFileSync(path);
-    return bytes.includes(0) ? 0 : countTokens(bytes.toString("utf8"));
+    return bytes.includes(0) ? 0 : countTokens(decodeText(bytes));
   } catch {
     return 0;
   }

@@ -1,0 +1,49 @@
+import { isAscii, isUtf8 } from "node:buffer";
+
+export type TextEncoding = "utf-8" | "windows-1252";
+
+/** Bytes that no text in Windows-1252 contains: the zero byte, and those that stand for no character. */
+const NEVER_IN_WINDOWS = [0, 0x81, 0x8d, 0x8f, 0x90, 0x9d];
+
+/**
+ * Guesses the encoding of a text. If a text isn't valid UTF-8, it usually is Windows-1252, as in Excel's CSV files. But
+ * if most of its letters beyond ASCII are valid UTF-8, it's a damaged UTF-8 text.
+ */
+export function encodingOf(bytes: Uint8Array): TextEncoding {
+  if (isUtf8(bytes) || NEVER_IN_WINDOWS.some((byte) => bytes.includes(byte))) return "utf-8";
+  const text = new TextDecoder().decode(bytes);
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
+  return count(/[\x80-\uFFFC]/g) < count(/\uFFFD/g) ? "windows-1252" : "utf-8";
+}
+
+/** Files are read in chunks of this size where they needn't be in memory as a whole. */
+export const CHUNK_BYTES = 256 * 1024;
+
+/** Like `encodingOf`, for a chunk of a file. Returns undefined if the chunk only contains ASCII characters. */
+export function encodingOfChunk(chunk: Uint8Array): TextEncoding | undefined {
+  // A full chunk may end in the middle of a character, so its last bytes don't count.
+  const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
+  return isAscii(whole) ? undefined : encodingOf(whole);
+}
+
+/** Without `stream`, some versions of Node read Windows-1252 as Latin-1, which has no "€" and no "–". */
+export const decodeAs = (encoding: string | undefined, bytes: Uint8Array): string =>
+  new TextDecoder(encoding).decode(bytes, { stream: true });
+
+/** The text of a file's bytes. A byte order mark stays in it. */
+export const decodeText = (bytes: Buffer): string =>
+  encodingOf(bytes) === "windows-1252" ? decodeAs("windows-1252", bytes) : bytes.toString("utf8");
+
+const WINDOWS_LETTERS = decodeAs(
+  "windows-1252",
+  Uint8Array.from({ length: 256 }, (_, byte) => byte),
+);
+
+/** The bytes of a text in Windows-1252. `refuse` is called with a character that this encoding lacks. */
+export function encodeForWindows(text: string, refuse: (character: string) => never): Buffer {
+  const codes = text.replace(/[\x80-\x9f\u{100}-\u{10ffff}]/gu, (character) => {
+    const code = WINDOWS_LETTERS.indexOf(character);
+    return code < 0 ? refuse(character) : String.fromCharCode(code);
+  });
+  return Buffer.from(codes, "latin1");
+}
