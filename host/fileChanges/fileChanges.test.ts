@@ -347,12 +347,19 @@ it("still knows the chat's changes after the user has put them away and taken th
   await writeFile(at("a.txt"), "1\n2\n");
   await chatWrites("a.txt", "one\n2\n");
   await chatWrites("new.txt", "x\n");
+  await writeFile(at("gone.txt"), "1\n");
+  await chatWrites("gone.txt", null);
   const listed = await list();
-  await writeFile(at("a.txt"), "1\n2\n");
   await rm(at("new.txt"));
-  expect(await list()).toEqual([]);
+  await writeFile(at("gone.txt"), "1\n");
+  // The user looks at another branch meanwhile.
+  for (const text of ["1\n2\n", "1\nzwei\n", "1\n2\n"]) {
+    await writeFile(at("a.txt"), text);
+    expect(await list()).toEqual([]);
+  }
   await writeFile(at("a.txt"), "one\n2\n");
   await writeFile(at("new.txt"), "x\n");
+  await rm(at("gone.txt"));
   expect(await list()).toEqual(listed);
 });
 
@@ -434,6 +441,8 @@ it("leaves of a file that the chat has made what the user has added, if there is
   }
   expect(await list()).toMatchObject([{ added: 2 }, { added: 2 }]);
   await writeFile(at("b.txt"), "1\n2\n");
+  await list();
+  await writeFile(at("b.txt"), "1\n2\n\n");
   await list();
   await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n");
@@ -545,6 +554,20 @@ it("can undo a decision after the user has written beside it", async () => {
   expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\nmine\n", decisions: { 0: false } }]);
   await decide({}, { 0: false });
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\n4\nmine\n");
+});
+
+it.each([
+  ["undone another change", "1\n2\nthree\n4\nfive\n", "1\n2\n3\n4\nfive\n"],
+  ["deleted the line between two changes", "one\n2\nthree\nfive\n", "1\n2\n3\nfive\n"],
+])("keeps an accepted change when the user has %s", async (_, users, left) => {
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
+  await chatWrites("a.txt", "one\n2\nthree\n4\nfive\n");
+  await list();
+  await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("a.txt"), decisions: { 2: true } });
+  await writeFile(at("a.txt"), users);
+  await list();
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("a.txt") });
+  expect(await readFile(at("a.txt"), "utf8")).toBe(left);
 });
 
 it("writes no decision on a text that the chat or the user has changed since", async () => {

@@ -21,7 +21,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
   let seen = false;
   for (const row of openRows(chat)) {
-    let { entry, hash } = await compare(chat, row);
+    const { entry, hash } = await compare(chat, row);
     if (hash !== row.lastSeen) {
       row.lastSeen = hash;
       seen = true;
@@ -31,7 +31,6 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
           await chat.snapshots.forget(row);
           continue;
         }
-        ({ entry, hash } = await compare(chat, row));
       }
     }
     if (entry) entries.push(entry);
@@ -120,7 +119,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),
     completed,
-    hasOthersWork: row.unmixed !== undefined,
+    hasOthersWork: row.beforeConflict !== undefined,
   };
   return { entry, hash };
 }

@@ -73,46 +73,59 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
     return snapshots.save();
   }
   await settleDecisions(chat, row);
-  const baseline = await readBaseline(chat, row);
-  const written = await readContent(snapshots.pathOf(row.snapshotId, "written"));
+  const baseline = hashOf(await readBaseline(chat, row));
   // `git stash` removes the chat's changes from the file, and `git stash pop` restores them. Neither counts as a change
   // by somebody else. Nor does it if the whole file is deleted or renamed.
-  const isAway = !current || hash === hashOf(baseline);
-  const isKnown = isAway || hash === row.away;
+  const isBack = hash === row.away;
+  const isAway = !isBack && (!current || hash === baseline);
+  const isKnown = isBack || isAway;
   // There was no file, or none of the chat's changes in it, so all of the text is somebody else's work.
-  const isOthers = !isKnown && (row.written === null || row.written === hashOf(baseline));
-  const before = row.baselineExisted ? baseline : NO_TEXT;
-  const canMerge =
-    !isKnown &&
-    !isOthers &&
-    before?.isExact &&
-    written?.isExact &&
-    current?.isExact &&
-    written.hash === row.written;
-  let merged = canMerge ? await chat.withOthersChanges(before.text, written.text, current.text) : null;
+  const isOthers = !isKnown && (row.written === null || row.written === baseline);
+  let merged = isKnown || isOthers ? null : await addToBaseline(chat, row, current);
   if (merged === null && !isOthers && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, looks + 1);
   }
   if (isOthers) {
     await setAccepted(chat, row, await readFile(row.filePath));
-    row.isMixed = row.unmixed = undefined;
+    row.isMixed = row.beforeConflict = undefined;
   } else if (!isKnown && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
-    row.unmixed ??= row.written;
-    if (canMerge) merged = await chat.withOthersChanges(current.text, written.text, before.text, true);
+    row.beforeConflict ??= row.written;
+    merged = await addToBaseline(chat, row, current, true);
   }
   if (merged !== null) {
     await snapshots.replace(row.snapshotId, "baseline", merged);
     // A file that the chat has made has no `baselineMode`. It exists without the chat's changes if others have added text.
-    row.baselineExisted = merged !== "" || row.baselineMode !== undefined;
+    row.baselineExisted = merged.trim() !== "" || row.baselineMode !== undefined;
   }
   await keepAsWritten(snapshots, row, current?.isExact === true);
-  if (!isAway) row.away = undefined;
-  else if (row.away === undefined) row.away = row.written;
+  if (isAway && row.away === undefined) row.away = row.written;
+  // While the chat's changes are away, others can change the file, for example by switching to another branch.
+  if (!isAway && !isOthers) row.away = undefined;
   row.written = hash;
-  if (hash === row.unmixed) row.unmixed = undefined;
+  if (hash === row.beforeConflict) row.beforeConflict = undefined;
   await snapshots.save();
+}
+
+/**
+ * Returns the baseline with what somebody else has changed in the file. Where they have changed lines that the chat
+ * wrote, the baseline stays as it is if `baselineWins` is true; otherwise the result is null.
+ */
+async function addToBaseline(
+  chat: ReviewedChat,
+  row: Snapshot,
+  current: Content | null,
+  baselineWins = false,
+): Promise<string | null> {
+  const { snapshots, withOthersChanges } = chat;
+  const baseline = row.baselineExisted ? await readBaseline(chat, row) : NO_TEXT;
+  const written = await readContent(snapshots.pathOf(row.snapshotId, "written"));
+  if (!baseline?.isExact || !written?.isExact || !current?.isExact || written.hash !== row.written)
+    return null;
+  return baselineWins
+    ? withOthersChanges(current.text, written.text, baseline.text, true)
+    : withOthersChanges(baseline.text, written.text, current.text);
 }
 
 /**
@@ -120,7 +133,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
  * Returns false if the decisions don't fit the file any more.
  */
 async function keepDecisions(chat: ReviewedChat, row: Snapshot, current: Content | null): Promise<boolean> {
-  const { snapshots, withOthersChanges, acceptedText } = chat;
+  const { snapshots, addToDecided } = chat;
   const { snapshotId, baselineExisted, decisions } = row;
   if (!decisions || !baselineExisted || !current?.isExact) return false;
   const [baseline, proposed, written] = await Promise.all(
@@ -130,12 +143,10 @@ async function keepDecisions(chat: ReviewedChat, row: Snapshot, current: Content
   );
   if (!baseline?.isExact || !proposed?.isExact || !written?.isExact) return false;
   if (written.hash !== row.written || current.hash === baseline.hash) return false;
-  const before = await withOthersChanges(baseline.text, written.text, current.text);
-  const after = await withOthersChanges(proposed.text, written.text, current.text);
-  if (before === null || after === null) return false;
-  if ((await acceptedText(before, after, decisions, true)) !== current.text) return false;
-  await snapshots.replace(snapshotId, "baseline", before);
-  await snapshots.replace(snapshotId, "proposed", after);
+  const added = await addToDecided(baseline.text, proposed.text, decisions, written.text, current.text);
+  if (!added) return false;
+  await snapshots.replace(snapshotId, "baseline", added.baseline);
+  await snapshots.replace(snapshotId, "proposed", added.proposed);
   return true;
 }
 

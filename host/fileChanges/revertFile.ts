@@ -104,7 +104,9 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
   for (const row of openRows(chat)) if (!row.completed && (await isChanged(chat, row))) rows.push(row);
   const paths = rows.map(({ filePath }) => filePath);
   const mixed = new Set(
-    rows.flatMap((row) => (row.unmixed !== undefined || (isUnseen && row.isMixed) ? row.filePath : [])),
+    rows.flatMap((row) =>
+      row.beforeConflict !== undefined || (isUnseen && row.isMixed) ? row.filePath : [],
+    ),
   );
   const taken = await takeBack(
     chat,

@@ -40,10 +40,10 @@ export interface Snapshot {
   /** the file changed while a command of the chat was running, so a revert may also remove somebody else's changes */
   isMixed?: boolean;
   /**
-   * Somebody else has changed lines that the chat wrote, so a revert would also remove their changes. This is the hash
-   * of the file before that.
+   * Set if somebody else has changed lines that the chat wrote, so that a revert would also remove their changes. This
+   * is the hash of the file before that.
    */
-  unmixed?: string | null;
+  beforeConflict?: string | null;
   /**
    * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
    * file again.

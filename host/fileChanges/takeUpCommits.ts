@@ -128,7 +128,7 @@ async function takeUp(
   if (isCommitted || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after))) {
     // `readWritten` only works for text files, since no copy of other files is kept.
     await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
-    row.isMixed = row.unmixed = undefined;
+    row.isMixed = row.beforeConflict = undefined;
     return true;
   }
   const baseline = await readBaseline(chat, row);
