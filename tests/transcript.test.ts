@@ -61,6 +61,19 @@ it("shows a reply with its code and diagrams, and nothing in it can act", async 
   expect(await page.evaluate(() => "hasActed" in window)).toBe(false);
 });
 
+it("offers to stop only the chat that writes, not the one beside it", async () => {
+  const pane = (index: number) => page.locator("[data-pane-id]").nth(index);
+  await page.getByTestId("split-pane-vertical").click();
+  await pane(1).getByTestId("chat-input").waitFor();
+  provider.nextRound(...Array.from({ length: 100 }, (_, word) => [`word${word} `, { pause: 50 }]).flat());
+  await pane(0).getByTestId("chat-input").fill("Write");
+  await page.keyboard.press("Enter");
+  await pane(0).getByText("word20").waitFor();
+  expect(await page.getByTestId("stop-button").count()).toBe(1);
+  await pane(0).getByTestId("stop-button").click();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+});
+
 it("asks before a command runs, also after the window was loaded anew, and takes one key", async () => {
   provider.nextRound("I'll write it.", run("printf 4 > note; printf 2 >> note; cat note"));
   provider.nextRound("It is written.");

@@ -42,7 +42,7 @@ export interface WindowEvents {
   /** a chat has stopped generating */
   CHAT_RESPONSE_RECEIVED: { chatId: string };
   "vantre:session-aborted": { sessionId: string };
-  "vantre-reveal-skip": undefined;
+  "vantre-reveal-skip": { chatId: string };
   /** the file goes to the active chat, unless `chatId` names another */
   "vantre-attach-file": { file: File; chatId?: string } | { filePath: string };
   /** a view that lies over the chats can take these files; otherwise they are attached to a chat */

@@ -20,12 +20,12 @@ export function SendArea() {
   const workflowMode = usePromptField(chatId, "workflowMode");
   const hasText = useHasContent(chatId);
   const isGenerating = useSessionIsGeneratingSelector();
-  const isBusy = useIsRevealing() || isGenerating;
+  const isBusy = useIsRevealing(chatId) || isGenerating;
   const agents = useBackgroundAgentCount(chatId);
   const canSend = useCanSend(chatId) && hasText;
   const send = () => void submitChatInput(chatId, editor.current);
   const stop = () => {
-    raise(REVEAL_SKIP_EVENT);
+    raise(REVEAL_SKIP_EVENT, { chatId });
     void abortSessionWorkflow(chatId);
   };
 

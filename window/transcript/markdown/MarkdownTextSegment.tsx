@@ -1,5 +1,6 @@
 import { memo, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { usePrefersReducedMotion } from "../../kit";
+import { useChatId } from "../chatContext/chatId";
 import { RevealEnabledContext } from "../reveal/revealEnabled";
 import { useRevealFrontier } from "../reveal/revealFrontier";
 import { REVEAL_SKIP_EVENT, streamingRevealTracker } from "../reveal/streamingRevealTracker";
@@ -47,6 +48,7 @@ type RevealedTextProps = MarkdownTextSegmentProps & { finalized: boolean };
 
 function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...props }: RevealedTextProps) {
   const { revealPlaysOut = false, revealRateMultiplier } = props;
+  const chatId = useChatId();
   const frontier = useRevealFrontier();
   const wasGrowing = useRef(!finalized);
   const [isSkipped, setSkipped] = useState(false);
@@ -75,12 +77,13 @@ function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...
   }, [finalized, isShort]);
   useEffect(() => {
     if (!revealPlaysOut || !isGrowing) return;
-    const skip = () => setSkipped(true);
+    const skip = ({ detail }: WindowEventMap[typeof REVEAL_SKIP_EVENT]) =>
+      detail.chatId === chatId && setSkipped(true);
     window.addEventListener(REVEAL_SKIP_EVENT, skip);
     return () => window.removeEventListener(REVEAL_SKIP_EVENT, skip);
-  }, [revealPlaysOut, isGrowing]);
+  }, [revealPlaysOut, isGrowing, chatId]);
   const isPlaying = revealPlaysOut && isGrowing && isShort;
-  useEffect(() => (isPlaying ? streamingRevealTracker.begin() : undefined), [isPlaying]);
+  useEffect(() => (isPlaying ? streamingRevealTracker.begin(chatId) : undefined), [isPlaying, chatId]);
 
   // If the reply continues after this text, the text is complete.
   const isCut = isGrowing && (isShort || !hasSegmentAfter);

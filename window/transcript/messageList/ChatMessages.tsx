@@ -59,7 +59,7 @@ const toGroups = (ids: readonly string[]): string[][] =>
 
 const isGrowing = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
-  streamingRevealTracker.isRevealing();
+  streamingRevealTracker.isRevealing(chatId);
 
 function MessageList({ chatId }: { chatId: string }) {
   const { t } = useTranslation();

@@ -1,32 +1,33 @@
 import { useSyncExternalStore } from "react";
 
-/** The window event that shows all text at once. Stopping a reply raises it. */
+/** The window event that shows all text of a chat at once. Stopping a reply raises it. */
 export const REVEAL_SKIP_EVENT = "vantre-reveal-skip";
 
-let revealing = 0;
+/** the texts that are still being revealed */
+const texts = new Set<{ chatId: string | null }>();
 const listeners = new Set<() => void>();
-const change = (by: number) => {
-  revealing += by;
+const tell = () => {
   for (const listener of [...listeners]) listener();
 };
 
-/** Counts the complete texts of the window that are still being revealed. */
+/** Knows which chats still reveal text. */
 export const streamingRevealTracker = {
-  /** returns the function that ends the count of this text */
-  begin(): () => void {
-    change(1);
-    let hasEnded = false;
+  /** Returns the function to call when the text is revealed. */
+  begin(chatId: string | null): () => void {
+    const text = { chatId };
+    texts.add(text);
+    tell();
     return () => {
-      if (!hasEnded) change(-1);
-      hasEnded = true;
+      texts.delete(text);
+      tell();
     };
   },
   subscribe(listener: () => void): () => void {
     listeners.add(listener);
     return () => void listeners.delete(listener);
   },
-  isRevealing: (): boolean => revealing > 0,
+  isRevealing: (chatId: string): boolean => [...texts].some((text) => text.chatId === chatId),
 };
 
-export const useIsRevealing = (): boolean =>
-  useSyncExternalStore(streamingRevealTracker.subscribe, streamingRevealTracker.isRevealing);
+export const useIsRevealing = (chatId: string): boolean =>
+  useSyncExternalStore(streamingRevealTracker.subscribe, () => streamingRevealTracker.isRevealing(chatId));

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { chatStore } from "../../../chat";
 import { useTranslation } from "../../../i18n";
+import { useShownChatId } from "../../chatContext/chatId";
 import { formatByteSize } from "../../format/amounts";
 import styles from "./ScreenshotOutput.module.css";
 import type { ScreenshotImage } from "./screenshot";
@@ -8,14 +9,12 @@ import type { ScreenshotImage } from "./screenshot";
 /** A picture that a tool returned. A click enlarges it. */
 export function ScreenshotOutput({ image }: { image: ScreenshotImage }) {
   const { t } = useTranslation();
+  const chatId = useShownChatId() ?? "";
   const [isBroken, setBroken] = useState(false);
   const { source, mimeType, fileName, fileSize, optimizedSize } = image;
   if (isBroken) return <div className={styles.broken}>{t("chat:toolCall.screenshot.renderFailed")}</div>;
 
-  const enlarge = () => {
-    const { setImageCarouselState, _activeSessionId } = chatStore.getState();
-    setImageCarouselState({ images: [source], index: 0, chatId: _activeSessionId ?? "" });
-  };
+  const enlarge = () => chatStore.getState().setImageCarouselState({ images: [source], index: 0, chatId });
   return (
     <div className={styles.screenshot}>
       <button type="button" className={styles.thumbnail} onClick={enlarge}>
