@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { createListScroll, type ListScroll } from "./createListScroll";
 
 const VIEW = 500;
+let view: number;
 let list: HTMLElement;
 let scroll: ListScroll;
 let height: number;
@@ -12,16 +13,17 @@ let isGrowing: boolean;
 beforeEach(async () => {
   vi.useFakeTimers();
   height = 2000;
+  view = VIEW;
   isGrowing = true;
   list = document.createElement("div");
   let top = 0;
   Object.defineProperties(list, {
-    clientHeight: { get: () => VIEW },
+    clientHeight: { get: () => view },
     scrollHeight: { get: () => height },
     scrollTop: {
       get: () => top,
       set: (value: number) => {
-        top = Math.max(0, Math.min(value, height - VIEW));
+        top = Math.max(0, Math.min(value, height - view));
       },
     },
   });
@@ -60,6 +62,20 @@ it("stays at the end when rows shrink and grow before the browser tells of the f
   scroll.handleScroll();
   scroll.handleContentChange();
   expect(list.scrollTop).toBe(1800);
+});
+
+it("stays at the end when it gets lower, though the browser moves it a little first", () => {
+  userScrollsTo(1000);
+  userScrollsTo(height);
+  view = 250;
+  list.scrollTop = 1520;
+  scroll.handleScroll();
+  scroll.handleResize();
+  expect(list.scrollTop).toBe(1750);
+  userScrollsTo(1000);
+  view = 200;
+  scroll.handleResize();
+  expect(list.scrollTop).toBe(1000);
 });
 
 it("offers a way back from far above the end, and tells when something new is there", () => {

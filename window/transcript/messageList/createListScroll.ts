@@ -46,9 +46,7 @@ export function createListScroll(
   let previousTop = 0;
   /** the height of the rows at the last event */
   let rowsHeight = 0;
-  let knownHeight: number | undefined;
-  /** the list's height at the last resize; `knownHeight` may be newer, since scrolling updates it too */
-  let heightBefore = 0;
+  let listHeight = list.clientHeight;
   let heldBackUntil = 0;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
@@ -68,12 +66,6 @@ export function createListScroll(
       list.scrollTop -= Math.max(0, list.getBoundingClientRect().top - question.top);
     ownSnap = list.scrollTop;
     previousTop = ownSnap;
-  }
-
-  function trackHeight(): void {
-    if (knownHeight !== undefined && knownHeight !== list.clientHeight)
-      heldBackUntil = performance.now() + HOLD_BACK_MS;
-    knownHeight = list.clientHeight;
   }
 
   for (const type of ["pointerdown", "keydown"] as const)
@@ -116,8 +108,8 @@ export function createListScroll(
   }
 
   function handleScroll(): void {
-    if (isRestoring) return;
-    trackHeight();
+    // A list that was resized is moved by the browser, not by the user. `handleResize` is called next.
+    if (isRestoring || list.clientHeight !== listHeight) return;
     const top = list.scrollTop;
     const before = previousTop;
     previousTop = top;
@@ -182,9 +174,9 @@ export function createListScroll(
       markPlace(isGrowing());
     },
     handleResize: () => {
-      trackHeight();
-      if (list.clientHeight < heightBefore && isAtBottom && !isRestoring) scrollToBottom();
-      heightBefore = list.clientHeight;
+      heldBackUntil = performance.now() + HOLD_BACK_MS;
+      if (list.clientHeight < listHeight && isAtBottom && !isRestoring) scrollToBottom();
+      listHeight = list.clientHeight;
     },
     handleScroll,
     handleWheel: ({ deltaY, target }) => {
