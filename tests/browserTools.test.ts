@@ -172,6 +172,18 @@ it("shows a page on a phone as a phone does", async () => {
   await expect.poll(() => site.told).toEqual(expect.arrayContaining(["touched 980", "tapped"]));
 });
 
+it("doesn't magnify a page on a phone that gets wider", async () => {
+  const meta = '<meta name="viewport" content="width=device-width, initial-scale=1">';
+  const results = await resultsOf(
+    open("/wide"),
+    ["BrowserSetViewport", { width: 390, height: 844 }],
+    script(`document.head.insertAdjacentHTML("beforeend", '${meta}'); document.body.style.width = "600px"`),
+    ["BrowserSetViewport", { width: 844, height: 390 }],
+    script("visualViewport.scale"),
+  );
+  expect(results[4]).toMatch(/\n1$/);
+});
+
 it("answers scripts in JSON, and outlives one that never ends", async () => {
   const cases = {
     "for (;;);": "was ended",

@@ -246,11 +246,15 @@ export class WebPage {
     deviceScaleFactor = 1,
     device?: Viewport,
   ): Promise<void> {
+    const isNewWidth = width !== this.size.width;
     this.size = { width, height };
     const mobile = device !== undefined && isHandheld(device);
     if (!mobile) this.scale = 1;
-    const metrics = { width, height, deviceScaleFactor, mobile };
-    const resizing = [this.session.send("Emulation.setDeviceMetricsOverride", metrics)];
+    const metrics = { width, height, deviceScaleFactor };
+    const take = (mobile: boolean) =>
+      this.session.send("Emulation.setDeviceMetricsOverride", { ...metrics, mobile });
+    // A phone that gets wider magnifies the page, so the page first gets the new width as on a computer.
+    const resizing = mobile && isNewWidth ? [take(false), take(true)] : [take(mobile)];
     if (mobile !== this.isHandheld)
       resizing.push(
         this.session.send("Emulation.setTouchEmulationEnabled", {
