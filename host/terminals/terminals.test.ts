@@ -32,6 +32,7 @@ it("gives a shell nothing of ours or of npm's", () => {
     HOME: "/h",
     VANTRE_X: "1",
     npm_lifecycle_event: "start",
+    EDITOR: "vi",
     PATH: "/app/node_modules/.bin:/bin",
   };
   expect(userEnvironment(env)).toEqual({ HOME: "/h", PATH: "/bin" });
