@@ -543,19 +543,6 @@ it("keeps what was decided for every window, and refuses what another hasn't see
   expect(await list()).toMatchObject([{ decisions: {}, currentContent: "1\n2\n3\n4\n" }]);
 });
 
-it("can undo a decision after the user has written beside it", async () => {
-  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
-  await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
-  await list();
-  const decide = (decisions: AcceptedMap, knownDecisions: AcceptedMap) =>
-    fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("a.txt"), decisions, knownDecisions });
-  await decide({ 0: false }, {});
-  await writeFile(at("a.txt"), "1\n2\nthree\n4\nmine\n");
-  expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\nmine\n", decisions: { 0: false } }]);
-  await decide({}, { 0: false });
-  expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\n4\nmine\n");
-});
-
 it.each([
   ["undone another change", "1\n2\nthree\n4\nfive\n", "1\n2\n3\n4\nfive\n"],
   ["deleted the line between two changes", "one\n2\nthree\nfive\n", "1\n2\n3\nfive\n"],

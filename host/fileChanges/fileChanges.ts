@@ -177,7 +177,6 @@ export function createFileChanges(options: Options): FileChanges {
       changed: () => tellChanged(id),
       reviewed: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
-      addToDecided: (...texts) => threads.run(fileChangeTasks.addToDecided, ...texts),
       countChangedLines,
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
       runningCommands: 0,

@@ -67,11 +67,6 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const current = await readContent(row.filePath);
   const hash = hashOf(current);
   if (hash === row.written) return;
-  if (await keepDecisions(chat, row, current)) {
-    await keepAsWritten(snapshots, row, true);
-    row.written = hash;
-    return snapshots.save();
-  }
   await settleDecisions(chat, row);
   const baseline = hashOf(await readBaseline(chat, row));
   // `git stash` removes the chat's changes from the file, and `git stash pop` restores them. Neither counts as a change
@@ -126,28 +121,6 @@ async function addToBaseline(
   return baselineWins
     ? withOthersChanges(current.text, written.text, baseline.text, true)
     : withOthersChanges(baseline.text, written.text, current.text);
-}
-
-/**
- * Adds somebody else's changes to the texts that the user's decisions compare, so that each decision can still be undone.
- * Returns false if the decisions don't fit the file any more.
- */
-async function keepDecisions(chat: ReviewedChat, row: Snapshot, current: Content | null): Promise<boolean> {
-  const { snapshots, addToDecided } = chat;
-  const { snapshotId, baselineExisted, decisions } = row;
-  if (!decisions || !baselineExisted || !current?.isExact) return false;
-  const [baseline, proposed, written] = await Promise.all(
-    (["baseline", "proposed", "written"] as const).map((part) =>
-      readContent(snapshots.pathOf(snapshotId, part)),
-    ),
-  );
-  if (!baseline?.isExact || !proposed?.isExact || !written?.isExact) return false;
-  if (written.hash !== row.written || current.hash === baseline.hash) return false;
-  const added = await addToDecided(baseline.text, proposed.text, decisions, written.text, current.text);
-  if (!added) return false;
-  await snapshots.replace(snapshotId, "baseline", added.baseline);
-  await snapshots.replace(snapshotId, "proposed", added.proposed);
-  return true;
 }
 
 /**

@@ -1,6 +1,5 @@
 import { basename } from "node:path";
 import type { AcceptedMap } from "../../contract";
-import type { addToDecided } from "./addToDecided";
 import type { ChangedLines } from "./countChangedLines";
 import { type Content, readContent } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
@@ -30,7 +29,6 @@ export interface ReviewedChat {
     decisions: AcceptedMap,
     withUndecided?: boolean,
   ): Promise<string>;
-  addToDecided: (...of: Parameters<typeof addToDecided>) => Promise<ReturnType<typeof addToDecided>>;
   countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
   withOthersChanges(
     baseline: string,

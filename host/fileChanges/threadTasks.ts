@@ -5,10 +5,6 @@ export const fileChangeTasks = tasks({
     load: async () => (await import("./acceptedText")).acceptedText,
     limitMs: 10_000,
   },
-  addToDecided: {
-    load: async () => (await import("./addToDecided")).addToDecided,
-    limitMs: 20_000,
-  },
   countChangedLines: {
     load: async () => (await import("./countChangedLines")).countChangedLines,
     limitMs: 10_000,
