@@ -9,7 +9,9 @@ it.each([
   ["@{file:a}@b", "b"],
   ["@[x](s::u)", null],
   ["me@example", null],
-  ["@a b", null],
+  ["@a b", "a b"],
+  ["@{file:a} b", null],
+  ["at @ noon", null],
   ["@a\n", null],
   ["no mention", null],
 ])("finds what is typed for a mention at the end of %j", (text, query) =>

@@ -33,19 +33,24 @@ export function useUnifiedMentions(query: string | null): MentionSection[] {
 }
 
 const NO_FILES: FileMentionContext[] = [];
+const NOT_SEARCHED = { query: "", files: NO_FILES };
 
 function useFileMentions(query: string | null): FileMentionContext[] {
   const projectPath = useCurrentProjectPath();
   const tree = useFileBrowserStore(({ directoryTree }) => (query === null ? null : directoryTree));
-  const [files, setFiles] = useState(NO_FILES);
+  const [found, setFound] = useState(NOT_SEARCHED);
+  // What no file matches, none matches with more letters either: the user is writing on behind a mere "@".
+  const isOver =
+    query !== null && found.query !== "" && found.files.length === 0 && query.startsWith(found.query);
   useEffect(() => {
-    if (query === null || !tree || !projectPath) return setFiles(NO_FILES);
+    if (isOver) return;
+    if (query === null || !tree || !projectPath) return setFound(NOT_SEARCHED);
     let isLatest = true;
-    // The previous matches stay until the new ones are found.
-    void findFileMentions(tree, projectPath, query).then((found) => isLatest && setFiles(found));
+    void findFileMentions(tree, projectPath, query).then((files) => isLatest && setFound({ query, files }));
     return () => {
       isLatest = false;
     };
-  }, [query, tree, projectPath]);
-  return query === null ? NO_FILES : files;
+  }, [query, tree, projectPath, isOver]);
+  // The previous matches stay until the new ones are found. Behind a space, Enter may be meant for the message.
+  return query === null || (query.includes(" ") && query !== found.query) ? NO_FILES : found.files;
 }
