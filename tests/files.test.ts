@@ -162,6 +162,13 @@ it("counts tokens with sums for folders and one word at the end", async () => {
   expect(counts[project]).toBeGreaterThan(counts[at("src")] ?? 0);
   expect(Object.keys(counts).some((path) => path.includes("dist"))).toBe(false);
 
+  // A window that is loaded anew gets them all, though nothing has to be counted.
+  await client.request("load-project-token-counts");
+  await vi.waitFor(() =>
+    expect(client.events("token-count-update").at(-1)?.tokenCounts[at("src/main.ts")]).toBe(file),
+  );
+  await vi.waitFor(() => expect(completed()).toBe(2));
+
   await write("src/main.ts", "export const answer = 42; // and a good deal more to read\n");
   await vi.waitFor(() => {
     const { tokenCounts, progress } = client.events("token-count-update").at(-1) ?? {};
@@ -169,7 +176,7 @@ it("counts tokens with sums for folders and one word at the end", async () => {
     expect(tokenCounts?.[project]).toBeGreaterThan(counts[project] ?? 0);
   });
   await client.request("refresh-token-counts");
-  await vi.waitFor(() => expect(completed()).toBe(2));
+  await vi.waitFor(() => expect(completed()).toBe(3));
   await client.request("stop-token-counting");
 });
 
@@ -221,7 +228,7 @@ it("keeps media in the chat's own folder, whatever they are called", async () =>
     )) as SavedMedia;
   const [first, second] = [await save("../../ev il.mp4"), await save("../../ev il.mp4")];
   expect(first).toMatchObject({ name: "ev il.mp4", fileSize: 2, fileType: "video/mp4" });
-  expect(first.mediaRef).toMatch(/^[A-Za-z0-9._-]+\.mp4$/);
+  expect(first.mediaRef).toMatch(/^[\da-f-]+-ev il\.mp4$/);
   expect(second.mediaRef).not.toBe(first.mediaRef);
   const media = at(".vantre/chats/chat-chat-1/media");
   expect(await readdir(media)).toEqual(expect.arrayContaining([first.mediaRef, second.mediaRef]));

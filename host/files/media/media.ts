@@ -95,7 +95,8 @@ function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): str
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-const newMediaRef = (name: string) =>
-  `${randomUUID().slice(0, 13)}-${baseName(name)
-    .replace(/[^A-Za-z0-9._-]+/g, "_")
-    .slice(-60)}`;
+/** Keeps the file's own name, which the user sees in lists, except for what some system forbids in names. */
+const newMediaRef = (name: string) => {
+  const letters = [...baseName(name).replace(/[<>:"|?*\p{Cc}\u2028\u2029]+/gu, "_")];
+  return `${randomUUID().slice(0, 13)}-${letters.slice(-60).join("").trim()}`;
+};

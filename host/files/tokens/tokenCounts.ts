@@ -53,6 +53,11 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     const project = open(path);
     clearTimeout(project.endTimer);
     project.pages.set(page.pageId, page);
+    // Counting only reports what changes, and a page that was loaded anew knows none of the counts.
+    project.counter.read(path).then(
+      (text) => windows.send(page, "token-count-update", { tokenCounts: packed(text), progress: 1 }),
+      () => {},
+    );
     project.counter.count(anew).then(
       () => windows.send(page, "token-count-complete"),
       (error: Error) => {
