@@ -142,3 +142,60 @@ it.each([
     }
   },
 );
+
+it('sends whole files in "Manual" mode, and never changes the copy of one', async () => {
+  const { client, project, provider, vantre, close } = await openTestbed({ opensProject: true });
+  await addPracticeModel(client);
+  const page = await openWindow(browser, vantre.address);
+  const inProject = (name: string) => join(project.path, name);
+  try {
+    for (const name of ["contract.docx", "photo.jpg"])
+      await writeFile(inProject(`My ${name}`), await readFile(at(name)));
+    await writeFile(inProject("My program"), "\x7fELF\0");
+    const minutes = "Ärger & Minutes 1.md";
+    await writeFile(at(minutes), `${"A long line of minutes.\n".repeat(1000)}The last one.`);
+
+    await page.getByTestId("chat-input").click();
+    await attach(page, minutes);
+    await vi.waitFor(async () => expect(await attached(page)).toHaveLength(1));
+    await page.getByLabel("Workflow mode: Agentic").click();
+    for (const name of ["My contract", "My photo", "My program"]) {
+      await page.keyboard.type(`@${name}`);
+      await page.getByRole("option", { name }).first().waitFor();
+      await page.keyboard.press("Enter");
+    }
+    await page.keyboard.press("Enter");
+    await page.getByText("Failed to read My program.").waitFor();
+    await page.keyboard.type("And then?");
+    await page.getByTestId("stop-button").waitFor({ state: "detached" });
+    await page.keyboard.press("Enter");
+    const asked = (words: string) =>
+      vi.waitFor(() => {
+        const found = provider.requests.find(({ messages }) => messages.at(-1)?.text.includes(words));
+        if (!found) throw new Error(`Nobody asked "${words}".`);
+        return found.messages;
+      });
+    const [first] = await asked("@{file:My photo.jpg}");
+    expect(first.text).toContain("The contract ends in March.");
+    expect(first.media).toEqual(["image/jpeg"]);
+    for (const messages of [[first], await asked("And then?")])
+      expect(messages.map(({ text }) => text).join()).toContain("The last one.");
+
+    await page.getByTestId("stop-button").waitFor({ state: "detached" });
+    await page.getByLabel("Workflow mode: Manual").click();
+    const { fromChats } = await client.request("studio:list-context", project.path);
+    expect(fromChats.map(({ name }) => name)).toEqual([minutes]);
+    const write = { call: "Write", input: { file_path: fromChats[0].path, content: "Done" } };
+    provider.nextRound(write);
+    provider.nextRound(write);
+    provider.nextRound("Where is it?");
+    await page.keyboard.type("Tick it off");
+    await page.keyboard.press("Enter");
+    await page.getByText("Where is it?").waitFor();
+    expect(await readFile(fromChats[0].path, "utf8")).toContain("The last one.");
+    expect(JSON.stringify(provider.requests)).toContain("is a copy of what the user attached");
+  } finally {
+    await page.close();
+    await close();
+  }
+});

@@ -3,6 +3,7 @@
  * preset (`presets/`), which contains all that is needed to call it. Only data and functions, without state.
  */
 
+export * from "./attachmentKind";
 export * from "./attachmentTypes";
 export * from "./keyValidation";
 export * from "./localizeModelNames";

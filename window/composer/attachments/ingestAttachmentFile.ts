@@ -1,9 +1,13 @@
 import type { FileAttachment } from "../../../contract";
-import { DOCUMENT_ATTACHMENT_EXTENSIONS, TEXT_ATTACHMENT_EXTENSIONS } from "../../catalogue";
+import {
+  attachmentKind,
+  DOCUMENT_ATTACHMENT_EXTENSIONS,
+  mimeTypeFromFileName,
+  TEXT_ATTACHMENT_EXTENSIONS,
+} from "../../catalogue";
 import { LogCategory, logger } from "../../core";
 import { relativePathWithin } from "../../files";
 import { i18n } from "../../i18n";
-import { attachmentKind, mimeTypeFromFileName } from "./attachmentKind";
 import { extractDocumentAttachment } from "./extractDocumentAttachment";
 import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
@@ -100,7 +104,10 @@ function unsupported(filename: string): string {
     return t("chat:input.upload.fileMessage", { filename, message: t("chat:input.upload.oggUnsupported") });
   return t("chat:input.upload.typeNotSupported", {
     filename,
-    documentExtensions: extensionList(DOCUMENT_ATTACHMENT_EXTENSIONS),
+    // The text of old PowerPoint files can't be read, so they are refused with a text of their own.
+    documentExtensions: extensionList(
+      DOCUMENT_ATTACHMENT_EXTENSIONS.filter((extension) => extension !== "ppt"),
+    ),
     textExtensions: extensionList(TEXT_ATTACHMENT_EXTENSIONS),
   });
 }

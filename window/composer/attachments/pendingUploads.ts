@@ -1,4 +1,5 @@
 import type { FileAttachment } from "../../../contract";
+import { attachmentKind, withKnownType } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { cacheMediaObjectUrl } from "../../edits";
 import { i18n } from "../../i18n";
@@ -8,7 +9,6 @@ import {
   getComposerState,
   type PendingUpload,
 } from "../chatInput/composerStore";
-import { attachmentKind, withKnownType } from "./attachmentKind";
 import { ingestionContextFor, keepAttachment } from "./attachmentList";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
 

@@ -1,7 +1,7 @@
 import type { PictureProblem, SavedMedia } from "../../../contract";
+import { isUsualMedia } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
-import { isUsualMedia } from "./attachmentKind";
 import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 
 /** A larger file is streamed, so that it doesn't have to fit into the window's memory. */

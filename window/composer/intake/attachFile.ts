@@ -1,8 +1,7 @@
 import type { DocumentKind } from "../../../contract";
-import { documentExtForMime, isVideoMime } from "../../catalogue";
+import { attachmentKind, documentExtForMime, isVideoMime, mimeTypeFromFileName } from "../../catalogue";
 import { fileSystemService, pathBaseName, useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
-import { attachmentKind, mimeTypeFromFileName } from "../attachments/attachmentKind";
 import { ingestionContextFor, keepAttachment } from "../attachments/attachmentList";
 import { extractDocumentAttachment } from "../attachments/extractDocumentAttachment";
 import { withProjectPath } from "../attachments/ingestAttachmentFile";

@@ -1,7 +1,7 @@
+import { mediaExtension } from "../../catalogue";
 import { promptInputStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
-import { mediaExtension } from "../attachments/attachmentKind";
 import { ingestionContextFor, keepAttachment } from "../attachments/attachmentList";
 import { readDataUrl } from "../attachments/ingestAttachmentFile";
 import type { IngestionContext } from "../attachments/ingestionContext";

@@ -1,4 +1,4 @@
-import { getCheckedFilesContents } from "./attachments/selectedFiles";
+import { readSelectedFiles } from "./attachments/selectedFiles";
 import { buildMessagesArray } from "./buildMessagesArray";
 import { buildUserPrompt } from "./buildUserPrompt";
 import { createEstimator, getEffectiveChatHistoryForTokenCounting } from "./estimationText";
@@ -17,7 +17,7 @@ export const PromptBuilder = {
   buildMessagesArray,
   buildSystemPrompt,
   buildUserPrompt,
-  getCheckedFilesContents,
+  readSelectedFiles,
   buildChatTitleMessages,
   buildGroupNameMessages,
   buildMermaidFixMessages,

@@ -8,10 +8,12 @@ import type { ManualTurn } from "./types";
 
 /** Builds all messages of a manual turn. */
 export async function buildMessagesArray(turn: ManualTurn): Promise<ProviderMessage[]> {
-  const { currentPath, chatId, chatHistory, branchSelections, mediaCapabilities } = turn;
+  const { currentPath, chatId, chatHistory, branchSelections, mediaCapabilities, hasTools } = turn;
   const messages: ProviderMessage[] = [
     { role: "system", content: turn.systemPrompt ?? buildSystemPrompt(turn) },
-    ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities)),
+    ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities, {
+      hasTools,
+    })),
     { role: "user", content: (await buildUserPrompt(turn)).map(asRequest) },
   ];
   if (logger.isEnabled(LogLevel.DEBUG, LogCategory.CHAT)) {

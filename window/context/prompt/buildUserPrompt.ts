@@ -1,9 +1,11 @@
 import type { ContentBlock } from "../../../contract";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import { mediaBlockStubText } from "../tools/mediaStubs";
 import { attachmentToContentBlocks } from "./attachments/attachmentBlocks";
 import { awaitAttachments } from "./attachments/awaitAttachments";
 import { imageDataUrlToBlock } from "./attachments/imageBlocks";
-import { getCheckedFilesContents } from "./attachments/selectedFiles";
+import { readSelectedFiles } from "./attachments/selectedFiles";
 import type { ManualTurn } from "./types";
 
 /** Builds the user's message of a manual turn, from the selected files, the user's text and the attachments. */
@@ -16,10 +18,17 @@ export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]>
     files = [],
     selectedPaths = [],
     mediaCapabilities,
+    hasTools,
   } = turn;
-  const contents = await getCheckedFilesContents(selectedPaths, currentPath);
+  const selected = await readSelectedFiles(selectedPaths, currentPath, chatId);
+  if (selected.unread.length > 0) {
+    const filename = selected.unread.join(", ");
+    useNotificationQueueStore
+      .getState()
+      .showTransientError(i18n.t("chat:input.upload.readFailed", { filename }));
+  }
   const text = [
-    contents && `<FILE_CONTENTS>\n${contents}\n</FILE_CONTENTS>\n\n`,
+    selected.text && `<FILE_CONTENTS>\n${selected.text}\n</FILE_CONTENTS>\n\n`,
     prompt && `<USER_PROMPT>\n${prompt}\n</USER_PROMPT>`,
   ]
     .join("")
@@ -28,11 +37,14 @@ export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]>
     ({ textContent, dataUrl, mediaRef, extracted }) => textContent || dataUrl || mediaRef || extracted,
   );
   const attached = await awaitAttachments(
-    usable.map((file) => attachmentToContentBlocks(file, currentPath, chatId, { mediaCapabilities })),
+    usable.map((file) =>
+      attachmentToContentBlocks(file, currentPath, chatId, { mediaCapabilities, hasTools }),
+    ),
     "file",
   );
   return [
     ...(text ? [{ type: "text" as const, text }] : []),
+    ...selected.pictures,
     ...images.filter(Boolean).map(imageDataUrlToBlock).flatMap(withStub),
     ...attached.flat().flatMap(withStub),
   ];

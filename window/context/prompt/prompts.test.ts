@@ -72,7 +72,7 @@ it("puts ticked files, the question and what is attached into the user's message
   expect(blocks).toEqual([
     {
       type: "text",
-      text: '<FILE_CONTENTS>\n<file name="a">\ntext\n</file>\n\n<file name="empty">\n</file>\n\n<file name="link">\n(Not read: this is a link that leads out of the project.)\n</file>\n\n\n</FILE_CONTENTS>\n\n<USER_PROMPT>\nWhy?\n</USER_PROMPT>',
+      text: '<FILE_CONTENTS>\n<file name="a">\ntext\n</file>\n\n<file name="gone">\n(Not here: its contents aren\'t text.)\n</file>\n\n<file name="empty">\n</file>\n\n<file name="link">\n(Not read: this is a link that leads out of the project.)\n</file>\n\n\n</FILE_CONTENTS>\n\n<USER_PROMPT>\nWhy?\n</USER_PROMPT>',
     },
     {
       type: "text",
@@ -81,7 +81,7 @@ it("puts ticked files, the question and what is attached into the user's message
     { type: "image", source: { type: "base64", media_type: "image/jpeg", data: "AAAA" } },
     {
       type: "text",
-      text: '<attached_file name="a&quot;b" path=".vantre/chats/chat-1/media/m.txt" size="3" />',
+      text: '<attached_file name="a&quot;b" path=".vantre/chats/chat-1/media/m.txt" note="This is a copy. To change the user\'s own file, find it or ask where it is." size="3" />',
     },
   ]);
 });

@@ -12,6 +12,8 @@ export interface HistoryOptions {
   activeAssistantMessageId?: string;
   /** the ids of the user's messages that the running turn works on */
   requestIds?: ReadonlySet<string>;
+  /** a model without tools gets the whole text of attached files */
+  hasTools?: boolean;
 }
 
 /**

@@ -50,8 +50,9 @@ const readGoal = (projectPath: string): Promise<string | undefined> =>
 async function readSelectedFiles(paths: readonly string[], projectPath: string): Promise<string> {
   if (paths.length === 0) return "";
   try {
-    const contents = await PromptBuilder.getCheckedFilesContents(paths, projectPath);
-    return contents.trim() ? `<FILE_CONTENTS>\n${contents}\n</FILE_CONTENTS>` : "";
+    // The agent opens the others with its tools.
+    const { text } = await PromptBuilder.readSelectedFiles(paths, projectPath);
+    return text ? `<FILE_CONTENTS>\n${text}\n</FILE_CONTENTS>` : "";
   } catch (error) {
     logger.warn(LogCategory.CHAT, "The selected files could not be read: {}", String(error));
     return "";

@@ -2,7 +2,8 @@ import type { ContentBlock, DocumentKind, MediaSource } from "../../../../contra
 import { isVideoMime, type MediaCapabilities } from "../../../catalogue";
 import { canAttachMediaKind } from "../../../core";
 import { canModelLoadSkill } from "../../../extensions";
-import { chatMediaRelPath } from "../../tools/chatFolders";
+import { readFileContent } from "../../../files";
+import { chatMediaRelPath, mediaRefPath } from "../../tools/chatFolders";
 import { attachedFileRefTag, inlineAttachedFileText } from "./attachedFileTags";
 import { DOCUMENT_SKILLS, extractedAttachmentText } from "./extractedText";
 import { base64Of, normalizeImageMime } from "./imageBlocks";
@@ -10,16 +11,23 @@ import type { AttachmentInput } from "./types";
 
 interface ModelReader {
   mediaCapabilities?: MediaCapabilities | null;
+  hasTools?: boolean;
 }
 
 export async function attachmentToContentBlocks(
   attachment: AttachmentInput,
   projectPath?: string | null,
   chatId?: string | null,
-  { mediaCapabilities }: ModelReader = {},
+  { mediaCapabilities, hasTools = true }: ModelReader = {},
 ): Promise<ContentBlock[]> {
   const model = { capabilities: mediaCapabilities ?? undefined };
   const { name, dataUrl, mediaRef, extracted, textContent } = attachment;
+  const mime = (attachment.media_type || attachment.fileType || "application/pdf").toLowerCase();
+  const isMedia = mime.startsWith("image/") || isVideoMime(mime);
+  if (!hasTools && !isMedia && !dataUrl && projectPath && chatId) {
+    const textRef = extracted ? extracted.textRef : kindOfMime(mime) ? undefined : mediaRef;
+    return wholeContents(attachment, { projectPath, chatId }, textRef);
+  }
   if (extracted) {
     if (!projectPath || !chatId) return [];
     return extractedAttachmentText(attachment, {
@@ -29,7 +37,6 @@ export async function attachmentToContentBlocks(
     }).map((text) => ({ type: "text", text }));
   }
 
-  const mime = (attachment.media_type || attachment.fileType || "application/pdf").toLowerCase();
   /** the host's copy of the file if there is one, or else the data itself */
   const media = (media_type: string): MediaSource | undefined => {
     if (mediaRef && projectPath && chatId)
@@ -54,6 +61,28 @@ export async function attachmentToContentBlocks(
   if (dataUrl)
     return [{ type: "file", source: { type: "base64", media_type: mime, data: base64Of(dataUrl) }, name }];
   throw new Error(`No media source for attachment: ${name ?? "unknown"}`);
+}
+
+/** For a model that can't open the file: its text, or the pictures of its pages if it has none. */
+async function wholeContents(
+  { name, extracted, textContent }: AttachmentInput,
+  chat: { projectPath: string; chatId: string },
+  textRef: string | undefined,
+): Promise<ContentBlock[]> {
+  const text =
+    textContent || (textRef && (await readFileContent(mediaRefPath({ ...chat, mediaRef: textRef }))));
+  const pages = text ? [] : (extracted?.imageRefs ?? []);
+  const missing =
+    pages.length > 0
+      ? "(Its pages follow as pictures.)"
+      : "(Not here: this file has no text, or is too large. Tell the user that only an agent can read it.)";
+  const notes = (extracted?.warnings ?? []).map((warning) => `\n[Note: ${warning}]`).join("");
+  return [
+    { type: "text", text: inlineAttachedFileText(name, text || missing) + notes },
+    ...pages.map(({ mediaRef, mime }): ContentBlock => {
+      return { type: "image", source: { type: "file_ref", ...chat, mediaRef, media_type: mime } };
+    }),
+  ];
 }
 
 const pathOf = (

@@ -7,6 +7,7 @@ import { extractedAttachmentText } from "./extractedText";
 import type { AttachmentInput } from "./types";
 
 const media = ".vantre/chats/chat-1/media";
+const note = ' note="This is a copy. To change the user\'s own file, find it or ask where it is."';
 const blocks = (attachment: AttachmentInput, mediaCapabilities = {}) =>
   attachmentToContentBlocks(attachment, "/p", "1", { mediaCapabilities });
 const docx = "application/vnd.openxmlformats-officedocument.wordprocessingml.document";
@@ -21,7 +22,7 @@ it("points the model to a document, and to the skill that reads it", async () =>
   const [block] = await blocks({ name: "r.docx", media_type: docx, mediaRef: "r", path: "/home/r.docx" });
   expect(block).toEqual({
     type: "text",
-    text: `<attached_file name="r.docx" path="${media}/r" source-path="/home/r.docx" size="0" />\n[r.docx: load the \`docx-manipulation\` skill if you need to parse it rather than read it as text.]`,
+    text: `<attached_file name="r.docx" path="${media}/r"${note} source-path="/home/r.docx" size="0" />\n[r.docx: load the \`docx-manipulation\` skill if you need to parse it rather than read it as text.]`,
   });
   await expect(blocks({ name: "r", media_type: "text/plain" })).rejects.toThrow(
     "No media source for attachment: r",
@@ -67,20 +68,20 @@ it.each([
   [true, "r.pdf", 900, "for form field values or table structure, load the `pdf-extraction` skill"],
 ])(
   "tells of a document's text and pictures (a model that reads PDF itself: %s)",
-  (supportsNativePdf, path, size, note) => {
+  (supportsNativePdf, path, size, losses) => {
     const [tag, pages, omitted, warning, skill] = extractedAttachmentText(
       { name: "r[1].pdf", fileSize: 900, extracted },
       { chatId: "1", supportsNativePdf, supportsImage: true },
     );
     expect(tag).toBe(
-      `<attached_file name="r[1].pdf" path="${media}/${path}" size="${size}">\n2 embedded images (Read a path below to view it):\n  [image:1] ${media}/a.png (image/png) — page 2\n  [image:7] ${media}/c.jpg (image/jpeg)\n</attached_file>`,
+      `<attached_file name="r[1].pdf" path="${media}/${path}"${note} size="${size}">\n2 embedded images (Read a path below to view it):\n  [image:1] ${media}/a.png (image/png) — page 2\n  [image:7] ${media}/c.jpg (image/jpeg)\n</attached_file>`,
     );
     expect(pages).toMatch(/^\[r 1 \.pdf: 2 pages\. Read it with pages="N"/);
     expect(omitted).toBe(
       "[Note for r 1 .pdf: an embedded image in an unsupported format (image/tiff) was omitted.]",
     );
     expect(warning).toBe("[Note for r 1 .pdf: Page 2 is a scan.]");
-    expect(skill).toContain(note);
+    expect(skill).toContain(losses);
   },
 );
 
@@ -90,8 +91,8 @@ it("puts a short text into the message, with the place of the file itself", asyn
   expect(
     (await blocks(notes)).concat(await blocks({ name: "r.docx", textContent: "Dear", extracted: letter })),
   ).toMatchObject([
-    { text: `<attached_file name="a.txt" path="${media}/a">\nTea\n</attached_file>` },
-    { text: `<attached_file name="r.docx" path="${media}/r.docx">\nDear\n</attached_file>` },
+    { text: `<attached_file name="a.txt" path="${media}/a"${note}>\nTea\n</attached_file>` },
+    { text: `<attached_file name="r.docx" path="${media}/r.docx"${note}>\nDear\n</attached_file>` },
     { text: "[Note for r.docx: Page 2 is a scan.]" },
   ]);
 });
@@ -99,9 +100,9 @@ it("puts a short text into the message, with the place of the file itself", asyn
 it("names no skill that the model can't load", async () => {
   useSkillsStore.setState({ skills: [{ name: "pdf-extraction", enabled: false } as Skill] });
   const reader = { chatId: "1", supportsNativePdf: false, supportsImage: true };
-  const note = extractedAttachmentText({ name: "r.pdf", extracted }, reader).at(-1);
-  expect(note).toContain(`${media}/r.pdf`);
+  const last = extractedAttachmentText({ name: "r.pdf", extracted }, reader).at(-1);
+  expect(last).toContain(`${media}/r.pdf`);
   expect(
-    JSON.stringify([note, await blocks({ name: "r.docx", media_type: docx, mediaRef: "r" })]),
+    JSON.stringify([last, await blocks({ name: "r.docx", media_type: docx, mediaRef: "r" })]),
   ).not.toContain("skill");
 });

@@ -130,5 +130,5 @@ function skillNote(
   const original = JSON.stringify(rawPath);
   return primary === rawPath
     ? `[${shown}: for ${loss}, ${how} on ${original}.]`
-    : `[${shown}: the path above is a flattened text copy with no ${loss}. The original file is ${original}: ${how} on that path to read it fully or to edit it.]`;
+    : `[${shown}: the path above is a flattened text copy with no ${loss}. The document itself is ${original}: ${how} on that path to read it fully or to write a changed version.]`;
 }

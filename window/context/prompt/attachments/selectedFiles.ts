@@ -1,6 +1,7 @@
-import { BENCHMARKS_FOLDER, type FileTreeNode } from "../../../../contract";
+import { BENCHMARKS_FOLDER, type ContentBlock, type FileTreeNode } from "../../../../contract";
+import { attachmentKind, mimeTypeFromFileName } from "../../../catalogue";
 import { getPathSeparator } from "../../../core";
-import { readFileContent, toRelativePath, useFileBrowserStore } from "../../../files";
+import { pathBaseName, readFileContent, toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "./promptPaths";
 
 const ignoredPaths = (tree: readonly FileTreeNode[]): string[] =>
@@ -15,26 +16,80 @@ const leadsOut = async (path: string, project: string | null | undefined): Promi
   path.startsWith(project + getPathSeparator()) &&
   (await window.hostAPI?.ipc?.invoke("chat:staysInProject", project, path)) === false;
 
-/** The full contents of the files that the user selected, each in its own element. Unreadable files are left out. */
-export async function getCheckedFilesContents(
+export interface SelectedFiles {
+  /** the text of all files, each in its own element */
+  text: string;
+  pictures: ContentBlock[];
+  /** the names of files that are neither text nor picture */
+  unread: string[];
+}
+
+/** Reads the files that the user selected, in the way in which attached files are read. */
+export async function readSelectedFiles(
   selectedPaths: Iterable<string>,
   projectPath: string | null | undefined,
-): Promise<string> {
+  chatId?: string,
+): Promise<SelectedFiles> {
   const separator = getPathSeparator();
   // A benchmark's chat needs the files in the benchmarks folder, even if git ignores them.
   const tree = useFileBrowserStore.getState().directoryTree.filter(({ name }) => name !== BENCHMARKS_FOLDER);
   const ignored = new Set(ignoredPaths(tree));
-  let text = "";
+  const files: SelectedFiles = { text: "", pictures: [], unread: [] };
+  const add = (name: string, text: string) => {
+    files.text += `<file name="${name}">\n${text && `${text}\n`}</file>\n\n`;
+  };
   for (const path of selectedPaths) {
     if (!path || path.endsWith(separator) || ignored.has(path)) continue;
-    const [read, isForeign] = await Promise.all([
-      readFileContent(path).catch(() => null),
-      leadsOut(path, projectPath),
-    ]);
-    if (read === null) continue;
-    const content = isForeign ? "(Not read: this is a link that leads out of the project.)" : read;
     const name = toPromptPath(toRelativePath(path, projectPath ?? "", separator));
-    text += `<file name="${name}">\n${content && `${content}\n`}</file>\n\n`;
+    if (await leadsOut(path, projectPath)) {
+      add(name, "(Not read: this is a link that leads out of the project.)");
+      continue;
+    }
+    try {
+      const content = await readFile(path, projectPath, chatId);
+      if (typeof content === "string") add(name, content);
+      else if (content) files.pictures.push({ type: "text", text: `The picture "${name}":` }, ...content);
+    } catch {
+      files.unread.push(name);
+      add(name, "(Not here: its contents aren't text.)");
+    }
   }
-  return text;
+  return files;
+}
+
+/** Returns null if the file is gone, and throws if it's neither text nor a picture that can be sent. */
+async function readFile(
+  path: string,
+  projectPath: string | null | undefined,
+  chatId: string | undefined,
+): Promise<string | ContentBlock[] | null> {
+  const name = pathBaseName(path);
+  const type = mimeTypeFromFileName(name) ?? "";
+  const kind = attachmentKind(type);
+  if (kind?.kind === "image" && projectPath && chatId) return readPicture(path, type, projectPath, chatId);
+  const isDocument = kind?.kind === "document";
+  const read = isDocument && (await window.hostAPI.attachment.extractFromPath(path, kind.document, name));
+  const text = read ? read.ok && read.text : await readFileContent(path);
+  if (text === false || text?.includes("\0") || (isDocument && !text?.trim()))
+    throw new Error(`No text: ${name}`);
+  return text ?? null;
+}
+
+/** Lets the host turn the picture into one that every model accepts. */
+async function readPicture(
+  path: string,
+  type: string,
+  projectPath: string,
+  chatId: string,
+): Promise<ContentBlock[]> {
+  const { media } = window.hostAPI;
+  const saved = await media.save(projectPath, chatId, path, pathBaseName(path), type);
+  if (typeof saved === "string") throw new Error(saved);
+  return Promise.all(
+    [saved, ...(saved.further ?? [])].map(async ({ mediaRef, fileType }) => {
+      const data = await media.readBase64(projectPath, chatId, mediaRef);
+      void media.delete(projectPath, chatId, mediaRef).catch(() => {});
+      return { type: "image", source: { type: "base64", media_type: fileType, data } };
+    }),
+  );
 }

@@ -27,7 +27,14 @@ export async function buildChatHistory(
   options: HistoryOptions = {},
 ): Promise<ProviderMessage[]> {
   if (messages.length === 0) return [];
-  const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
+  const { hasTools } = options;
+  const reader = {
+    branchSelections: branchSelections ?? {},
+    projectPath,
+    chatId,
+    mediaCapabilities,
+    hasTools,
+  };
   const branch = readBranch(messages, reader.branchSelections);
   const { all, earlier, kept } = branch;
   const full = selectFullParts(all.filter(isAssistantMessage), options);
@@ -57,9 +64,9 @@ async function writeUserMessage(
   reader: HistoryReader,
   isRequest = false,
 ): Promise<ProviderMessage> {
-  const { branchSelections, projectPath, chatId, mediaCapabilities } = reader;
+  const { branchSelections, projectPath, chatId, mediaCapabilities, hasTools } = reader;
   const selected = branchSelections[message.id];
-  const key = JSON.stringify([selected, projectPath, chatId, mediaCapabilities, isRequest]);
+  const key = JSON.stringify([selected, projectPath, chatId, mediaCapabilities, hasTools, isRequest]);
   const written = userMemo(message, key, () => ({}));
   if (!written.message) {
     const blocks = await userMessageBlocks(message, reader);

@@ -12,6 +12,7 @@ export interface HistoryReader {
   projectPath?: string | null;
   chatId?: string | null;
   mediaCapabilities?: MediaCapabilities | null;
+  hasTools?: boolean;
 }
 
 /** The content of a user's message: text, images and files. */
@@ -19,7 +20,7 @@ export async function userMessageBlocks(
   message: UserMessage,
   reader: HistoryReader,
 ): Promise<ContentBlock[]> {
-  const { branchSelections, projectPath, chatId, mediaCapabilities } = reader;
+  const { branchSelections, projectPath, chatId, mediaCapabilities, hasTools } = reader;
   const text = getChatTextContent(message, branchSelections);
   const { images = [], fileAttachments = [] } = resolveUserMessageVariant(
     message.messageData,
@@ -32,7 +33,7 @@ export async function userMessageBlocks(
   const files = await awaitAttachments(
     // The file's original path is left out, since the file may have been moved.
     usable.map(({ path: _, extractionSkipped: __, ...file }) =>
-      attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities }),
+      attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities, hasTools }),
     ),
     "history file",
   );

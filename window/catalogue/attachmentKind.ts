@@ -1,11 +1,11 @@
-import type { DocumentKind } from "../../../contract";
+import type { DocumentKind } from "../../contract";
 import {
   DOCUMENT_ATTACHMENT_TYPES,
   documentExtForMime,
   isVideoMime,
   TEXT_ATTACHMENT_MIMES,
   TEXT_ATTACHMENT_TYPES,
-} from "../../catalogue";
+} from "./attachmentTypes";
 
 const MEDIA_TYPES: readonly [extension: string, mime: string][] = [
   ["jpg", "image/jpeg"],
@@ -58,6 +58,9 @@ export function attachmentKind(mime: string): AttachmentKind | undefined {
   const document = documentExtForMime(type) as DocumentKind | null;
   return document ? { kind: "document", document } : undefined;
 }
+
+export const isPictureName = (name: string): boolean =>
+  attachmentKind(mimeTypeFromFileName(name) ?? "")?.kind === "image";
 
 /** Corrects the type of a file by its name. Browsers report different types for source files on different systems. */
 export function withKnownType(file: File): File {
