@@ -40,3 +40,6 @@ function chatArtifactPathRegex(folder: string, profile?: string): RegExp {
 /** Whether a path lies among the media or the long outputs of some chat. */
 export const isChatArtifactPath = (path: string, profile?: string): boolean =>
   chatArtifactPathRegex("(?:media|tool-output)", profile).test(path);
+
+/** Whether a path is that of a chat's own copy of a file, such as one that the user attached. */
+export const isMediaCopy = (path: string): boolean => chatArtifactPathRegex("media").test(path);

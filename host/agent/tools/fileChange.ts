@@ -1,12 +1,12 @@
 import { lstat } from "node:fs/promises";
-import { isWorkingFile, PermissionMode } from "../../../contract";
+import { isMediaCopy, isWorkingFile, PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { allowStart, allowsStart } from "./allowedCode";
 import { changedPart } from "./changedPart";
 import { readTextFile, replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
-import type { PreparedCall, ToolContext } from "./tool";
+import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
 /** Writes files for chats. Keeps the old text of each file, so that the user can review the changes. */
 export type WriteKeeper = Pick<FileChanges, "writeForChat" | "isAsReviewed">;
@@ -55,6 +55,10 @@ export async function prepareFileChange(
   fileChanges: WriteKeeper,
 ): Promise<PreparedCall> {
   const { paths } = context;
+  if (isMediaCopy(path))
+    throw new ToolError(
+      `${paths.label(path)} is a copy of what the user attached, and they wouldn't see a change of it. Find their own file and change that, or ask where it is. A new version can also be a new file in the project.`,
+    );
   const isExternal = (await paths.placeOutside(path)) !== null;
   const startsPrograms = () => paths.startsPrograms(path).catch(() => true);
   const asked = {

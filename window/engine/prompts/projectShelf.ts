@@ -45,7 +45,7 @@ function describe(listing: StudioContextListing, projectPath: string): string {
   };
   return [
     group("Documents in the workspace folder", "documents"),
-    group("Files attached in chats", "fromChats"),
+    group("Copies of files attached in chats", "fromChats"),
     group("Made here for the user (.vantre/artifacts/)", "madeHere"),
     WHERE_TO_WRITE,
     ...(listing.programs ? [`For making documents, this machine has: ${listing.programs}.`] : []),
