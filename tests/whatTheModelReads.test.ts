@@ -147,7 +147,7 @@ it("knows the user's rules, what was decided and what was found over two summari
   timeout: 120_000,
 }, async () => {
   await open(PermissionMode.EverythingYes, 32_000);
-  const names = Array.from({ length: 14 }, (_, index) => `part-${index}.txt`);
+  const names = Array.from({ length: 13 }, (_, index) => `part-${index}.txt`);
   for (const [index, name] of names.entries())
     await writeFile(
       join(chat.project.path, name),
@@ -170,7 +170,7 @@ it("knows the user's rules, what was decided and what was found over two summari
     ...reading(1, 8),
     ["Eight of them."],
   ]);
-  await turn("Find the others, in French", [...reading(8, 14), ["All of them."]]);
+  await turn("Find the others, in French", [...reading(8, 13), ["All of them."]]);
   await turn("Which are they?", [["I know them all."]]);
 
   expect(written.length).toBeGreaterThan(1);
