@@ -14,6 +14,7 @@ export { Dialog, DialogButtons, DialogTitle } from "./Dialog";
 export { designTokens } from "./designTokens";
 export { EmptyState } from "./EmptyState";
 export { FileTypeIcon } from "./FileTypeIcon";
+export { fenceFor } from "./fenceFor";
 export { HiddenHeading } from "./HiddenHeading";
 export { useArmedAction } from "./hooks/useArmedAction";
 export { useBorrowedFocus } from "./hooks/useBorrowedFocus";

@@ -1,4 +1,5 @@
 import type { AppRecord } from "../../../contract";
+import { fenceFor } from "../../kit";
 
 const LAST_OUTPUT = "Last output:";
 
@@ -24,9 +25,8 @@ export function appFixPrompt(app: AppRecord | undefined, error: string): string 
   const { name = "the app", id, serveMode, installed, dir } = app ?? {};
   const source = installed ? "installed from a .vtr" : "a local dev checkout";
   const shown = error.trim() || "The app opened but showed a blank screen (it did not render).";
-  // Longer than any fence in the text: the app wrote part of it, and mustn't be able to end the code block and pose as
-  // the user.
-  const fence = "`".repeat(Math.max(2, ...(shown.match(/`+/g) ?? []).map(({ length }) => length)) + 1);
+  // The app wrote part of the text, and mustn't be able to pose as the user.
+  const fence = fenceFor(shown);
   return [
     `The Vantre app "${name}"${id ? ` (id: ${id})` : ""} did not work when I opened it in Vantre. `,
     serveMode ? `Vantre serves it in "${serveMode}" mode (${source}). ` : "",

@@ -1,12 +1,12 @@
 import { type McpServer, mcpTransportOf, withoutWrittenSecrets } from "../../../contract";
-import { escapeMarkdown as md } from "../parts/leaveSettings";
+import { quoteAsCode } from "../parts/leaveSettings";
 
 const LONGEST_RAW_ERROR = 2000;
 const UNKNOWN = "Unknown error";
 
 type Lines = (string | false | undefined)[];
 
-/** The facts for the request's text. Texts from the server are escaped, and secrets are left out. */
+/** The facts for the request's text, without secrets. */
 function factsOf(server: McpServer) {
   const { scope, error, errorDetail, authError, requiresAuth } = server;
   const config = withoutWrittenSecrets(server.config);
@@ -17,19 +17,19 @@ function factsOf(server: McpServer) {
   const packageHint = isProgram
     ? config.args?.find((arg) => arg.includes("/") || arg.startsWith("@"))
     : undefined;
-  const keysOf = (record: object = {}) => Object.keys(record).map(md).join(", ") || "(none)";
+  const keysOf = (record: object = {}) => Object.keys(record).join(", ") || "(none)";
   const summary = isProgram
     ? [
-        `- Command: ${md(config.command ?? "(not set)")}`,
-        `- Args: ${config.args?.map(md).join(" ") || "(none)"}`,
+        `- Command: ${config.command ?? "(not set)"}`,
+        `- Args: ${config.args?.join(" ") || "(none)"}`,
         `- Env vars: ${keysOf(config.env)}`,
       ]
-    : [`- URL: ${md(config.url ?? "(not set)")}`, `- Headers: ${keysOf(config.headers)}`];
+    : [`- URL: ${config.url ?? "(not set)"}`, `- Headers: ${keysOf(config.headers)}`];
   return {
-    name: md(server.name),
+    name: server.name,
     scope,
     host,
-    subject: md(packageHint ?? host ?? server.name),
+    subject: packageHint ?? host ?? server.name,
     command: isProgram ? (config.command ?? "") : "",
     errorText: authError ?? error ?? UNKNOWN,
     rawError: errorDetail ?? error ?? UNKNOWN,
@@ -55,15 +55,15 @@ function search({ name, subject, host, command, errorText, rawError }: Facts): L
   const searches = [
     `"${subject} MCP server setup" — find the official README / config`,
     !/unknown error|connection failed|click.*fix/i.test(errorText) &&
-      `"${subject} ${md(rawError.slice(0, 120))}" — find GitHub issues or known fixes for this error`,
+      `"${subject} ${rawError.slice(0, 120)}" — find GitHub issues or known fixes for this error`,
     command === "npx" || command === "uvx"
       ? `"${subject} mcp.json config npx" — find the standard/current config to compare against`
-      : host && `"${name} MCP server ${md(host)} setup" — find connection/auth docs for this endpoint`,
+      : host && `"${name} MCP server ${host} setup" — find connection/auth docs for this endpoint`,
   ];
   return [
     "**Search strategy** (use SearchWeb — try in order, stop when you have enough to diagnose):",
     ...searches.filter(Boolean).map((line, index) => `${index + 1}. ${line}`),
-    `If the error looks like a spawn/PATH issue, also search for how to install the underlying tool (${md(command) || "the command"}).`,
+    `If the error looks like a spawn/PATH issue, also search for how to install the underlying tool (${command || "the command"}).`,
     "Compare the current config against the standard config from search results — the fix is often a wrong package name, missing -y flag, outdated args, or missing env var.",
   ];
 }
@@ -72,7 +72,7 @@ const fixInProject = ({ name, command, usesOAuth }: Facts): Lines => [
   "This server is defined in .mcp.json at the project root. You have multiple ways to fix it:",
   `- **Config fix (preferred):** Use mcp_server_configure({ server_name: "${name}", action: "update", config: { ...fixed fields... } }) to update the config directly. This works for all scopes.`,
   `- **Config fix (file):** Alternatively, Read .mcp.json → Edit the "${name}" entry → Read back to verify.`,
-  `- **Missing tool:** If the command (${md(command) || "e.g. npx, uvx, node"}) is not installed or not on PATH, use Bash to install it (e.g., \`npm install -g <package>\`, \`pip install <package>\`, \`brew install <tool>\`).`,
+  `- **Missing tool:** If the command (${command || "e.g. npx, uvx, node"}) is not installed or not on PATH, use Bash to install it (e.g., \`npm install -g <package>\`, \`pip install <package>\`, \`brew install <tool>\`).`,
   "- **Env vars / API keys:** If the fix requires new or corrected env vars, use AskUserQuestion to collect real values, then update via mcp_server_configure or .mcp.json. Never write placeholders.",
   usesOAuth &&
     '- **OAuth issue:** Tell the user to click "Re-authenticate" on the server card in Settings → MCP to start a fresh auth flow.',
@@ -95,8 +95,8 @@ function generalRequest({ authError, error, errorDetail }: McpServer, facts: Fac
   return [
     `My MCP server "${name}" failed to connect. Help me diagnose and fix this.`,
     "**Error:**",
-    `${authError ? "Auth Error" : "Error"}: ${md(facts.errorText)}`,
-    Boolean(errorDetail) && errorDetail !== error && `**Raw error:** ${md(shownError)}`,
+    quoteAsCode(`${authError ? "Auth Error" : "Error"}: ${facts.errorText}`),
+    Boolean(errorDetail) && errorDetail !== error && `**Raw error:**\n${quoteAsCode(shownError)}`,
     ...facts.configuration,
     facts.usesOAuth && "- Requires OAuth: yes",
     ...diagnostics(facts),
@@ -115,7 +115,7 @@ const transportRequest = (
   likely: string,
   { name, scope, subject, configuration }: Facts,
 ): Lines => [
-  `My MCP server "${name}" failed to connect because the transport type "${md(bad)}" is not valid.`,
+  `My MCP server "${name}" failed to connect because the transport type "${bad}" is not valid.`,
   "",
   `**Likely fix:** Based on the current config, "${likely}" is the most likely correct type. If that does not work, try "${likely === "http" ? "sse" : "http"}".`,
   'The three valid types are: "stdio" (for command/args configs), "http" (Streamable HTTP), "sse" (Server-Sent Events).',

@@ -82,7 +82,7 @@ it("asks for a repair without the values of variables, and for a bad type only t
   });
   expect(general).toContain('2. "@acme/db mcp.json config npx"');
   expect(general).toContain(
-    'server_name: "my\\_db", action: "update", config: { ...fixed fields... }, scope: "user"',
+    'server_name: "my_db", action: "update", config: { ...fixed fields... }, scope: "user"',
   );
   expect(general).not.toContain("literal");
   expect(

@@ -1,5 +1,6 @@
 import { type RaisedEvent, raise } from "../../bridge";
 import { getProjectStoreState } from "../../core";
+import { fenceFor } from "../../kit";
 
 export const closeSettings = (): void => raise("close-settings");
 
@@ -19,8 +20,12 @@ export const openInBrowserTab = (url: string, title: string) =>
 export const openRepairChat = (title: string, prompt: string) =>
   leaveFor("chat:start-new", { title, prompt, autoSend: false, mode: "manual" });
 
+/** A foreign text for such a prompt, which can't pose as the user's own words. */
+export function quoteAsCode(text: string): string {
+  const fence = fenceFor(text);
+  return `${fence}\n${text}\n${fence}`;
+}
+
 export const openExternal = (url: string) =>
   void window.hostAPI.ipc.invoke("browser:open-external", url).catch(() => {});
 export const openWithSystem = (path: string) => void window.hostAPI.openPath(path).catch(() => {});
-
-export const escapeMarkdown = (text: string): string => text.replace(/[`*_~[\]()#>!|\\{}<]/g, "\\$&");

@@ -1,4 +1,5 @@
 import type { ChatMessage } from "../../../contract";
+import { fenceFor } from "../../kit";
 import { lastAssistantMessage } from "../executor/lastReply";
 
 const TOOL_ACTIVITY_SEGMENT_TYPES = ["tool_group", "tool_event", "file_edit"];
@@ -24,7 +25,6 @@ export function extractFinalRunText(messages: readonly ChatMessage[], finishedAt
 }
 
 function fenced(language: string, code: string): string {
-  const longestInside = Math.max(2, ...(code.match(/`+/g) ?? []).map(({ length }) => length));
-  const fence = "`".repeat(longestInside + 1);
+  const fence = fenceFor(code);
   return `\n${fence}${language}\n${code.replace(/\n$/, "")}\n${fence}\n`;
 }

@@ -1,5 +1,6 @@
 import type { ResponseContentItem } from "../../../contract";
 import { toDisplayText } from "../../edits";
+import { fenceFor } from "../../kit";
 
 /** Replies from older versions store their blocks of code separately from the text. */
 type CodePart = Extract<ResponseContentItem, { type: "code_block" | "terminal_command" }>;
@@ -31,8 +32,7 @@ function toFence(text: string, { type, content }: CodePart): string {
   const [first, ...others] = code.split("\n");
   const isDeep = others.every((line) => !line.trim() || line.startsWith(indent));
   const body = [first, ...others.map((line) => (isDeep || !line.trim() ? line : indent + line))].join("\n");
-  const longestInside = Math.max(2, ...(code.match(/`+/g) ?? []).map(({ length }) => length));
-  const fence = "`".repeat(longestInside + 1);
+  const fence = fenceFor(code);
   const language = type === "terminal_command" ? "terminal" : (content.language ?? "");
   return `${isInPlace ? "" : "\n"}${fence}${language}\n${indent}${body}\n${indent}${fence}`;
 }

@@ -14,7 +14,7 @@ import {
   TrashIcon,
 } from "../../../kit";
 import { Confirm } from "../../parts/Dialog";
-import { escapeMarkdown, hasTabs, openRepairChat, openWithSystem } from "../../parts/leaveSettings";
+import { hasTabs, openRepairChat, openWithSystem, quoteAsCode } from "../../parts/leaveSettings";
 import { Card, Chevron, Heading, LinkButton, Mono } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { uninstallFailedSkill } from "../skillActions";
@@ -28,12 +28,12 @@ const repairPrompt = ({
   level,
   scope,
   message,
-}: FailedSkill) => `The SKILL.md at \`${escapeMarkdown(filePath)}\` ${level === "error" ? "failed to load" : "loads, but should be mended"}.
+}: FailedSkill) => `The SKILL.md at \`${filePath}\` ${level === "error" ? "failed to load" : "loads, but should be mended"}.
 
 **Severity:** ${level}
 **Reported scope:** ${scope}
 **Parser message:**
-> ${escapeMarkdown(message)}
+${quoteAsCode(message)}
 
 **Step 1 — Read the file:** Use Read on the path above to see the current frontmatter and body.
 **Step 2 — Diagnose:** Common causes are:
