@@ -28,8 +28,10 @@ export class TitleGenerationAgent {
       if (!preset) return { status: "failed", error: "No model preset available for title generation" };
       const answer = stripThinkTags(await askHelperModel(preset, messages, context));
       const title = cleanGeneratedTitle(answer, { maxLength: LONGEST_TITLE, jsonKey: "title" });
-      if (!isDefaultChatTitle(title))
-        await getChatRegistryStore(projectPath).getState().proposeTitle(sessionId, title);
+      const { getChat, proposeTitle } = getChatRegistryStore(projectPath).getState();
+      // Meanwhile the user may have edited the message, which gave the chat another placeholder.
+      const isOutdated = placeholder && getChat(sessionId)?.title !== placeholder;
+      if (!isOutdated && !isDefaultChatTitle(title)) await proposeTitle(sessionId, title);
       return { status: "completed", data: { title } };
     } catch (error) {
       return { status: "failed", error: failureText(error, "Unknown error") };

@@ -20,6 +20,9 @@ export function firstWordsOf(chatId: string): string {
   return first ? getSentText(first) : "";
 }
 
+/** the first words after which this window has named each chat; they change when the user edits the message */
+const namedAfter = new Map<string, string>();
+
 /** In a chat with more messages from the user than this, no title is asked for, since the model may fail each time. */
 const MOST_MESSAGES = 5;
 
@@ -38,7 +41,12 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   // Without a reply, no earlier turn can have named the chat, so somebody chose this title.
   const mayLackTitle =
     branch.some(isAssistantMessage) && branch.filter(isUserMessage).length <= MOST_MESSAGES;
-  return isDefaultChatTitle(title) || (mayLackTitle && title === placeholderFor(firstWordsOf(chatId)));
+  const words = firstWordsOf(chatId);
+  return (
+    isDefaultChatTitle(title) ||
+    (mayLackTitle && title === placeholderFor(words)) ||
+    (namedAfter.get(chatId) ?? words) !== words
+  );
 }
 
 /** Names a chat after an attached file, when the message has no text for a title. */
@@ -53,6 +61,8 @@ const placeholderFor = (words: string): string =>
 /** Names the chat after the user's words until a model has found a title. */
 export function nameAfterWords(chatId: string, words: string, projectPath: string): string {
   const title = placeholderFor(words);
+  if (namedAfter.get(chatId) !== words) titledChats.delete(chatId);
+  namedAfter.set(chatId, words);
   const { getChat, proposeTitle } = getChatRegistryStore(projectPath).getState();
   if (title && getChat(chatId)?.title !== title) void proposeTitle(chatId, title);
   return title;

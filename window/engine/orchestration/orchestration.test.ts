@@ -337,6 +337,21 @@ describe("a chat that is named after its first words", () => {
   });
 });
 
+it("asks for a title anew when the first message was edited", async () => {
+  playModel(chat.transport, ["Which?"], ["These."], ["Gladly."]);
+  await send({ userText: "Which tests" });
+  const [{ id }] = branch();
+  const userText = "Which tests cover options?";
+  await chatStore.getState().updateUserMessage(chat.chatId, id, { text: userText });
+  await send({ userText, parentUserMessageId: id, userTextIsAuthoritative: true });
+  await send({ userText: "Thanks" });
+  const titled = sent("llm:request").flatMap(([, request]) => {
+    const { utilityRequest, messages } = request as LLMRequestPayload;
+    return utilityRequest ? /Which tests.*/.exec(String(messages[1].content)) : [];
+  });
+  expect(titled).toEqual(["Which tests", userText]);
+});
+
 describe("a single prompt", () => {
   const ask = (useAutoFileSelect = false) =>
     passTime(
