@@ -26,6 +26,7 @@ import {
   isProviderAbortText,
   isRegionBlockedError,
   isRequestTooLargeError,
+  isToolUseRefusedError,
   isVerbatimErrorText,
 } from "./errorKinds";
 import {
@@ -163,6 +164,8 @@ function noticeOfModel(
     const words = withoutStatus(errorText);
     return /\s/.test(words) ? shorten(words) : i18n.t("chat:errors.regionBlocked");
   }
+  if (isToolUseRefusedError(errorText))
+    return withReason(i18n.t("chat:errors.notice.noTools"), extractProviderErrorMessage(errorText) ?? "");
   if (status === "503" && tellsOfLoading(errorText)) return i18n.t("chat:errors.notice.loading");
   if (isRetired && (status === "400" || status === "404")) return i18n.t("chat:errors.notice.modelRetired");
   if ((!status || status === "400" || status === "404") && isModelNotFoundError(errorText)) {

@@ -85,6 +85,10 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     { streamedPartialResponse: true },
   ],
   ['Error 400 {"error":{"message":"Tools must have names."}}', "Tools must have names."],
+  [
+    "Error 400 library/gemma:2b does not support tools",
+    "This model can't use tools, which the agent needs. Choose another model, or switch to Manual, which needs none. The provider says: library/gemma:2b does not support tools",
+  ],
   ["Error 400 Bad Request", "The provider rejected this request (status 400)."],
   [`Error 422 ${"words ".repeat(50)}`, `${"words ".repeat(50).slice(0, 239).trimEnd()}…`],
   [
