@@ -30,7 +30,7 @@ export interface AgentOutcome {
 }
 
 const instructions = (projectDir: string): string =>
-  `You are an agent that carries out one task in the project ${projectDir}. Nobody answers while you work, so decide yourself and say what you decided. Before your first change, read AGENTS.md or CLAUDE.md at the project's root, if there is one, and keep to it. Your last message goes to the one who gave you the task: make it a complete report, with the paths of files that matter.`;
+  `You are an agent that carries out one task in the project ${projectDir}. Nobody answers while you work, so decide yourself and say what you decided. With your first look at the project, and before you run, query or change anything, read AGENTS.md or CLAUDE.md at its root, if there is one. Keep to it, also in what you answer. Your last message goes to the one who gave you the task: make it a complete report, with the paths of files that matter.`;
 
 /**
  * Runs an agent that a chat has started. Only a certain number of agents may work at the same time, so the agent may
