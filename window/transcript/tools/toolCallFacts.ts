@@ -151,7 +151,7 @@ function sizeOf(
   if (range) return range;
   const count = batch
     ? batch.reduce((sum, entry) => sum + countOutputLines(entry.content), 0)
-    : countOutputLines(content);
+    : tool.outputFileLineCount || countOutputLines(content);
   // German and Italian have plural forms that can't be made by adding an "s".
   if (count > 1 && ["de", "it"].includes(i18n.language))
     return `${count} ${i18n.t("chat:batchRead.linePlural")}`;

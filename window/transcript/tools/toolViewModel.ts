@@ -111,8 +111,11 @@ function readOutput(payload: ToolPayload, isShell: boolean) {
   const value = firstPresent(result.output, payload.output, result.raw, payload.raw);
   if (value === undefined) return {};
   const fields = isRecord(value) ? value : {};
+  // Of a long text, the chat keeps the beginning and the place of the whole.
   const output =
-    isShell && isRecord(value) ? [fields.stdout, fields.stderr].filter(Boolean).join("\n") : toText(value, 2);
+    isShell && isRecord(value)
+      ? [fields.stdout, fields.stderr].filter(Boolean).join("\n")
+      : toText((fields.outputFile && fields.content) ?? value, 2);
   return {
     output,
     outputLineCount: countOutputLines(output) || undefined,

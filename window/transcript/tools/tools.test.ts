@@ -115,6 +115,11 @@ it("shows what a call gave, or why it gave nothing", () => {
     size: "2 lines",
     command: "ls",
   });
+  const long = { content: '[\n {"id": 1', outputFile: "/o", outputLineCount: 28802 };
+  expect(facts({ name: "mcp__clinic__rows", output: long })).toMatchObject({
+    content: long.content,
+    size: "28802 lines",
+  });
   expect(facts({ ...shell, liveOutput: "a" }, "call")).toMatchObject({ content: "a", isLive: true });
   expect(facts({ ...shell, error: "tool_cancelled_by_user" }).content).toMatch(/^Cancelled/);
   expect(describeEnding("The user denied this call. Go on without it.")).toBe("You said no.");
