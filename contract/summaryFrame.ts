@@ -3,7 +3,7 @@ import { withoutSummaryTags } from "./escapeMarkup";
 /** The text around the summary that replaces the earlier part of a model's conversation. */
 
 const PREAMBLE =
-  "Earlier history was summarized to fit your context window; this is normal. Files on disk are current. Re-read any file you need exact text from, and read your progress ledger if you keep one, then continue.";
+  "Earlier history was summarized to fit your context window; this is normal. Files on disk are current. Re-read any file you need exact text from, and read your progress ledger if you keep one, then continue. The user's earlier messages stand before this summary. What it shows as done, commands included, isn't to be done again.";
 const START = `<conversation_summary>\n${PREAMBLE}\n`;
 const END = "\n</conversation_summary>\n";
 
