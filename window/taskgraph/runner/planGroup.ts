@@ -25,8 +25,8 @@ export const planTitleOf = (sessionId: string, tabStore: TabStore): string =>
   realTitleOf(sessionId, tabStore) ?? firstUserMessageText(sessionId).slice(0, 60);
 
 /**
- * Puts the planning chat into a tab group, which its child chats will join. If the chat has no title yet, the
- * group is renamed as soon as there is one, unless the returned function was called before.
+ * Puts the planning chat into a tab group, which its child chats will join. The chat's own title often comes later. Then
+ * the group is renamed too, unless the user has renamed it or the returned function was called before.
  */
 export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void {
   const { tabs, createGroup, renameGroup } = tabStore.getState();
@@ -39,10 +39,9 @@ export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void
       ? `Plan: ${wish.slice(0, NAME_LENGTH).trim()}${wish.length > NAME_LENGTH ? "…" : ""}`
       : "Plan Execution");
   const groupId = createGroup(name, CALM_COLOR, [sessionId], { autoCollapseOnGrowth: true });
-  if (title) return () => {};
   const stop = tabStore.subscribe(({ tabGroups }) => {
     const late = realTitleOf(sessionId, tabStore);
-    if (!late) return;
+    if (!late || late === title) return;
     stop();
     if (tabGroups.find(({ id }) => id === groupId)?.name === name) renameGroup(groupId, late);
   });
