@@ -49,7 +49,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
   const selected = useSelectedFileTokens(chatId);
   const reminder = useMemoryReminderTokens(chatId);
   const instructions = useInstructions(chatId);
-  const dbTables = useDbTableTokens(preset?.provider);
+  const dbTables = useDbTableTokens(chatId, preset?.provider);
   const history = useHistory(chatId);
   const lastReported = useChatStore((state) => state._stateBySession.get(chatId)?.lastApiPromptTokens);
   const reported = isPositiveTokenCount(lastReported) ? lastReported : history.reportedTokens;
@@ -146,15 +146,17 @@ function useSelectedFileTokens(chatId: string): number {
   return useMeasured(measure, 0, [isManual, paths]);
 }
 
-function useDbTableTokens(providerName: string | undefined): number {
+/** Only a manual turn contains the selected tables. */
+function useDbTableTokens(chatId: string, providerName: string | undefined): number {
+  const isManual = usePromptField(chatId, "workflowMode") === "manual";
   const { dbStructure, selectedTables } = useDbSettingsStore();
   return useMemo(
     () =>
       estimateTokensForProvider(
-        PromptBuilder._buildDbTablesString(dbStructure, selectedTables),
+        isManual ? PromptBuilder._buildDbTablesString(dbStructure, selectedTables) : "",
         providerName,
       ),
-    [dbStructure, selectedTables, providerName],
+    [isManual, dbStructure, selectedTables, providerName],
   );
 }
 
