@@ -1,7 +1,7 @@
 import { attention } from "micromark-core-commonmark";
 
 /** Between these characters, a single star belongs to a formula, a word or a path: "(5*3)*(6*2)", "COUNT(*)", "src/*.ts". */
-const SIGN = /^(?:[\p{L}\p{N})\]}][\p{L}\p{N}([{]|[/,{(][/.)])$/u;
+const SIGN = /^(?:[\p{L}\p{N})\]}][\p{L}\p{N}([{]|[/\\,{(][/.)])$/u;
 /** Between these, two stars are a power, and don't begin a bold text: "x**2", "2**n". */
 const POWER = /^(?:\p{N}[\p{L}\p{N}(]|[\p{L}\p{N})\]}]\p{N})$/u;
 /** Emojis, and scripts that don't part words by blanks. Next to them, a bold text may begin or end at any sign. */

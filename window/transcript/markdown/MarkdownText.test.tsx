@@ -189,12 +189,16 @@ it.each([
     "<p>$$\\{a\\}$$, $\\{b\\}$,<strong>$5</strong>, $6 [Name]</p>",
   ],
   ["\\\\host\\_a, C:\\_b\\(c) and __init__", "<p>\\\\host\\_a, C:\\_b\\(c) and __init__</p>"],
+  ["[a](C:\\b_c), C:\\b\\*.c or D:\\d\\*.e", "<p><a>a</a>, C:\\b\\*.c or D:\\d\\*.e</p>"],
+  ["\\$A, \\$B or $C\\d *e* $F", "<p>$A, $B or $C\\d<em>e</em>$F</p>"],
+  [`${FENCE}js\n"${FENCE}", "C:\\_a"\n${FENCE}`, `<pre>"${FENCE}", "C:\\_a"</pre>`],
   [
     "1. a\n  - b\n    - c\n\n  d\n2. e",
     "<ol><li><p>a</p><ul><li>b<ul><li>c</li></ul></li></ul><p>d</p></li><li><p>e</p></li></ol>",
   ],
   [`1. a\n   ${FENCE}\nif x:\n  y\n${FENCE}\n2. b`, "<ol><li>a<pre>if x:\n  y</pre></li><li>b</li></ol>"],
   ["|a|\n|-|\n|`b|c` or `d`|", "<table><th>a</th><td><code>b|c</code>or<code>d</code></td></table>"],
+  ["|a|\n|-|\n|C:\\_b|", "<table><th>a</th><td>C:\\_b</td></table>"],
   ["##Title\nText\n---\n#1", "<h2>Title</h2><p>Text</p><hr></hr><p>#1</p>"],
 ])("shows %j as it's meant", async (text, expected) => {
   expect(await outlineOf(<MarkdownTextSegment text={text} finalized />)).toBe(expected);

@@ -12,7 +12,7 @@ export interface MarkdownLine {
   column: number;
 }
 
-const FENCE = /^(`{3,}|~{3,})(.*)$/;
+const FENCE = /^(`{3,}|~{3,})(.*)$/s;
 const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?:(?: {1,4}|\t)(?=\S)| *$)/;
 /** The first line of a footnote. Further lines of the note are indented by at least `NOTE_DEPTH`. */
 const NOTE = /^\[\^[^\]\s]+\]:/;

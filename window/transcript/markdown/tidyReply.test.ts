@@ -9,6 +9,7 @@ it.each([
     "1. a\n    ```py\n    if x:\n        y\n    ```\n    - b\n        - c\n          text",
     "1. a\n    ```py\n    if x:\n        y\n    ```\n    - b\n        - c\n          text",
   ],
+  ["code with the line ends of Windows", "```\r\n      a\r\n```", "```\r\n      a\r\n```"],
   ["text after a list", "- a\n\nb\n    c", "- a\n\nb\n   c"],
 ])("keeps the form of %s", (_what, given, shown) => {
   expect(tidyReply(given)).toBe(shown);

@@ -17,16 +17,18 @@ function tidyLine({ text, isCode, column }: MarkdownLine): string {
 
 /** Any text up to a blank line. */
 const INNER = String.raw`(?:.|\n(?!\s*\n))+?`;
-const CODE = [String.raw`(\`{3,}|~{3,})[^]*?(?:\1|$)`, String.raw`(\`+)${INNER}\2`];
+/** A block, which only marks at the start of a line end, and code in a line. */
+const CODE = [String.raw`(\`{3,}(?!.*\`)|~{3,})[^]*?(?:\n[\s>]*\1|$)`, String.raw`(\`+)${INNER}\2`];
 /** What stays as it's written: formulas, paths of Windows, and names such as "__init__". */
 const VERBATIM = [
   String.raw`\\\(${INNER}\\\)`,
   // Without any sign of a formula, as in "\[Your name\]", the brackets are merely escaped.
   String.raw`\\\[(?![^\\^_=]*\\\])${INNER}\\\]`,
   String.raw`\$\$${INNER}\$\$`,
-  // With a backslash in it, "$…$" isn't about money.
-  String.raw`\$(?=\S)[^$\n\\]*\\[^$\n]*\$(?!\d)`,
-  String.raw`(?:\b[A-Z]:|(?<!\w)\\)\\\w[^\s*\`]*`,
+  // Without a backslash in it, or with a blank before its end, "$…$" is about money or variables.
+  String.raw`(?<!\\)\$(?=\S)[^$\n\\]*\\[^$\n]*[^$\s]\$(?!\d)`,
+  // The brackets of a link and the borders of a table aren't part of a path.
+  String.raw`(?:\b[A-Z]:|(?<!\w)\\)\\\w[^\s*\`)\]|]*`,
   String.raw`(?<![\w/])__[a-z_]+__`,
 ];
 const CODE_OR_VERBATIM = new RegExp(`${CODE.join("|")}|(${VERBATIM.join("|")})`, "g");
