@@ -17,9 +17,20 @@ export const refreshChatListLater = createSchedules(
 );
 
 async function reload(chatId: string): Promise<void> {
+  const { getChatStateBySession, _restoreChatMessages } = chatStore.getState();
   const isElsewhere = useRemoteSessionStore.getState().bySession[chatId]?.isActive;
-  if (chatStore.getState().getChatStateBySession(chatId)?.isGenerating && !isElsewhere) return;
-  await readAgain(chatId);
+  if (getChatStateBySession(chatId)?.isGenerating && !isElsewhere) return;
+  try {
+    await _restoreChatMessages(chatId);
+    showLiveReply(chatId);
+  } catch (error) {
+    logger.warn(
+      LogCategory.CHAT,
+      "[remote-mirror] reload failed for {}: {}",
+      chatId,
+      failureText(error, "unknown"),
+    );
+  }
 }
 
 /** Shows what other windows have changed while no view here followed the chat. */
@@ -30,21 +41,7 @@ export async function catchUp(chatId: string): Promise<void> {
   // A chat that isn't loaded yet is being read anyway.
   if (!projectPath || shown() === undefined) return;
   const stored = await window.hostAPI.getConversationHistory(projectPath, chatId).catch(() => null);
-  if (stored && stored.revision > (shown() ?? stored.revision)) await readAgain(chatId);
-}
-
-async function readAgain(chatId: string): Promise<void> {
-  try {
-    await chatStore.getState()._restoreChatMessages(chatId);
-    showLiveReply(chatId);
-  } catch (error) {
-    logger.warn(
-      LogCategory.CHAT,
-      "[remote-mirror] reload failed for {}: {}",
-      chatId,
-      failureText(error, "unknown"),
-    );
-  }
+  if (stored && stored.revision > (shown() ?? stored.revision)) await reload(chatId);
 }
 
 /** Shows the reply that another device's turn is still writing, since the host's history doesn't contain it yet. */
