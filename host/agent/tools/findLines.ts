@@ -69,12 +69,9 @@ export async function findText(
   const lines = await inEveryEncoding({
     folder: context.project.folder,
     patterns,
-    async search(options, accepts) {
-      const both = { ...filter, accepts: (path: string) => filter.accepts(path) && accepts(path) };
-      const found = await findLines(
-        { args: [...options, ...args, "--", ...places], filter: both, most },
-        context,
-      );
+    most,
+    async search(options = [], files = places) {
+      const found = await findLines({ args: [...options, ...args, "--", ...files], filter, most }, context);
       cut ||= found.cut;
       return found.lines;
     },

@@ -21,14 +21,15 @@ export async function searchContents(
   const kind = isRegex ? ["--engine=auto"] : ["--fixed-strings"];
   const flags = [
     "--no-heading",
+    "--with-filename",
     "--line-number",
     "--column",
     caseSensitive ? "--case-sensitive" : "--ignore-case",
   ];
-  const args = [...kind, ...flags, "--regexp", text, "--", "."];
+  const args = [...kind, ...flags, "--regexp", text, "--"];
 
-  const search = (options: string[], accepts: (file: string) => boolean) =>
-    searchInOrder(root, [...options, ...args], MOST_SEARCH_HITS.lines, (output, add) => {
+  const search = (options: string[] = [], files = ["."]) =>
+    searchInOrder(root, [...options, ...args, ...files], MOST_SEARCH_HITS.lines, (output, add) => {
       let at = 0;
       for (;;) {
         const endOfPath = output.indexOf("\0", at);
@@ -38,7 +39,6 @@ export async function searchContents(
         const [, line, column, content] = output.slice(endOfPath + 1, end).match(/^(\d+):(\d+):(.*)$/s) ?? [];
         if (
           content !== undefined &&
-          accepts(file) &&
           !add({ file, line: Number(line), content: shorten(content, Number(column)) })
         )
           return null;
@@ -49,17 +49,18 @@ export async function searchContents(
     folder: root,
     // As a regular expression, a text would match more than itself.
     patterns: [isRegex ? text : text.replaceAll(/[.\\[]/g, "")],
+    most: MOST_SEARCH_HITS.lines,
     search,
     async listFiles(pattern) {
-      const files = new Set<string>();
+      const files: string[] = [];
       const take = (output: string) => {
         const paths = output.split("\0");
         const rest = paths.pop() ?? "";
-        for (const path of paths) files.add(join(root, path));
+        files.push(...paths);
         return rest;
       };
       await ripgrep(root, ["--files-with-matches", "--regexp", pattern, "--", "."], () => take);
-      return [...files];
+      return files;
     },
     pathOf: ({ file }) => file,
     textOf: ({ content }) => content,
