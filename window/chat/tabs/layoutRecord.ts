@@ -57,13 +57,15 @@ export function readSavedTabState(saved: Partial<SavedTabState>) {
     ...(tabGroups.some(({ id }) => id === tab.groupId) ? tab : withGroup(tab, null)),
     isActive: true,
   }));
-  const docking = saved.dockedBrowserTabs ?? {};
   return {
     tabGroups,
     activeTabId: saved.activeTabId ?? null,
     activeTabIdByPane: saved.activeTabIdByPane ?? { root: null },
     closedTabStack: readClosedTabs(saved.closedTabStack ?? []),
-    ...(Object.keys(docking).length > 0 ? { tabs, dockedBrowserTabs: docking } : rebuildDocking(tabs)),
+    // Where every page was undocked, the record is empty, and they stay undocked.
+    ...(saved.dockedBrowserTabs
+      ? { tabs, dockedBrowserTabs: saved.dockedBrowserTabs }
+      : rebuildDocking(tabs)),
   };
 }
 

@@ -168,6 +168,16 @@ describe("a saved layout", () => {
     expect(tabs().closedTabStack).toEqual([{ kind: "tab", tab: tab("closed") }]);
   });
 
+  it("leaves a page undocked that the user has undocked", async () => {
+    saved = {
+      tabs: [tab("a"), tab("page", { type: "browser", sourceChatId: "a" })],
+      activeTabId: "a",
+      dockedBrowserTabs: {},
+    };
+    await restored();
+    expect(tabs().dockedBrowserTabs).toEqual({});
+  });
+
   it("holds no chats that exist only in this window", async () => {
     saved = null;
     await restored();
