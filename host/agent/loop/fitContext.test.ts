@@ -134,11 +134,15 @@ it("asks again for a summary that broke off, before the work so far is forgotten
   expect(told).not.toContain("Half a sum");
 });
 
-it("has the agent's own model write the summary when the helper can't", async () => {
+it.each([
+  ["refuses", { status: 401 }],
+  ["fails", { status: 500 }],
+  ["has to wait", { status: 429, retryAfterMs: 60_000 }],
+])("has the agent's own model write the summary when the helper %s", async (_what, details) => {
   const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
   const { asked, conversation } = await shrink([...start, ...rounds], "All is well.", {
     helper: { ...preset, model: "helper" },
-    failures: [new ModelCallError("Bad key", { status: 401 })],
+    failures: [new ModelCallError("No", details)],
   });
   expect(asked).toEqual(["helper", "main"]);
   expect(JSON.stringify(conversation.messages[1])).toContain("All is well.");

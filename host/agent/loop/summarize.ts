@@ -97,17 +97,23 @@ export async function summarize(
   // it takes much less room than the messages.
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
   const signal = withTimeLimit(stop, WAIT_MS);
-  const ask = async (preset: ModelPreset, silenceMs: number): Promise<string> => {
+  const ask = async (preset: ModelPreset, isHelper: boolean): Promise<string> => {
     if (signal.aborted) return "";
-    const silence = new AbortController();
-    const watch = startAwakeTimer(silenceMs, () => silence.abort());
-    const heard = { ...services, preset, signal: AbortSignal.any([signal, silence.signal]) };
-    return askForSummary(steps.flat(), most, { ...heard, onSign: watch.refresh })
+    const end = new AbortController();
+    const giveUp = () => end.abort();
+    const watch = startAwakeTimer(isHelper ? HELPER_SILENCE_MS : SILENCE_MS, giveUp);
+    return askForSummary(steps.flat(), most, {
+      ...services,
+      preset,
+      signal: AbortSignal.any([signal, end.signal]),
+      onSign: watch.refresh,
+      // A helper that fails isn't asked again, since the other model can write the summary at once.
+      onRetry: isHelper ? giveUp : watch.refresh,
+    })
       .catch(() => "")
       .finally(watch.stop);
   };
-  const written =
-    (standIn && (await ask(preset, HELPER_SILENCE_MS))) || (await ask(standIn ?? preset, SILENCE_MS));
+  const written = (standIn && (await ask(preset, true))) || (await ask(standIn ?? preset, false));
   if (stop.aborted) return undefined;
   const summary = clip(withoutSummaryTags(written) || withoutSummaryTags(listSteps(folded, steps)), most);
   conversation.fold(from, to, {
@@ -121,7 +127,14 @@ export async function summarize(
 async function askForSummary(
   steps: string[],
   most: number,
-  { callModel, preset, signal, onUsage, onSign }: Omit<SummaryServices, "standIn"> & { onSign(): void },
+  {
+    callModel,
+    preset,
+    signal,
+    onUsage,
+    onSign,
+    onRetry,
+  }: Omit<SummaryServices, "standIn"> & { onSign(): void; onRetry(): void },
 ): Promise<string> {
   const text = joinWithin((getUsableInputWindow(preset) || USUAL_WINDOW) * INPUT_SHARE, steps);
   const question: Question = {
@@ -132,8 +145,10 @@ async function askForSummary(
       { role: "user", content: text },
     ],
     tools: [],
-    emit: ({ transientRetry }) => {
-      if (transientRetry?.kind !== "silent") onSign();
+    emit: ({ transientRetry, rateLimitWait }) => {
+      if (transientRetry?.kind === "silent") return;
+      if (transientRetry || rateLimitWait) onRetry();
+      else onSign();
     },
     signal,
     isPatient: true,
