@@ -616,6 +616,16 @@ describe("the companion", () => {
     await expect.poll(sent).toBe(true);
   });
 
+  it("leaves no draft behind that it has sent", async () => {
+    await openPanel();
+    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+    await composer.fill("Good morning");
+    await act("companion_chat_sendOnBehalf", { text: "Good morning" });
+    await page.getByLabel("Type SEND to confirm").fill("SEND");
+    await page.getByTestId("destructive-confirm-btn").click();
+    await expect.poll(() => composer.textContent()).toBe("");
+  });
+
   it("has nobody who is still typing send its words unread", async () => {
     await openPanel();
     await passTime(0);

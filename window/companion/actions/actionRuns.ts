@@ -346,9 +346,14 @@ export const ACTION_RUNS: Runs = {
     await abortSessionWorkflow(openChat(chatId));
     return { summary: outcome("stopped") };
   },
-  // Doesn't use the composer: its draft and attachments aren't part of what the user confirmed.
+  // Doesn't use the composer: its draft and attachments aren't part of what the user confirmed. But a draft that is
+  // just the sent text is done with.
   "companion.chat.sendOnBehalf": async ({ text }, chatId) => {
-    await sendInto(openChat(chatId), text);
+    const chat = openChat(chatId);
+    await sendInto(chat, text);
+    const { openInput, writeText } = promptInputStore.getState();
+    const { text: draft, images, attachments } = openInput(chat);
+    if (draft.trim() === text.trim() && images.length + attachments.length === 0) writeText(chat, "");
     return { summary: outcome("sent", { text: text.length > 40 ? `${text.slice(0, 40)}…` : text }) };
   },
   "companion.sidebar.openFiles": () => {
