@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync } from "node:fs";
 import { statsOf } from "../../disk/statsOf";
 import { decodeText } from "../../disk/textEncoding";
 import { countTokens } from "./countTokens";
@@ -13,10 +13,20 @@ export function countFileTokens(path: string): number {
     const stats = statsOf(path);
     if (!stats?.isFile()) return 0;
     const { size } = stats;
-    if (size > LARGEST_COUNTED) return Math.round(size / BYTES_PER_TOKEN);
+    if (size > LARGEST_COUNTED) return beginsAsText(path) ? Math.round(size / BYTES_PER_TOKEN) : 0;
     const bytes = readFileSync(path);
     return bytes.includes(0) ? 0 : countTokens(decodeText(bytes));
   } catch {
     return 0;
+  }
+}
+
+function beginsAsText(path: string): boolean {
+  const file = openSync(path, "r");
+  try {
+    const start = Buffer.alloc(8000);
+    return !start.subarray(0, readSync(file, start)).includes(0);
+  } finally {
+    closeSync(file);
   }
 }

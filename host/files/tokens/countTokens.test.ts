@@ -1,5 +1,9 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { countTokens as countByScript } from "gpt-tokenizer/encoding/o200k_base";
 import { expect, it } from "vitest";
+import { countFileTokens } from "./countFileTokens";
 import { countTokens } from "./countTokens";
 
 const countByPackage = (text: string) => countByScript(text, { disallowedSpecial: new Set() });
@@ -19,4 +23,14 @@ it.each([
 it("counts a long text without any break, too", () => {
   const text = "ab".repeat(50_000);
   expect(countTokens(text)).toBe(countByPackage(text));
+});
+
+it.each([
+  ["text", "a", 1_000_000],
+  ["a photo", "\0", 0],
+])("estimates a large file only if it holds text: %s", (_, filling, tokens) => {
+  const folder = mkdtempSync(join(tmpdir(), "vantre-tokens-"));
+  writeFileSync(join(folder, "file"), filling.repeat(4_000_000));
+  expect(countFileTokens(join(folder, "file"))).toBe(tokens);
+  rmSync(folder, { recursive: true });
 });
