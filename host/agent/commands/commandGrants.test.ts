@@ -69,7 +69,12 @@ describe("after a command was allowed for good, the next one", () => {
     ["npm test", "timeout 60 npm test 2>&1 | tail -5", RUN],
     ["git branch -a", "git branch --show-current", RUN],
     ["cat a.json", "cat a.json | jq -r '.scripts.test | keys'", RUN],
-    ["npx eslint a.ts", "npx eslint b.ts --quiet", RUN],
+    ["npx eslint a.ts", "npx eslint b.ts --quiet --no-color --cache --format=unix", RUN],
+    ["npx jest", "npx jest --coverage=false --ci --onlyChanged tests/a.js 2>&1 | tail -8", RUN],
+    ["npx vitest run", "npx vitest run --coverage --color -t 'a-c' src", RUN],
+    ["npx tsc --noEmit", "npx tsc --noEmit --skipLibCheck -p packages/app", RUN],
+    ["pytest", "pytest --co -q -p no:cacheprovider", RUN],
+    ["go test ./...", "go test -count=1 -coverprofile=cover.out ./app", RUN],
 
     ["git diff", "git -c alias.x='!touch pwned' x", ASK],
     ["git diff", "git diff --output=src/a.ts", ASK],
@@ -88,6 +93,15 @@ describe("after a command was allowed for good, the next one", () => {
     ["jq .scripts a.json", `jq '${".keys".repeat(50)}!' a.json`, ASK],
     ["git branch -a", "git branch -D main", ASK],
     ["npx eslint a.ts", "npx eslint a.ts --fix", ASK],
+    ["npx eslint a.ts", "npx eslint a.ts --cache-location=src", ASK],
+    ["npx eslint a.ts", "npx eslint a.ts --format=./evil.js", ASK],
+    ["npx jest", "npx jest --updateSnapshot", ASK],
+    ["npx jest", "npx jest -iu", ASK],
+    ["npx jest", "npx jest --outputFile=src/a.ts", ASK],
+    ["npx vitest", "npx vitest --coverage.reportsDirectory=src", ASK],
+    ["npx vitest", "npx -p evil vitest", ASK],
+    ["npx tsc --noEmit", "npx tsc --noEmit false", ASK],
+    ["go build", "go build -ldflags=-extld=./evil", ASK],
     ["sed -n 1,9p a.txt", "sed -n '1e touch pwned' a.txt", ASK],
     ["sed -n 1,9p a.txt", "sed -n '/a/w b.ts' a.txt", ASK],
     ["sed -n 1,9p a.txt", "sed -n 1,9p a.txt -i", ASK],
@@ -140,6 +154,7 @@ it.each<[command: string, lengths: number[] | undefined, starts: string[], lines
   ["./check.sh --fast | tail -5", [1], ["./check.sh"], []],
   ["'./my tool' -x", [1], ["'./my tool'"], []],
   ["rm -r a", [1], [], ["rm -r a"]],
+  ["npx mocha tests/a.js", [2], ["npx mocha"], []],
 ])("%j with the choice %j allows %j and %j", async (command, lengths, starts, lines) => {
   expect(await alwaysAllow(command, lengths)).toEqual({ starts, lines });
 });
@@ -149,6 +164,7 @@ it.each([
   ["find . -delete", "find"],
   ["npm exec evil", "npm"],
   ["env ls", "env"],
+  ["npx mocha", "npx"],
   ["echo a > b", "echo"],
 ])("%s asks, though an older chat may run all of %s", async (command, start) => {
   expect(await isCommandGranted(command, { starts: [start], lines: [] }, surroundings())).toBe(false);

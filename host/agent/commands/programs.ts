@@ -42,31 +42,39 @@ const ALLOWABLE: [
   ["git --no-pager", "diff, log, show, blame", undefined, "--output, --ext-diff"],
   ["git", "commit", /^-\w*n/, "--amend, --no-verify"],
   ["npm, pnpm, yarn, bun", "test, run *", /^-(o|sc|node-)/, "--o, --script-shell, --node-options"],
-  ["tsc, npx tsc", "--noEmit", /^(?!-p$|--pretty$|tsconfig[\w.]*$)/],
-  ["eslint, npx eslint, npx prettier --check", "", /^-(?!-(ext|max-warnings|quiet)\b)/],
-  ["vitest, jest, npx vitest, npx jest", "", /^-+[cou]/i],
+  ["tsc", "--noEmit", /^(?!-p$|--(pretty|project|skipLibCheck)$|[\w-]*[./][\w./-]*$)/],
+  [
+    "eslint, prettier --check",
+    "",
+    /^-(?!-(no-[\w-]+|cache|color|ext|format=\w+|ignore-unknown|log-level|max-warnings|quiet)(=|$))/,
+  ],
+  ["vitest, jest", "", /^-(\w*[cu]|-(config|output|u|[\w.-]*dir))/i],
   [
     "pytest, python -m pytest, python3 -m pytest",
     "",
-    /^-\w*[cop]|^(--cov-report=)?[a-z]+:(?!:)/,
-    "--basetemp, --ju, --log-file, --pastebin, --debug, --pdbcls, --override-ini, --conf, --html, --json, --rep, --res",
+    /^-(\w*[co]|-conf)|^(--cov-report=)?(?!no:)[a-z]+:(?!:)/,
+    "--basetemp, --ju, --log-file, --pastebin, --debug, --pdbcls, --override-ini, --html, --json, --rep, --res",
   ],
   ["python, python3", "-m unittest"],
   ["node", "--test", /^-(?!-test-(name|only|skip|timeout))/],
   ["cargo", "test, check, clippy, build", /^-[CZ]/, "--config, --fix, --target, --artifact-dir, --out-dir"],
-  ["go", "test, vet, build", /^--?(\w*exec|vettool|o|\w*profile|trace|mod|C|test\.)/],
+  [
+    "go",
+    "test, vet, build",
+    /^--?(?!coverprofile=[^.]+\.out$)(\w*exec|vettool|ldflags|o|\w*profile|trace|mod|C|test\.)/,
+  ],
   ["source, .", "*"],
 ];
 
 /** Programs whose arguments can run any other program, or destroy or send anything. */
 const MIGHTY = new Set(
-  `sh bash zsh dash ksh fish busybox env xargs parallel sudo doas su nohup time timeout nice setsid stdbuf watch flock
+  `sh bash zsh dash ksh fish busybox env cross-env xargs parallel sudo doas su nohup time timeout nice setsid stdbuf watch flock
   script expect screen tmux ssh scp sftp rsync curl wget nc ncat socat telnet ftp rm rmdir unlink shred truncate mv cp
   ln dd tee install patch chmod chown sed awk gawk mawk ed vi vim perl tar zip unzip kill pkill killall crontab
   make npx pip pip3 docker podman kubectl sqlite3 psql mysql`.split(/\s+/),
 );
 /** Programs that run code from their arguments or from a pipe, unless they are given a script file. */
-const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
+const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php", "tsx", "ts-node"]);
 /** Programs that only select, sort or change the text that a pipe brings. */
 const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
 /** Programs whose first argument is a search pattern or a script, unless an option such as `-e` holds it. */

@@ -8,7 +8,7 @@ export interface Word {
 /** One call of a program, without redirections to `/dev/null` or to another stream. */
 export interface Call {
   words: Word[];
-  /** the index of the program's name in `words`; assignments such as `CI=1` come before it */
+  /** the index of the program's name in `words`; assignments such as `CI=1` come before it, and so does `npx` */
   program: number;
   /**
    * The user can allow only exactly this call, and not all calls that begin like it. The reason may be that it writes
@@ -131,6 +131,7 @@ export function readCommand(line: string): Call[] | null {
       else program = words.push(word) - 1;
     }
     if (program === 0 && hasTimeLimit(words)) words.splice(0, 2);
+    if (words[program]?.meaning === "npx" && /^\w/.test(words[program + 1]?.meaning)) program++;
     const name = words[program]?.meaning;
     if (!name || KEYWORDS.has(name) || mayBeSeveral(name)) return undefined;
     return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), separatorBefore };
