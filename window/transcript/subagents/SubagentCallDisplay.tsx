@@ -63,7 +63,7 @@ export function SubagentCallDisplay({
     <div className={styles.call} data-testid="subagent-call" data-task-id={call.taskId}>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the button inside can be reached by keyboard */}
       <div className={styles.row} data-status={status} onClick={() => setOpen(!isOpen)}>
-        <StatusIcon call={call} />
+        <StatusIcon {...call} />
         <span className={styles.kind} style={{ color: modelTextColor(modelType) }}>
           {t("chat:subagent.agentLabel")}
         </span>
@@ -119,7 +119,10 @@ function useDelayed(isWanted: boolean, delayMs: number): boolean {
   return isWanted && hasPassed;
 }
 
-function StatusIcon({ call: { status, background } }: { call: SubagentCallView }) {
+export function StatusIcon({
+  status,
+  background,
+}: Pick<SubagentCallView, "status"> & { background?: boolean }) {
   const { t } = useTranslation();
   if (status === "queued")
     return (

@@ -17,6 +17,13 @@ const request = (requestId: string): PermissionRequest => ({
 
 let page: HTMLElement;
 let root: Root;
+const draw = (...statuses: string[]) => {
+  const items = ["first", "second"].map((session_id, index) => ({
+    toolCallId: session_id,
+    payload: { name: "SpawnAgent", raw: { status: statuses[index], session_id } },
+  }));
+  act(() => root.render(<SubagentCallGroup items={items} />));
+};
 beforeEach(() => {
   vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
   const ids = ["r", "s"];
@@ -24,13 +31,9 @@ beforeEach(() => {
     byRequestId: new Map(ids.map((id) => [id, request(id)])),
     byAgentSession: new Map([["first", new Set(ids)]]),
   });
-  const items = ["first", "second"].map((session_id) => ({
-    toolCallId: session_id,
-    payload: { name: "SpawnAgent", raw: { status: "running", session_id } },
-  }));
   page = document.body.appendChild(document.createElement("div"));
   root = createRoot(page);
-  act(() => root.render(<SubagentCallGroup items={items} />));
+  draw("running", "running");
 });
 afterEach(() => act(() => root.unmount()));
 
@@ -51,4 +54,13 @@ it("takes a double click for the answer to one request, not also to the next", (
         ?.dispatchEvent(new MouseEvent("click", { detail, bubbles: true }));
     });
   expect([...useSubagentPermissionStore.getState().byRequestId.keys()]).toEqual(["s"]);
+});
+
+it("marks agents as done only if all of them are", () => {
+  draw("completed", "cancelled");
+  const [group, done, stopped] = [
+    ...page.querySelectorAll("[data-testid=subagent-group] > button, [data-status]"),
+  ].map((row) => row.querySelector("svg")?.innerHTML);
+  expect(group).toBe(stopped);
+  expect(group).not.toBe(done);
 });

@@ -1,8 +1,8 @@
 import { useCallback, useLayoutEffect, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, ChevronDownIcon, Spinner } from "../../kit";
+import { ChevronDownIcon } from "../../kit";
 import type { ModelSize } from "../status/modelColors";
-import { SubagentCallDisplay } from "./SubagentCallDisplay";
+import { StatusIcon, SubagentCallDisplay } from "./SubagentCallDisplay";
 import styles from "./SubagentCallGroup.module.css";
 import { SubagentPermissionPrompt } from "./SubagentPermissionPrompt";
 import type { SubagentCall } from "./subagentCalls";
@@ -81,6 +81,7 @@ function GroupHeader({ statuses, isOpen, onToggle }: GroupHeaderProps) {
   const [running, queued, completed, failed] = (["running", "queued", "completed", "failed"] as const).map(
     count,
   );
+  const ended = (["failed", "cancelled"] as const).find((status) => statuses.includes(status)) ?? "completed";
   const counts = [
     running > 0 && t("chat:subagentCallGroup.runningCount", { count: running }),
     queued > 0 && t("chat:subagentCallGroup.queuedCount", { count: queued }),
@@ -89,11 +90,7 @@ function GroupHeader({ statuses, isOpen, onToggle }: GroupHeaderProps) {
   ].filter(Boolean);
   return (
     <button type="button" className={styles.header} aria-expanded={isOpen} onClick={onToggle}>
-      {running + queued > 0 ? (
-        <Spinner size={13} />
-      ) : (
-        <CheckIcon size={14} className={failed > 0 ? styles.failed : styles.completed} />
-      )}
+      <StatusIcon status={running + queued > 0 ? "running" : ended} />
       {t("chat:subagentCallGroup.agentsCount", { count: statuses.length })}
       {counts.length > 0 && <span className={styles.counts}>· {counts.join(" · ")}</span>}
       <ChevronDownIcon size={14} className={styles.chevron} />
