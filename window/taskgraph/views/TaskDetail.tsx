@@ -2,6 +2,7 @@ import { type ReactNode, useState } from "react";
 import type { DagTask, ImplementationAttempt } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button, ChevronDownIcon, ChevronRightIcon, ExternalLinkIcon, TerminalIcon } from "../../kit";
+import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import { dagActions } from "../store/dagStore";
 import { ATTEMPT_TONES, attemptsCost, formatDagCost, type Look, lookOf, PHASE_CONFIG } from "./look";
 import { Chip, Decisions, Elapsed, ModelChip, Notice, Output, TestChip, toned } from "./marks";
@@ -21,7 +22,11 @@ export function TaskDetail(props: TaskProps) {
   return (
     <>
       <Standing {...props} />
-      <p className={`${styles.section} ${styles.description}`}>{props.task.description}</p>
+      <div className={styles.section}>
+        <MarkdownContent>
+          <MarkdownTextSegment text={props.task.description} finalized />
+        </MarkdownContent>
+      </div>
       <Discovery {...props} />
       {attempts.length > 0 && (
         <Section
