@@ -9,8 +9,9 @@ const THEME = "vantreTheme";
 /** The options that all editors and diff editors have in common. */
 export const COMMON_EDITOR_OPTIONS = {
   theme: THEME,
-  // Chooses the sticky lines at the top. By default, the editor would load the language's worker for this.
-  stickyScroll: { defaultModel: "indentationModel" },
+  // To know in which class or function the first line stands, the editor would have to load the language's worker. By
+  // indentation alone it's wrong after a template string that has text at the start of a line.
+  stickyScroll: { enabled: false },
   // Dashes and letters of other scripts aren't marked, since most languages need them. Invisible characters are.
   unicodeHighlight: { ambiguousCharacters: false },
 } as const;

@@ -14,7 +14,6 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   return {
     wordWrap: isProse ? "on" : "off",
     folding: isSmall,
-    stickyScroll: { ...COMMON_EDITOR_OPTIONS.stickyScroll, enabled: isSmall },
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
     // Enter would accept a suggestion, but in prose it's meant as a new line.
