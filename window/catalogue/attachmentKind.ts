@@ -55,7 +55,7 @@ export function attachmentKind(mime: string): AttachmentKind | undefined {
   if (type.startsWith("image/")) return { kind: "image" };
   if (isVideoMime(type)) return { kind: "video" };
   if (TEXT_ATTACHMENT_MIMES.includes(type)) return { kind: "text" };
-  const document = documentExtForMime(type) as DocumentKind | null;
+  const document = documentExtForMime(type);
   return document ? { kind: "document", document } : undefined;
 }
 

@@ -1,4 +1,4 @@
-import type { ModelCapabilities } from "../../contract";
+import type { DocumentKind, ModelCapabilities } from "../../contract";
 
 interface AttachmentType {
   extension: string;
@@ -60,8 +60,9 @@ export const TEXT_ATTACHMENT_EXTENSIONS: readonly string[] = extensionsOf(TEXT_A
 export const TEXT_ATTACHMENT_MIMES: readonly string[] = mimesOf(TEXT_ATTACHMENT_TYPES);
 export const DOCUMENT_ATTACHMENT_EXTENSIONS: readonly string[] = extensionsOf(DOCUMENT_ATTACHMENT_TYPES);
 
-export const documentExtForMime = (mime: string | null | undefined): string | null =>
-  DOCUMENT_ATTACHMENT_TYPES.find((type) => type.mime === mime?.toLowerCase())?.extension ?? null;
+export const documentExtForMime = (mime: string | null | undefined): DocumentKind | null =>
+  (DOCUMENT_ATTACHMENT_TYPES.find((type) => type.mime === mime?.toLowerCase())?.extension as DocumentKind) ??
+  null;
 
 export const isVideoMime = (mime: string | null | undefined): boolean =>
   VIDEO_ATTACHMENT_TYPES.includes(mime?.toLowerCase() ?? "");

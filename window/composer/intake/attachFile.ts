@@ -1,4 +1,3 @@
-import type { DocumentKind } from "../../../contract";
 import { attachmentKind, documentExtForMime, isVideoMime, mimeTypeFromFileName } from "../../catalogue";
 import { fileSystemService, pathBaseName, useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
@@ -48,7 +47,7 @@ async function attachPath(
   const name = pathBaseName(path) || "attachment";
   const type = mimeTypeFromFileName(name) ?? "";
   const size = (await fileSystemService.getFileSize(path)) ?? 0;
-  const document = documentExtForMime(type) as DocumentKind | null;
+  const document = documentExtForMime(type);
   const limit = maxUploadBytesForType(type, supportsNativePdf);
   if (!document && (attachmentKind(type) || isVideoMime(type)) && size > limit)
     return context.setUploadError(

@@ -1,5 +1,5 @@
-import type { ContentBlock, DocumentKind, MediaSource } from "../../../../contract";
-import { isVideoMime, type MediaCapabilities } from "../../../catalogue";
+import type { ContentBlock, MediaSource } from "../../../../contract";
+import { documentExtForMime, isVideoMime, type MediaCapabilities } from "../../../catalogue";
 import { canAttachMediaKind } from "../../../core";
 import { canModelLoadSkill } from "../../../extensions";
 import { readFileContent } from "../../../files";
@@ -25,7 +25,7 @@ export async function attachmentToContentBlocks(
   const mime = (attachment.media_type || attachment.fileType || "application/pdf").toLowerCase();
   const isMedia = mime.startsWith("image/") || isVideoMime(mime);
   if (!hasTools && !isMedia && !dataUrl && projectPath && chatId) {
-    const textRef = extracted ? extracted.textRef : kindOfMime(mime) ? undefined : mediaRef;
+    const textRef = extracted ? extracted.textRef : documentExtForMime(mime) ? undefined : mediaRef;
     return wholeContents(attachment, { projectPath, chatId }, textRef);
   }
   if (extracted) {
@@ -98,16 +98,9 @@ function referenceText(attachment: AttachmentInput, mime: string, reference: str
   return attachedFileRefTag(name, reference, fileSize, sourcePath) + officeSkillHint(attachment, mime);
 }
 
-const kindOfMime = (mime: string): DocumentKind | undefined => {
-  if (mime === "application/pdf") return "pdf";
-  if (mime.includes("wordprocessingml") || mime === "application/msword") return "docx";
-  if (mime.includes("spreadsheetml") || mime === "application/vnd.ms-excel") return "xlsx";
-  return mime.includes("presentationml") || mime === "application/vnd.ms-powerpoint" ? "pptx" : undefined;
-};
-
 /** Names the skill that reads the document. Returns "" for other files. */
 function officeSkillHint({ name, extractionSkipped }: AttachmentInput, mime: string): string {
-  const kind = kindOfMime(mime);
+  const kind = documentExtForMime(mime);
   if (!kind) return "";
   if (!canModelLoadSkill(DOCUMENT_SKILLS[kind]))
     return extractionSkipped
