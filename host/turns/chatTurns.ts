@@ -1,8 +1,8 @@
 import type { QueuedMessage } from "../../contract";
 import type { Progress } from "../chats/unsentMessages";
-import type { RunningTurn } from "./turns";
+import type { ReservedTurn, RunningTurn } from "./turns";
 
-interface WaitingTurn extends Omit<RunningTurn, "startedAt"> {
+interface WaitingTurn extends ReservedTurn {
   prompt: string;
   /**
    * A turn is the work on one message. While this turn waits, the running turn may already give this turn's message to
@@ -59,15 +59,13 @@ export class ChatTurns {
   }
 
   /** Adds a turn to the queue. Resolves when the turn may begin. */
-  reserve(turn: Omit<RunningTurn, "startedAt">, prompt: string): Promise<void> {
+  reserve(turn: ReservedTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
       // If two turns had the same token, `release` couldn't tell them apart.
       const isKnown = [this.running, ...this.waiting].some((known) => known?.token === turn.token);
       if (isKnown) return withdraw(new Error("This turn was reserved already."));
       const waiting: WaitingTurn = { ...turn, prompt, progress: "waiting", admit, withdraw };
-      if (!this.running) {
-        return this.listener.admitted(this.start(waiting));
-      }
+      if (!this.running) return this.listener.admitted(this.start(waiting));
       this.waiting.push(waiting);
       this.listener.queueChanged();
     });
@@ -158,7 +156,7 @@ export class ChatTurns {
   }
 
   tokensOf(pageId: string): { waiting: string[]; running: string[] } {
-    const own = (turns: Pick<RunningTurn, "page" | "token">[]) =>
+    const own = (turns: ReservedTurn[]) =>
       turns.filter(({ page }) => page.pageId === pageId).map(({ token }) => token);
     return { waiting: own(this.waiting), running: own(this.running ? [this.running] : []) };
   }

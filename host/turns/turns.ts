@@ -3,16 +3,20 @@ import type { Caller } from "../channels";
 import type { Progress } from "../chats/unsentMessages";
 import type { Project } from "../storage/knownProjects";
 
-export interface RunningTurn {
+/** A turn that may still wait for those before it. */
+export interface ReservedTurn {
   chatId: string;
   /** the id of the turn, which is the work on one message; if the user sent the message, its id is the same */
   token: string;
   project: Project;
   page: Caller;
-  /** in epoch milliseconds */
-  startedAt: number;
   /** what the user wrote; undefined if the program began the turn */
   userPrompt?: string;
+}
+
+export interface RunningTurn extends ReservedTurn {
+  /** in epoch milliseconds */
+  startedAt: number;
 }
 
 /**
