@@ -37,11 +37,12 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const isWaitingForInitialChat = useIsWaitingForInitialChat();
   const newChat = useNewChats(paneId);
   const scroll = useTabStripScroll(isVertical);
-  const { isOverflowing, scrollbarWidth } = scroll;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the scrollbar's width changes when there's less room
+  const activeTitle = tabs.find(({ id }) => id === activeTabId)?.title;
+  // When other tabs come, as from a group that is opened, nothing scrolls away from where the user has clicked.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer title or less room can hide the active tab
   useEffect(() => {
-    if (isOverflowing && activeTabId) store.getState().scrollToTab(activeTabId);
-  }, [store, activeTabId, isOverflowing, scrollbarWidth]);
+    if (activeTabId) store.getState().scrollToTab(activeTabId);
+  }, [store, activeTabId, activeTitle, scroll.rowWidth]);
   const { moveTab, moveGroup, moveTabToPane, moveGroupToPane, toggleGroupCollapsed } = store.getState();
   const drag = useTabDragDrop({
     tabs,

@@ -5,16 +5,20 @@ const MIN_THUMB_PX = 30;
 const WHEEL_FACTOR = 4;
 
 interface ScrollMeasure {
+  /** the width of the whole row, with the buttons beside the tabs */
+  rowWidth?: number;
   isOverflowing: boolean;
   scrollbarWidth: number;
   scrollbarLeft: number;
 }
 
 export function measureStrip(
-  strip: Pick<HTMLElement, "clientWidth" | "scrollWidth" | "scrollLeft">,
+  strip: Pick<HTMLElement, "clientWidth" | "scrollWidth" | "scrollLeft"> &
+    Partial<Pick<HTMLElement, "parentElement">>,
 ): ScrollMeasure {
   const { clientWidth: visible, scrollWidth: content, scrollLeft } = strip;
   return {
+    rowWidth: strip.parentElement?.clientWidth,
     isOverflowing: content > visible,
     scrollbarWidth: Math.max((visible / content) * visible, MIN_THUMB_PX),
     scrollbarLeft: (scrollLeft / content) * visible,
@@ -22,6 +26,7 @@ export function measureStrip(
 }
 
 const isSame = (a: ScrollMeasure, b: ScrollMeasure) =>
+  a.rowWidth === b.rowWidth &&
   a.isOverflowing === b.isOverflowing &&
   a.scrollbarWidth === b.scrollbarWidth &&
   a.scrollbarLeft === b.scrollbarLeft;
