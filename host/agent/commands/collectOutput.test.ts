@@ -39,6 +39,13 @@ it("keeps short output whole and apart", async () => {
   });
 });
 
+it("keeps of a progress bar what stands there in the end", async () => {
+  const { stdout, stderr } = await collect(
+    "printf 'a\\rb\\r\\n'; printf 'Get\\r\\n 10%%\\r100%%\\nDone\\n' >&2",
+  );
+  expect([stdout, stderr]).toEqual(["a\rb\r\n", "Get\r\n100%\nDone\n"]);
+});
+
 it("streams long output to a file and keeps its begin and end", async () => {
   const output = await collect("seq 1 2000000; echo last >&2");
   expect(output.stdout.length).toBeLessThan(10_000);

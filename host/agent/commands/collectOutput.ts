@@ -46,6 +46,16 @@ class CutText {
   }
 }
 
+/**
+ * Leaves out what was written over in the same line, as progress bars are. This is only for error output, where programs
+ * draw them: in other output, the lines of an old file may end with `\r` alone.
+ */
+const withoutOverwritten = (text: string): string =>
+  text
+    .split("\n")
+    .map((line) => line.slice(line.lastIndexOf("\r", line.length - 2) + 1))
+    .join("\n");
+
 /** Collects a command's output. Long output is written to a file, and only its beginning and end are returned. */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
@@ -119,13 +129,13 @@ export function collectOutput(
 
   return async () => {
     await Promise.all(ends);
-    if (!opening) return { stdout: texts.stdout.whole(), stderr: texts.stderr.whole() };
+    if (!opening) return { stdout: texts.stdout.whole(), stderr: withoutOverwritten(texts.stderr.whole()) };
     await opening.catch(() => {});
     if (spill)
       await finished(spill.end()).catch((error) => {
         failed = error;
       });
-    const cut = { stdout: texts.stdout.cut(), stderr: texts.stderr.cut() };
+    const cut = { stdout: texts.stdout.cut(), stderr: withoutOverwritten(texts.stderr.cut()) };
     if (failed) return cut;
     return {
       ...cut,
