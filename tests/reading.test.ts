@@ -217,3 +217,40 @@ describe("with a browser that can search its pages", () => {
     for (const words of ["Question0", "Question100", "Question199"]) expect(selected).toContain(words);
   });
 });
+
+it("gives copied text to other programs with its structure, but without the window's colours", async () => {
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+  const code = `${FENCE}js\nfirst();\n\n  last();\n${FENCE}`;
+  const table = "| Name | Cost |\n| --- | --- |\n| Ann | 14 € |";
+  await ask(
+    `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\nBye`,
+  );
+  await page.getByText("Bye").waitFor();
+  const copy = async (from: string, to: string) => {
+    await page.evaluate(
+      ([from, to]) => {
+        const find = (selector: string) => document.querySelector(`.markdown-content ${selector}`) as Element;
+        getSelection()?.setBaseAndExtent(find(from), 0, find(to), 1);
+      },
+      [from, to],
+    );
+    await page.keyboard.press("Control+C");
+    return page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const read = async (type: string) => (await item.getType(type)).text();
+      return [(await read("text/html")).replace(/>\n</g, "><"), await read("text/plain")];
+    });
+  };
+  const rows = "<tr><td>Ann</td><td>14 €</td></tr>";
+  await expect
+    .poll(() => copy("h1", "p:last-child"))
+    .toEqual([
+      `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><p>Bye</p>`,
+      expect.stringMatching(/^Trip\nOn Friday, see it\.\n[\s\S]*Ann\t14 €[\s\S]*Bye$/),
+    ]);
+  expect(await copy("td", "td + td")).toEqual([
+    `<table border="1"><tbody>${rows}</tbody></table>`,
+    "Ann\t14 €",
+  ]);
+  expect(await copy("td", "td")).toEqual(["Ann", "Ann"]);
+});

@@ -49,7 +49,8 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
       title={title ?? (target.kind === "editor-file" ? target.filePath : undefined)}
       onClick={open}
       onAuxClick={(event) => event.preventDefault()}
-      draggable={target.kind === "web"}
+      // A web link can be dragged anyway. With `true`, browsers would leave its text out of what is copied.
+      draggable={target.kind === "web" ? undefined : false}
     >
       {children}
     </a>

@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { ShownFileContext } from "../links/textPlace";
+import { copyStructure } from "./copyStructure";
 import "./markdownContent.css";
 
 interface MarkdownContentProps extends ComponentProps<"div"> {
@@ -9,6 +10,6 @@ interface MarkdownContentProps extends ComponentProps<"div"> {
 
 /** Styles the markdown inside it. */
 export function MarkdownContent({ className = "", file, ...props }: MarkdownContentProps) {
-  const content = <div className={`markdown-content ${className}`} {...props} />;
+  const content = <div className={`markdown-content ${className}`} onCopy={copyStructure} {...props} />;
   return file ? <ShownFileContext value={file}>{content}</ShownFileContext> : content;
 }
