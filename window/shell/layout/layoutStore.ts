@@ -32,6 +32,8 @@ interface LayoutState {
   terminalCollapsed: ByViewMode;
   /** whether source control is open, below the side panel or instead of it */
   scmOpen: boolean;
+  /** whether source control was ever open, also before a reload */
+  scmUsed: boolean;
   /** in px; the height of source control below the side panel */
   scmHeight: number;
   setBottomHeight(height: number): void;
@@ -62,6 +64,7 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
   ),
   terminalCollapsed: parseCollapsedByViewMode(readStoredValue("terminalCollapsed")),
   scmOpen: readStoredValue("sourceControlOpen") === "true",
+  scmUsed: readStoredValue("sourceControlOpen") !== null,
   scmHeight: clampStoredSize(
     readStoredValue("sourceControlHeight"),
     DEFAULT_SCM_HEIGHT,
@@ -80,7 +83,8 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
   },
   toggleTerminal: () => get().setTerminalCollapsed(!get().terminalCollapsed[viewMode()]),
   setScmOpen: (scmOpen) => {
-    set({ scmOpen });
+    if (scmOpen === get().scmOpen) return;
+    set({ scmOpen, scmUsed: true });
     store("sourceControlOpen", String(scmOpen));
   },
   setScmHeight: (scmHeight) => {

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useTranslation } from "../../i18n";
 import { ResizableVerticalSplitPane } from "../../kit";
 import { SourceControlFollower, SourceControlPanel } from "../../panels";
@@ -14,16 +13,13 @@ import styles from "./SidePanel.module.css";
 /** The left column, which shows the side panel, source control or both. */
 export function SidePanelZones({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
-  const { scmOpen, setScmOpen, scmHeight, setScmHeight } = useLayoutStore();
+  const { scmOpen, scmUsed, setScmOpen, scmHeight, setScmHeight } = useLayoutStore();
   const isScmAlone = useIsTopCollapsed() && scmOpen;
-  // Once source control was open, it keeps updating while closed, because its button shows the number of
-  // changes.
-  const [wasOpen, setWasOpen] = useState(scmOpen);
-  if (scmOpen && !wasOpen) setWasOpen(true);
   const sourceControl = scmOpen ? <SourceControlPanel /> : undefined;
   return (
     <aside aria-label={t("fileBrowser:sidePanel.sidebarAlt")} className={styles.panel}>
-      {wasOpen && <SourceControlFollower projectPath={projectPath} />}
+      {/* It keeps updating while source control is closed, because the button shows the number of changes. */}
+      {scmUsed && <SourceControlFollower projectPath={projectPath} />}
       <div hidden={isScmAlone} className={styles.panel}>
         <ResizableVerticalSplitPane
           top={<SidePanel />}
