@@ -297,12 +297,22 @@ describe("source control", () => {
     await page.getByText("There are only new files, which must be staged first.").waitFor();
     expect(await button("Commit all changes").isDisabled()).toBe(true);
     sh("echo three >> a.txt");
-    await page.getByText("1 new file will be left out.").waitFor();
+    await page.getByText("1 new file will be left out. new.txt").waitFor();
     await button("Stage all changes").click();
     await button("Commit").click();
     await page.getByText("No uncommitted changes.").waitFor();
     expect(sh("git show --format= --name-only")).toBe("a.txt\nnew.txt");
     sh("git reset -q --hard origin/main");
+  });
+
+  it("counts the changes after a reload too, without being opened again", async () => {
+    sh("echo three >> a.txt");
+    await rail("sourceControl").click();
+    await page.reload();
+    await soon(() => page.getByTestId("source-control-rail-count").innerText()).toBe("1");
+    expect(await panel().count()).toBe(0);
+    await rail("sourceControl").click();
+    sh("git reset -q --hard");
   });
 
   it("notices a commit made elsewhere, and pulls into a conflict", async () => {

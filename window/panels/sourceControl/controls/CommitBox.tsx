@@ -7,7 +7,7 @@ import { useMainModelPresetOrDefault } from "../../../models";
 import { setCommitMessage } from "../messageDrafts";
 import { EndOfText } from "../pieces";
 import { selectWriting, useSourceControlStore, type WriteKind } from "../store";
-import { isStagedChange, isUnstagedChange } from "../workingFiles";
+import { isStagedChange, isUnstagedChange, pathsOf } from "../workingFiles";
 import { commit, pull, push, stageFiles, stopWriting, suggestCommitMessage } from "../writes";
 import styles from "./CommitBox.module.css";
 import { type CommitAction, isActionEnabled, pickPrimaryCommitAction } from "./commitActions";
@@ -24,6 +24,12 @@ const BUSY_LABELS = {
   push: "common:sourceControl.pushing",
   pull: "common:sourceControl.pulling",
 } as const;
+
+/**
+ * How many of the files that a commit leaves out are named. For git, a renamed file is a deleted and a new one, so one of
+ * them may be needed by the rest of the commit.
+ */
+const MOST_NAMED = 5;
 
 /** Most git commands finish sooner, so the stop button would only flicker. */
 const STOPPABLE_AFTER_MS = 500;
@@ -60,12 +66,12 @@ export function CommitBox() {
   const isLocked = Boolean(writing || operation);
   const isNextAll = primary === "commitAll" && situation.hasMessage && !operation;
   // A commit of all changes takes only tracked files, as in git itself.
-  const leftOut = unstaged.filter(({ kind }) => kind === "untracked").length;
+  const leftOut = pathsOf(unstaged.filter(({ kind }) => kind === "untracked"));
   const leftOutHint = situation.hasTracked
-    ? t("common:sourceControl.newFilesLeftOut", { count: leftOut })
+    ? t("common:sourceControl.newFilesLeftOut", { count: leftOut.length })
     : t("common:sourceControl.error.ONLY_NEW_FILES");
   const hints: Partial<Record<CommitAction, string>> = {
-    commitAll: leftOut > 0 ? leftOutHint : t("common:sourceControl.commitAllHint"),
+    commitAll: leftOut.length > 0 ? leftOutHint : t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
     pull: behind > 0 ? t("common:sourceControl.incoming", { count: behind }) : undefined,
   };
@@ -162,10 +168,13 @@ export function CommitBox() {
         </div>
       )}
       <div role="status">
-        {isNextAll && leftOut > 0 && (
+        {isNextAll && leftOut.length > 0 && (
           <div className={styles.notice} data-tone="hint">
             <div className={styles.said}>
-              <p>{leftOutHint}</p>
+              <p>
+                {[leftOutHint, ...leftOut.slice(0, MOST_NAMED)].join("\n")}
+                {leftOut.length > MOST_NAMED && "\n…"}
+              </p>
               <Button disabled={isLocked} onClick={() => stageFiles(unstaged)}>
                 {t("common:sourceControl.stageAll")}
               </Button>
