@@ -59,9 +59,6 @@ export function attachmentKind(mime: string): AttachmentKind | undefined {
   return document ? { kind: "document", document } : undefined;
 }
 
-export const isPictureName = (name: string): boolean =>
-  attachmentKind(mimeTypeFromFileName(name) ?? "")?.kind === "image";
-
 /** Corrects the type of a file by its name. Browsers report different types for source files on different systems. */
 export function withKnownType(file: File): File {
   const type = mimeTypeFromFileName(file.name);

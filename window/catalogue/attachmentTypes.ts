@@ -52,6 +52,8 @@ export const DOCUMENT_ATTACHMENT_TYPES = types(
   ["xls", "application/vnd.ms-excel"],
 );
 
+export const MAX_IMAGES_PER_MESSAGE = 20;
+
 const VIDEO_ATTACHMENT_TYPES: readonly string[] = ["video/mp4", "video/webm"];
 
 const extensionsOf = (list: readonly AttachmentType[]) => list.map(({ extension }) => extension);

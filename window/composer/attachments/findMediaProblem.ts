@@ -1,10 +1,9 @@
 import type { FileAttachment } from "../../../contract";
-import { isVideoMime } from "../../catalogue";
+import { isVideoMime, MAX_IMAGES_PER_MESSAGE } from "../../catalogue";
 import type { PromptInput } from "../../chat";
 import { canAttachMediaKind, getPdfSupport, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { type ChatModels, modelLabel } from "../models/chatModels";
-import { MAX_IMAGES_PER_MESSAGE } from "./uploadLimits";
 
 export const isImage = ({ fileType }: FileAttachment): boolean => fileType.startsWith("image/");
 const isUnreadPdf = ({ fileType, extracted }: FileAttachment): boolean =>

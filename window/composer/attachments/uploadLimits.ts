@@ -10,8 +10,6 @@ export const SHORT_ATTACHMENT_CHARS = 8000;
 /** Longer text is sent as a file. */
 export const LARGE_TEXT_ATTACHMENT_CHARS = 50_000;
 
-export const MAX_IMAGES_PER_MESSAGE = 20;
-
 /** The limit for all MCP resources of a message together. Its terminal output has a second, equal limit. */
 export const MAX_PROMPT_CONTEXT_CHARS = 500_000;
 

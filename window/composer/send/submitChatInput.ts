@@ -1,5 +1,4 @@
 import { hostConnected, isHostConnected } from "../../bridge";
-import { isPictureName } from "../../catalogue";
 import { promptInputStore, sendMessage } from "../../chat";
 import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
@@ -90,10 +89,7 @@ async function submit(submission: Submission, reservation: ChatTurnReservation |
   if (action?.kind === "nothing") return;
   if (await runCommandHere(submission)) return;
   if (!models.effectivePreset || !projectPath || isWaitingForLocalEngine(models)) return;
-  // In "Manual" mode, the contents of selected and mentioned files are sent too.
-  const files = [...submission.selectedPaths, ...input.fileMentionContexts.map(({ path }) => path)];
-  const pictures = input.workflowMode === "manual" ? [...new Set(files)].filter(isPictureName) : [];
-  const problem = findMediaProblem({ ...input, images: [...input.images, ...pictures] }, models);
+  const problem = findMediaProblem(input, models);
   if (problem) return showComposerError(chatId, problem);
   if (hasContent(input)) await clearAndSend(submission, reservation, action);
 }

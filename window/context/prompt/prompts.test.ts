@@ -54,6 +54,29 @@ it("tells a chat that works on in another project nothing of the shown one's fil
   );
 });
 
+it.each([
+  [true, 20],
+  [false, 0],
+])(
+  "sends only as many of the ticked pictures as the model takes (supportsImage: %s)",
+  async (supportsImage, most) => {
+    host.answer("read-file-content", () => "\x89PNG\0");
+    host.answer("chat:staysInProject", () => true);
+    host.answer("media:save", () => ({ mediaRef: "x", fileType: "image/png" }));
+    host.answer("media:readBase64", () => "AAAA");
+    const blocks = await PromptBuilder.buildUserPrompt({
+      currentPath: "/p",
+      chatId: "1",
+      prompt: "Why?",
+      chatHistory: [],
+      selectedPaths: Array.from({ length: 30 }, (_, index) => `/p/${index}.png`),
+      mediaCapabilities: { supportsImage },
+    });
+    expect(blocks.filter(({ type }) => type === "image")).toHaveLength(most);
+    expect(JSON.stringify(blocks)).toContain("29.png");
+  },
+);
+
 it("puts ticked files, the question and what is attached into the user's message", async () => {
   host.answer("read-file-content", (path: string) => {
     if (path.endsWith("gone")) throw new Error("EACCES");
@@ -72,7 +95,7 @@ it("puts ticked files, the question and what is attached into the user's message
   expect(blocks).toEqual([
     {
       type: "text",
-      text: '<FILE_CONTENTS>\n<file name="a">\ntext\n</file>\n\n<file name="gone">\n(Not here: its contents aren\'t text.)\n</file>\n\n<file name="empty">\n</file>\n\n<file name="link">\n(Not read: this is a link that leads out of the project.)\n</file>\n\n\n</FILE_CONTENTS>\n\n<USER_PROMPT>\nWhy?\n</USER_PROMPT>',
+      text: '<FILE_CONTENTS>\n<file name="a">\ntext\n</file>\n\n<file name="gone">\n(Not here: its contents can\'t be sent.)\n</file>\n\n<file name="empty">\n</file>\n\n<file name="link">\n(Not read: this is a link that leads out of the project.)\n</file>\n\n\n</FILE_CONTENTS>\n\n<USER_PROMPT>\nWhy?\n</USER_PROMPT>',
     },
     {
       type: "text",

@@ -20,15 +20,19 @@ export interface SelectedFiles {
   /** the text of all files, each in its own element */
   text: string;
   pictures: ContentBlock[];
-  /** the names of files that are neither text nor picture */
+  /** the names of files that can't be sent to the model */
   unread: string[];
 }
 
-/** Reads the files that the user selected, in the way in which attached files are read. */
+/**
+ * Reads the files that the user selected, in the way in which attached files are read. `mostPictures` is how many
+ * pictures the model takes.
+ */
 export async function readSelectedFiles(
   selectedPaths: Iterable<string>,
   projectPath: string | null | undefined,
   chatId?: string,
+  mostPictures = 0,
 ): Promise<SelectedFiles> {
   const separator = getPathSeparator();
   // A benchmark's chat needs the files in the benchmarks folder, even if git ignores them.
@@ -38,6 +42,7 @@ export async function readSelectedFiles(
   const add = (name: string, text: string) => {
     files.text += `<file name="${name}">\n${text && `${text}\n`}</file>\n\n`;
   };
+  let picturesLeft = mostPictures;
   for (const path of selectedPaths) {
     if (!path || path.endsWith(separator) || ignored.has(path)) continue;
     const name = toPromptPath(toRelativePath(path, projectPath ?? "", separator));
@@ -46,12 +51,15 @@ export async function readSelectedFiles(
       continue;
     }
     try {
-      const content = await readFile(path, projectPath, chatId);
+      const content = await readFile(path, projectPath, picturesLeft > 0 ? chatId : undefined);
       if (typeof content === "string") add(name, content);
-      else if (content) files.pictures.push({ type: "text", text: `The picture "${name}":` }, ...content);
+      else if (content) {
+        files.pictures.push({ type: "text", text: `The picture "${name}":` }, ...content);
+        picturesLeft -= content.length;
+      }
     } catch {
       files.unread.push(name);
-      add(name, "(Not here: its contents aren't text.)");
+      add(name, "(Not here: its contents can't be sent.)");
     }
   }
   return files;
