@@ -18,7 +18,7 @@ export interface ModelProvider {
   isLocal?: boolean;
   models: ProviderModel[];
   /** the user's settings for listed models, by model name; they are kept while a model isn't listed */
-  modelSettings?: Record<string, Partial<ProviderModel> | undefined>;
+  modelSettings?: Record<string, (Partial<ProviderModel> & { isRemoved?: boolean }) | undefined>;
   modelsRefreshedAt?: number;
 }
 

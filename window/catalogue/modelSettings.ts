@@ -40,6 +40,15 @@ export function withModelSettings(
   };
 }
 
+/** Removes a model. The provider may go on listing it, so the settings note that the user doesn't want it. */
+export function withoutModel(provider: ModelProvider, modelId: string): ModelProvider {
+  const models = provider.models.filter(({ id }) => id !== modelId);
+  const listed = provider.models.find((model) => model.id === modelId && !isManualModel(model));
+  if (!listed) return { ...provider, models };
+  const modelSettings = provider.modelSettings ?? settingsOfAll(provider);
+  return { ...provider, models, modelSettings: { ...modelSettings, [listed.name]: { isRemoved: true } } };
+}
+
 /** Reads settings of an earlier version, which stored them among the provider's data of each model. */
 const settingsOfAll = ({ models }: ModelProvider): ModelProvider["modelSettings"] =>
   Object.fromEntries(
@@ -85,10 +94,11 @@ export function withListedModels(
     const own = Object.entries(settingsIn(known)).filter(([name, value]) => value !== told[name as Setting]);
     if (own.length > 0) settings.set(told.name, Object.fromEntries(own));
   }
+  const wanted = listed.filter(({ name }) => !settings.get(name)?.isRemoved);
   return {
     models: [
-      ...listed.map((told) => ({ ...told, ...settings.get(told.name) })),
-      ...ownModelsBeside(listed, provider.models),
+      ...wanted.map((told) => ({ ...told, ...settings.get(told.name) })),
+      ...ownModelsBeside(wanted, provider.models),
     ],
     modelSettings: Object.fromEntries(settings),
   };

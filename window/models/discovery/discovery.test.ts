@@ -91,6 +91,24 @@ test("a refresh keeps ids, the user's own models and settings, and the address t
   });
 });
 
+test("a model that the user has removed stays away, until they add it again", async () => {
+  const known = [model("chat"), model("embedding")];
+  const window = await open([gateway("mine", { models: known })], [{ id: "chat" }, { id: "embedding" }]);
+  const { addModel, deleteModel } = await import("../settings/providerActions");
+  const refresh = async () => {
+    const asked = window.refreshProviderModels(window.mine());
+    await window.release();
+    window.storeModelRefreshResults(new Map([["mine", (await asked) as NonNullable<Awaited<typeof asked>>]]));
+    return window.mine().models.map(({ name }) => name);
+  };
+  deleteModel("mine", "id of embedding");
+  expect(await refresh()).toEqual(["chat"]);
+  addModel(window.mine());
+  const added = window.mine().models.at(-1) as ProviderModel;
+  window.global().updateModelOnProvider("mine", added.id, { name: "embedding" });
+  expect(await refresh()).toEqual(["chat", "embedding"]);
+});
+
 test("what was asked with another address counts no more, and doesn't bring that address back", async () => {
   const window = await open([gateway("mine", { models: [model("kept")] })]);
   const refresh = window.refreshProviderModels(window.mine());

@@ -1,4 +1,5 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
+import { withoutModel } from "../../catalogue";
 import { useGlobalStore } from "../../core";
 
 /** Adds a custom provider, still without an address, and returns its id. */
@@ -60,12 +61,8 @@ export function addModel(provider: ModelProvider): void {
 }
 
 export function deleteModel(providerId: string, modelId: string): void {
-  const provider = useGlobalStore.getState().providers.find(({ id }) => id === providerId);
-  if (provider)
-    changeModels(
-      provider,
-      provider.models.filter(({ id }) => id !== modelId),
-    );
+  const { providers, setProviders } = useGlobalStore.getState();
+  setProviders(providers.map((each) => (each.id === providerId ? withoutModel(each, modelId) : each)));
 }
 
 export function toggleProviderExpanded(providerId: string): void {
