@@ -287,7 +287,8 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   while (!(await tree.locator("[data-active]").innerText()).includes("again.txt"))
     await tree.press("ArrowUp");
   await menu("Delete");
-  await tree.getByText("again.txt").waitFor({ state: "detached" });
+  await page.getByText("again.txt is in the trash.").waitFor();
+  expect(await tree.getByText("again.txt").count()).toBe(0);
   expect(await readdir(at(""))).not.toContain("again.txt");
 });
 

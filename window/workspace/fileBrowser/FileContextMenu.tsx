@@ -98,6 +98,10 @@ export function FileContextMenu() {
         await deleteNode(path);
         const { findNodeByPath, directoryTree: left } = useFileBrowserStore.getState();
         if (findNodeByPath(path, left)) showError(`${t("fileBrowser:delete.failed")}: ${node.name}`);
+        else
+          useNotificationQueueStore
+            .getState()
+            .showTransientToast(t("fileBrowser:delete.inTrash", { name: node.name }), "success");
       },
     },
   ];
