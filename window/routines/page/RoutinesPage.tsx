@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { RoutineWithTriggers } from "../../../contract";
 import { useTabStore } from "../../chat";
+import { useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, Loading, Muted, PlusIcon, Stack, takeLostFocus } from "../../kit";
 import { RoutineDetail } from "../detail/RoutineDetail";
@@ -93,11 +94,13 @@ function useDetail(routineId: string | undefined, follows: boolean) {
 function OneRoutine({ view }: { view: Exclude<RoutinesView, { kind: "list" }> }) {
   const { t } = useTranslation();
   const { routineId, from } = view;
+  const isStudio = useIsStudioMode();
   const detail = useDetail(routineId, view.kind === "detail");
   const toDetail = (id: string) => setView({ kind: "detail", routineId: id, from });
   const toList = () => {
     setView({ kind: "list" });
-    if (from) needs.openProjectPage(from.path);
+    // Outside the studio, the origin's page would replace the open project.
+    if (from && isStudio) needs.openProjectPage(from.path);
   };
 
   if (detail === undefined) return <Loading>{t("routines:tab.loadingRoutine")}</Loading>;
