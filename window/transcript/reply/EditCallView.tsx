@@ -27,7 +27,7 @@ interface EditCallViewProps {
   callKey: string;
 }
 
-/** An Edit or Write call, shown as the changes to its file. */
+/** A call that edits a file, shown as the changes to it. */
 export function EditCallView({ content, callKey }: EditCallViewProps) {
   const { chatId, messageId, isLive, modelType } = useReply();
   const { permissionRequests } = useReplyPermissions();

@@ -13,9 +13,12 @@ import { toolCallIdOf } from "../../engine";
 export const editToolName = ({ toolName, payload }: ToolEventContent): string =>
   toolName || payload?.name || payload?.displayName || "";
 
-export const isEditCall = (content: ToolEventContent): boolean => isEditOrWriteTool(editToolName(content));
+export function isEditCall(content: ToolEventContent): boolean {
+  const name = editToolName(content);
+  return isEditOrWriteTool(name) || name === "NotebookEdit";
+}
 
-/** The file that an Edit or Write call changes. */
+/** The file that an edit call changes. */
 export function editedPathOf(
   { payload }: ToolEventContent,
   info: PermissionInfo | undefined = payload?.permissionInfo,
@@ -28,6 +31,7 @@ export function editedPathOf(
     input.filepath,
     args.file_path,
     args.filepath,
+    args.target_notebook,
     payload?.file_path,
     payload?.filepath,
   ];
