@@ -95,7 +95,8 @@ export function withProjectPath(
   return attachment && projectRelPath ? { ...attachment, projectRelPath } : attachment;
 }
 
-function unsupported(filename: string): string {
+/** Says that files of this type can't be attached, and which can. */
+export function unsupported(filename: string): string {
   const { t } = i18n;
   const lowerName = filename.toLowerCase();
   if (lowerName.endsWith(".mov"))

@@ -1,9 +1,9 @@
 import { attachmentKind, documentExtForMime, isVideoMime, mimeTypeFromFileName } from "../../catalogue";
-import { fileSystemService, pathBaseName, useFileBrowserStore } from "../../files";
+import { fileSystemService, isWrittenAsText, pathBaseName, useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
 import { ingestionContextFor, keepAttachment } from "../attachments/attachmentList";
 import { extractDocumentAttachment } from "../attachments/extractDocumentAttachment";
-import { withProjectPath } from "../attachments/ingestAttachmentFile";
+import { unsupported, withProjectPath } from "../attachments/ingestAttachmentFile";
 import type { FileSource, IngestionContext } from "../attachments/ingestionContext";
 import { attachFileWithPendingChip, makePendingUpload, withUploadChip } from "../attachments/pendingUploads";
 import { saveMedia } from "../attachments/saveMedia";
@@ -26,10 +26,11 @@ export async function handleAttachFileEvent(
   if (file) return attachFileWithPendingChip(chatId, file);
   const context = ingestionContextFor(chatId);
   if (!isSafeAbsolutePath(filePath) || !context) return;
-  // If the file's type can't be attached, the file is selected in the tree instead.
-  if (!mimeTypeFromFileName(pathBaseName(filePath)))
-    useFileBrowserStore.getState().selectSingleFile(filePath);
-  else await attachPath(chatId, filePath, context, supportsNativePdf);
+  const name = pathBaseName(filePath);
+  if (mimeTypeFromFileName(name)) await attachPath(chatId, filePath, context, supportsNativePdf);
+  // Texts of other types are selected in the tree, which sends them too.
+  else if (isWrittenAsText(name)) useFileBrowserStore.getState().toggleFileSelection(filePath);
+  else context.setUploadError(unsupported(name));
 }
 
 const isSafeAbsolutePath = (path: unknown): path is string =>

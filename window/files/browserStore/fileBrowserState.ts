@@ -84,8 +84,6 @@ export interface SelectionActions {
   toggleMultipleFiles(paths: string[]): void;
   toggleDirectorySelection(path: string): void;
   toggleRootSelection(): void;
-  /** Selects only this file, or clears the selection if it already is the only one. */
-  selectSingleFile(path: string): void;
 }
 
 export interface FileBrowserState extends FileBrowserData, TreeActions, EditActions, SelectionActions {}

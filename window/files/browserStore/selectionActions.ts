@@ -106,11 +106,5 @@ export function createSelectionActions(set: SetFileBrowser, get: GetFileBrowser)
         "selection/selectRoot",
       );
     },
-
-    selectSingleFile: (path) => {
-      const { selectedPaths } = get();
-      const isAlone = selectedPaths.size === 1 && selectedPaths.has(path);
-      commit(new Set(isAlone ? [] : [path]), "selection/selectSingleFile");
-    },
   };
 }
