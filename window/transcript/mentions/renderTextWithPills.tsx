@@ -7,6 +7,7 @@ import {
   splitMentionTokens,
 } from "../../chat";
 import { lineRangeText } from "../../files";
+import { useProjectFile } from "../links/projectFileIndex";
 import { CodeRefPill } from "./CodeRefPill";
 import { type MentionPathMap, mentionPathKey } from "./fileMentionContext";
 import { MentionPill } from "./MentionPill";
@@ -31,12 +32,21 @@ function renderPaths(text: string, partIndex: number): ReactNode[] {
   for (const found of findPathsInText(text)) {
     if (found.start > end) pieces.push(text.slice(end, found.start));
     pieces.push(
-      <PathPill key={`${partIndex}-${found.start}`} path={found.path} isDirectory={found.isDirectory} />,
+      <TypedPath key={`${partIndex}-${found.start}`} path={found.path} isDirectory={found.isDirectory} />,
     );
     end = found.end;
   }
   if (end < text.length) pieces.push(text.slice(end));
   return pieces;
+}
+
+/**
+ * A path that the user typed. It stays plain text if the project has no such file, since it may be the end of a name
+ * with spaces.
+ */
+function TypedPath({ path, isDirectory }: { path: string; isDirectory: boolean }) {
+  const isKnown = useProjectFile(isDirectory ? "" : path).length > 0;
+  return isDirectory || isKnown ? <PathPill path={path} isDirectory={isDirectory} /> : path;
 }
 
 function renderToken(token: Exclude<MentionPart, { type: "text" }>, paths: MentionPathMap): ReactNode {
