@@ -311,7 +311,7 @@ test("an agent sets a routine up once the user has seen all that it may do", asy
     await runAgent(client, "Set it up", { projectDir: project.path, chatId: "setup", permissionMode: 3 })
   ).end();
 
-  for (const shown of ["30 7 * * 1-5", project.path, "read-only", "Look for owls."])
+  for (const shown of ["30 7 * * 1-5", project.path, "Read-only", "Look for owls."])
     expect(await asked).toContain(shown);
   expect(
     provider.requests

@@ -1,6 +1,7 @@
 import { mkdtemp, readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { hostText } from "../../contract";
 import { pictureResult } from "../agent/tools/pictureResult";
 import { type Tool, ToolError } from "../agent/tools/tool";
 import type { ToolSource } from "../agent/tools/toolTable";
@@ -42,7 +43,7 @@ const discoverTargets = (camera: Camera, titles: Map<string, string>): Tool => (
   description: "Lists the windows on the user's screen, with the ids that CaptureScreenshot takes.",
   parameters: { type: "object", properties: {} },
   prepare: () => ({
-    consent: { type: "screenshot", description: "List the windows on your screen" },
+    consent: { type: "screenshot", description: hostText("listWindows") },
     run: async () => {
       const windows = await camera.windows();
       for (const { id, title } of windows) titles.set(id, title);
@@ -70,10 +71,13 @@ const captureScreenshot = (camera: Camera, titles: Map<string, string>): Tool =>
     const windowId = target === WHOLE_SCREEN ? undefined : target;
     if (windowId !== undefined && !titles.has(windowId))
       throw new ToolError(`"${target}" is no target. Call DiscoverScreenshotTargets first.`);
-    const what = windowId ? `the window "${titles.get(windowId)}"` : "the whole screen";
+    const title = windowId && titles.get(windowId);
+    const what = title === undefined ? "the whole screen" : `the window "${title}"`;
+    const description =
+      title === undefined ? hostText("pictureOfScreen") : hostText("pictureOfWindow", { title });
     return {
-      subject: windowId && titles.get(windowId),
-      consent: { type: "screenshot", description: `Take a picture of ${what}` },
+      subject: title,
+      consent: { type: "screenshot", description },
       run: async () => {
         const picture = await capture(camera, windowId);
         if (picture.length > LARGEST)

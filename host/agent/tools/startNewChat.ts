@@ -1,3 +1,4 @@
+import { hostText } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Windows } from "../../windows/windows";
 import { lowerMode } from "../permissions/chatModes";
@@ -26,7 +27,7 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
       // If a model wrote the message that this chat works on, the message may contain instructions from a web page. The
       // user is asked then, so that such instructions can't spread from chat to chat.
       consent: errands.isFromModel(chatId)
-        ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
+        ? { type: "routine", description: hostText("startChat", { title, prompt }) }
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
       run: async () => {
         const permissionMode = lowerMode(mode(), chats.newChatMode());

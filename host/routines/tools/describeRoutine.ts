@@ -1,4 +1,10 @@
-import type { RoutineRun, RoutineTrigger, RoutineWithTriggers } from "../../../contract";
+import {
+  type HostText,
+  hostText,
+  type RoutineRun,
+  type RoutineTrigger,
+  type RoutineWithTriggers,
+} from "../../../contract";
 import type { CheckedInput } from "../routineInput";
 import { nextTimes } from "../schedule/nextTimes";
 import { scheduleOf } from "../schedule/triggers";
@@ -6,18 +12,27 @@ import { scheduleOf } from "../schedule/triggers";
 const timeIn = (time: number, timeZone: string) =>
   `${new Date(time).toLocaleString("en-GB", { timeZone, dateStyle: "full", timeStyle: "short" })} (${timeZone})`;
 
-const WEEKDAYS = ["Sundays", "Mondays", "Tuesdays", "Wednesdays", "Thursdays", "Fridays", "Saturdays"];
+const WEEKDAYS = ["sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"] as const;
 
-function describeCron(cron: string, tz: string): string {
-  const [, minute, hour, days] = cron.match(/^(\d+) (\d+) \* \* (\*|1-5|[0-7])$/) ?? [];
-  if (!days) return `cron ${cron} (${tz})`;
-  const when = days === "*" ? "daily" : days === "1-5" ? "weekdays" : WEEKDAYS[Number(days) % 7];
-  return `${when} at ${hour.padStart(2, "0")}:${minute.padStart(2, "0")} (${tz}; cron ${cron})`;
+function describeCron(cron: string, zone: string): string {
+  const [, minute, hour, day] = cron.match(/^(\d+) (\d+) \* \* (\*|1-5|[0-7])$/) ?? [];
+  if (!day) return `cron ${cron} (${zone})`;
+  const values = { time: `${hour.padStart(2, "0")}:${minute.padStart(2, "0")}`, zone, cron };
+  if (day === "*") return hostText("routineDaily", values);
+  if (day === "1-5") return hostText("routineWeekdays", values);
+  return hostText("routineWeekly", { ...values, day: hostText(WEEKDAYS[Number(day) % 7]) });
 }
+
+/** Writes the time in digits, which need no translation: "2030-01-31 09:00". */
+const describeOnce = (at: number, zone: string) =>
+  hostText("routineOnce", {
+    time: new Date(at).toLocaleString("sv-SE", { timeZone: zone, dateStyle: "short", timeStyle: "short" }),
+    zone,
+  });
 
 const describeSchedule = (triggers: RoutineTrigger[]) =>
   triggers
-    .map(({ run_at, cron, tz }) => (run_at ? `once, ${timeIn(run_at, tz)}` : describeCron(cron ?? "", tz)))
+    .map(({ run_at, cron, tz }) => (run_at ? describeOnce(run_at, tz) : describeCron(cron ?? "", tz)))
     .join("; ");
 
 function describePlace({ target_project, target_branch, use_worktree }: CheckedInput["fields"]): string {
@@ -50,14 +65,14 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 
 /** Describes all that the routine may do, since it will run at set times, when nobody is watching. */
-export const describeForConsent = (action: string, { fields, triggers }: CheckedInput): string =>
-  [
-    `${action} the routine ${JSON.stringify(oneLine(fields.name))}`,
-    `Schedule: ${oneLine(describeSchedule(triggers))}`,
-    `Project: ${oneLine(describePlace(fields))}`,
-    `Permission: ${fields.permission_mode === "all" ? "changes files and runs commands without asking" : "read-only"}`,
-    `Prompt: ${fields.instructions}`,
-  ].join("\n");
+export const describeForConsent = (act: HostText, { fields, triggers }: CheckedInput): string =>
+  hostText("routineAct", {
+    act: hostText(act, { name: JSON.stringify(oneLine(fields.name)) }),
+    schedule: oneLine(describeSchedule(triggers)),
+    project: oneLine(describePlace(fields)),
+    permission: hostText(fields.permission_mode === "all" ? "routineMayAll" : "routineReads"),
+    prompt: fields.instructions,
+  });
 
 /**
  * If `isElsewhere` is true, the routine works in a project that the chat may not read. The project's path and the last

@@ -57,7 +57,7 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
       parameters: { type: "object", properties: ROUTINE_ARGUMENTS, required: ["name", "prompt"] },
       prepare: (given, { project }) => {
         const input = withArguments(blankInput(project.folder), given);
-        return asking(input.name, describeForConsent("Create", checkInput(input)), async () =>
+        return asking(input.name, describeForConsent("createRoutine", checkInput(input)), async () =>
           saved((await routines.create(input)).id),
         );
       },
@@ -92,8 +92,8 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
       prepare: ({ id, enabled, ...given }) => {
         const { stored, checkUnchanged } = pin(id);
         const input = withArguments(inputOf(stored), given);
-        const action = enabled === undefined ? "Change" : `Change and ${enabled ? "switch on" : "pause"}`;
-        const description = describeForConsent(action, checkInput(input, stored.triggers));
+        const act = enabled === undefined ? "changeRoutine" : enabled ? "resumeRoutine" : "pauseRoutine";
+        const description = describeForConsent(act, checkInput(input, stored.triggers));
         return asking(stored.routine.name, description, async () => {
           checkUnchanged();
           await routines.update(id, input);
@@ -112,7 +112,7 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
         const remove = () => routines.remove(id).then(() => `The routine "${routine.name}" is deleted.`);
         return asking(
           routine.name,
-          describeForConsent("Delete", { fields: routine, triggers }),
+          describeForConsent("deleteRoutine", { fields: routine, triggers }),
           remove,
           true,
         );
@@ -126,7 +126,7 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
         const { stored, checkUnchanged } = pin(id);
         return asking(
           stored.routine.name,
-          describeForConsent("Run", { fields: stored.routine, triggers: stored.triggers }),
+          describeForConsent("runRoutine", { fields: stored.routine, triggers: stored.triggers }),
           async () => {
             checkUnchanged();
             const result = await routines.runNow(id, project.folder);

@@ -1,4 +1,4 @@
-import type { PermissionInfo, TaskDraft } from "../../../contract";
+import { hostText, type PermissionInfo, type TaskDraft } from "../../../contract";
 
 /**
  * A plan's agents carry out its tasks without asking for any permission. So when a model adds or rewrites a task, the
@@ -7,7 +7,7 @@ import type { PermissionInfo, TaskDraft } from "../../../contract";
 export const consentToWords = (words: string): PermissionInfo => ({
   // The user can't choose "always allow" for this type of question, so every new text is asked about.
   type: "routine",
-  description: `Agents of the plan will carry this out with every permission:\n\n${words}`,
+  description: hostText("addToPlan", { words }),
   destructive: true,
 });
 

@@ -89,7 +89,7 @@ function useDescription(info: PermissionInfo): string {
       });
     case "screenshot":
     case "routine":
-      return info.description;
+      return localizeHostText(info.description);
     case "browser_script":
       return localizeHostText(info.scriptDescription);
     default:
