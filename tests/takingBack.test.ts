@@ -103,6 +103,18 @@ const again = async (choice: string) => {
 
 const fileList = () => page.getByRole("region", { name: "Review changes file list" });
 
+const rename = async (from: string, to: string) => {
+  const tree = page.getByTestId("side-panel-button-folder");
+  await tree.click();
+  await page.getByRole("treeitem", { name: from }).click();
+  await page.keyboard.press("F2");
+  await page.getByRole("textbox", { name: "Rename" }).fill(to);
+  await page.keyboard.press("Enter");
+  await page.getByRole("treeitem", { name: to }).waitFor();
+  await tree.click();
+  await page.getByRole("tab").first().click();
+};
+
 const STEPS = {
   accept: () => press("Accept All"),
   "accept 2": () => decide("accept", 0),
@@ -129,6 +141,8 @@ const STEPS = {
       await fileList().getByText("b.txt").waitFor();
     }),
   "undo accept": () => row().getByTitle("Undo accept").click(),
+  rename: () => rename("a.txt", "c.txt"),
+  "rename back": () => rename("c.txt", "a.txt"),
   "put back": () =>
     row()
       .getByTitle(/^Put back/)
@@ -151,6 +165,12 @@ const words = async () => {
 
 const BOTH = "Review +4 -3 Revert All Accept All";
 const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
+  [
+    ["rename", "- | new", BOTH],
+    ["revert 2 files", "- | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["rename back", "one 2 three 4 five six seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["put back", "one 2 three 4 five 6 seven | new", BOTH],
+  ],
   [
     ["accept", "one 2 three 4 five 6 seven | new", "Review Accepted Undo"],
     ["undo accept", "one 2 three 4 five 6 seven | new", "Review +4 -3 Revert All Accept All"],

@@ -694,6 +694,42 @@ it("takes nothing for the chat's that the user has deleted, or made where the ch
   expect(await list()).toMatchObject([{ baselineContent: "1\n", currentContent: "2\n" }]);
 });
 
+it.each([
+  { what: "a file", from: "src/old.txt", to: "src/new.txt" },
+  { what: "a folder", from: "src", to: "lib" },
+  { what: "a file that the chat made", from: "made/old.txt", to: "made/new.txt" },
+  { what: "a folder that the chat made", from: "made", to: "lib" },
+  { what: "a file of a chat that rests", from: "src/old.txt", to: "src/new.txt", isAtRest: true },
+])(
+  "reverts changes, and undoes that, also after the user has renamed $what",
+  async ({ from, to, isAtRest }) => {
+    const oldPath = from.includes("/") ? from : `${from}/old.txt`;
+    const newPath = oldPath.replace(from, to);
+    const isMade = from.startsWith("made");
+    await mkdir(at("src"));
+    await writeFile(at("src/old.txt"), "1\n");
+    await changes.writeForChat({ chatId, filePath: at(oldPath), content: "2\n" }, () =>
+      writeProjectFile(at(oldPath), "2\n"),
+    );
+    if (isAtRest) start();
+    await rename(at(from), at(to));
+    // A window that watches the files may ask before the review knows the new path.
+    if (!isAtRest) expect(await list()).toEqual([]);
+    await changes.followRename(at(from), at(to));
+    expect(await list()).toMatchObject([{ filePath: at(newPath), currentContent: "2\n" }]);
+
+    for (const id of [lastReplyOf(chatId), chatId]) {
+      const [reverted] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
+      expect(reverted).toMatchObject({ reverted: true, filePath: at(newPath) });
+      if (isMade) await expect(stat(dirname(at(newPath)))).rejects.toThrow("ENOENT");
+      else expect(await readFile(at(newPath), "utf8")).toBe("1\n");
+      const snapshotIds = [String(reverted.deletedRow?.snapshotId)];
+      await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
+      expect(await readFile(at(newPath), "utf8")).toBe("2\n");
+    }
+  },
+);
+
 it("undoes a revert and a decision also after the project's folder was renamed", async () => {
   await mkdir(at("former"));
   for (const name of ["former/a.txt", "former/b.txt"]) {

@@ -9,15 +9,15 @@
 
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, stat } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
+import { readdir, readFile, stat } from "node:fs/promises";
+import { basename, dirname, join, resolve } from "node:path";
 import type { ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { renameIn } from "../chats/movedProjects";
-import { followLinks } from "../disk/followLinks";
+import { followLinks, isInside } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
@@ -48,6 +48,11 @@ export interface FileChanges {
    * that text. The chat's later changes are then gone, and don't count as edits by the user.
    */
   writeForUser(filePath: string, write: () => Promise<void>, editedFrom?: string): Promise<void>;
+  /**
+   * Call this when the user has renamed a file or folder in Vantre. The reviews then know the files by their new paths,
+   * so that the user can still revert what a chat has changed in them.
+   */
+  followRename(from: string, to: string): Promise<void>;
   /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
   isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
@@ -136,6 +141,20 @@ async function forgetSettled(chat: ReviewedChat): Promise<void> {
   }
 }
 
+async function moveRows({ snapshots, changed }: ReviewedChat, from: string, to: string): Promise<void> {
+  const moved = (path: string) => (isInside(path, from) ? to + path.slice(from.length) : path);
+  // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
+  const taken = new Set(snapshots.rows.map(({ filePath }) => filePath));
+  const rows = snapshots.rows.filter(({ filePath }) => !taken.has(moved(filePath)));
+  if (!rows.length) return;
+  for (const row of rows) {
+    row.filePath = moved(row.filePath);
+    row.madeFolder &&= moved(row.madeFolder);
+  }
+  await snapshots.save();
+  changed();
+}
+
 /** Follows links, so that a file with several names has only one snapshot. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
 
@@ -186,17 +205,20 @@ export function createFileChanges(options: Options): FileChanges {
     return chat;
   }
 
-  const review: FileChanges["review"] = async (name, work) => {
-    const id = await whichReview.of(name);
-    return inOrder(id, async () => {
+  /** Like `review`, but doesn't look first whether the user has committed any changes. */
+  const withReview = <Result>(id: string, work: (chat: ReviewedChat) => Promise<Result>) =>
+    inOrder(id, async () => {
       const opened = chats.get(id) ?? openChat(id);
       chats.set(id, opened);
       opened.catch(() => chats.delete(id));
-      const chat = await opened;
+      return work(await opened);
+    });
+
+  const review: FileChanges["review"] = async (name, work) =>
+    withReview(await whichReview.of(name), async (chat) => {
       await takeUpCommits(chat, options.commitsByHand()).catch(() => {});
       return work(chat);
     });
-  };
 
   async function forgetReview(id: string): Promise<void> {
     if (!chats.has(id) && !existsSync(folderOf(id))) return;
@@ -357,6 +379,17 @@ export function createFileChanges(options: Options): FileChanges {
         for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
         await endWith(finishChatWrite);
       });
+    },
+    followRename: async (from, to) => {
+      // A renamed link still leads to the same file, so only the links above it are followed.
+      const [old, now] = await Promise.all(
+        [from, to].map(async (path) => join(await placeOf(dirname(path)), basename(path))),
+      );
+      const written = JSON.stringify(old).slice(1, -1);
+      for (const id of (await readdir(folderOf("")).catch(ignoreMissing)) ?? []) {
+        const list = await readFile(listOf(folderOf(id)), "utf8").catch(() => "");
+        if (list.includes(written)) await withReview(id, (chat) => moveRows(chat, old, now)).catch(() => {});
+      }
     },
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);

@@ -48,7 +48,7 @@ interface Services {
   projects: WindowProjects;
   picker: FolderPicker;
   log: Log;
-  fileChanges: Pick<FileChanges, "writeForUser">;
+  fileChanges: Pick<FileChanges, "writeForUser" | "followRename">;
   chats: Pick<OpenChats, "unsent">;
 }
 
@@ -130,7 +130,11 @@ export function filesChannels({
     createFolder: (_caller, path) => createFolder(fullPath(path)),
     deleteFile: (_caller, path) => discard(path),
     deleteFolder: (_caller, path) => discard(path),
-    renameNode: (_caller, from, to) => renameEntry(fullPath(from), fullPath(to)),
+    renameNode: async (_caller, from, to) => {
+      const isRenamed = await renameEntry(fullPath(from), fullPath(to));
+      if (isRenamed) await fileChanges.followRename(fullPath(from), fullPath(to));
+      return isRenamed;
+    },
     validateNodeName: (_caller, name, isDirectory, parent) => checkName(name, isDirectory, parent),
     "os:open-path": (_caller, path) => openPath(path),
     "os:reveal-item": (_caller, path) => revealItem(path),
