@@ -39,11 +39,16 @@ const WINDOWS_LETTERS = decodeAs(
   Uint8Array.from({ length: 256 }, (_, byte) => byte),
 );
 
-/** The bytes of a text in Windows-1252. `refuse` is called with a character that this encoding lacks. */
-export function encodeForWindows(text: string, refuse: (character: string) => never): Buffer {
+/**
+ * The text in Windows-1252. If it has a character that this encoding lacks, it stays as it is and gets a byte order mark,
+ * by which Excel and other programs know UTF-8.
+ */
+export function encodeForWindows(text: string): Buffer | string {
+  let fits = true;
   const codes = text.replace(/[\x80-\x9f\u{100}-\u{10ffff}]/gu, (character) => {
     const code = WINDOWS_LETTERS.indexOf(character);
-    return code < 0 ? refuse(character) : String.fromCharCode(code);
+    fits &&= code >= 0;
+    return String.fromCharCode(code);
   });
-  return Buffer.from(codes, "latin1");
+  return fits ? Buffer.from(codes, "latin1") : `\uFEFF${text}`;
 }

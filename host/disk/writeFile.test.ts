@@ -50,15 +50,15 @@ it("makes missing folders, writes in order, and deletes with null", async () => 
   expect(await readdir(join(folder, "a/b"))).toEqual([]);
 });
 
-it("keeps a text in Windows-1252, and refuses what that can't hold", async () => {
+it("keeps a text in Windows-1252 until it has a character that this lacks", async () => {
   const path = join(folder, "old.csv");
   await writeFile(path, Buffer.from("M\xfcller 5 \x80", "latin1"));
   expect(await readText(path)).toBe("Müller 5 €");
   await writeText(path, "Müller – 6 €", "Müller 5 €");
   expect(await readFile(path, "latin1")).toBe("M\xfcller \x96 6 \x80");
-  await expect(writeText(path, "Müller 😀")).rejects.toThrow("“😀”");
   await expect(writeText(path, "x", "Müller 5 €")).rejects.toThrow("changed meanwhile");
-  expect(await readText(path)).toBe("Müller – 6 €");
+  await writeText(path, "Müller, Łukasz");
+  expect(await readFile(path, "utf8")).toBe("\uFEFFMüller, Łukasz");
 });
 
 it("writes through a link to nothing, and refuses a folder", async () => {

@@ -71,16 +71,13 @@ export const writeProjectFile = async (
   );
 
 /**
- * Replaces or deletes a text file, which keeps its encoding. Throws if somebody has changed the file, so that its text
+ * Replaces or deletes a text file, which keeps its encoding if that has all of the text's characters. Throws if somebody has changed the file, so that its text
  * is no longer `before`.
  */
 export async function writeText(path: string, text: string | null, before?: string | null): Promise<void> {
   const name = basename(path);
   const old = await readBytes(path).catch(() => Buffer.alloc(0));
-  const refuse = (character: string) => {
-    throw new Error(hostText("notInEncoding", { name, character }));
-  };
-  const content = text && encodingOf(old) === "windows-1252" ? encodeForWindows(text, refuse) : text;
+  const content = text && encodingOf(old) === "windows-1252" ? encodeForWindows(text) : text;
   await writeProjectFile(path, content, {
     async check() {
       if (before !== undefined && (await readText(path)) !== before)
