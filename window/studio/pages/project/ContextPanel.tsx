@@ -99,10 +99,26 @@ export function ContextPanel({ path, chatsState }: ContextPanelProps) {
           </div>
         );
       })}
+      {/* The lists leave out what lies in subfolders. */}
+      <button
+        type="button"
+        className={`${page.link} ${page.note}`}
+        onClick={() => void openClickedFile(path, { isFolder: true, tell: setFailure })}
+      >
+        {t(revealText())}
+      </button>
       {failure && <ErrorText>{failure}</ErrorText>}
     </Panel>
   );
 }
+
+const revealText = () => {
+  const { platform } = window.hostAPI;
+  if (platform === "win32") return "fileBrowser:contextMenu.showInExplorer";
+  return platform === "darwin"
+    ? "fileBrowser:contextMenu.revealInFinder"
+    : "fileBrowser:contextMenu.showInFileManager";
+};
 
 const { leaveForDocument } = useStudioProjectsStore.getState();
 
@@ -128,10 +144,8 @@ interface EntryRowProps {
 
 function EntryRow({ entry: { name, path, updatedAt }, onOpen, onAction }: EntryRowProps) {
   const { t } = useTranslation();
-  const { platform, openPath, revealItemInFolder } = window.hostAPI;
+  const { openPath, revealItemInFolder } = window.hostAPI;
   const KindIcon = DOCUMENT_KINDS.find(([pattern]) => pattern.test(name))?.[1];
-  const reveal =
-    platform === "win32" ? "showInExplorer" : platform === "darwin" ? "revealInFinder" : "showInFileManager";
   return (
     <div className={page.row}>
       {KindIcon ? <KindIcon size={14} /> : <FileTypeIcon name={name} />}
@@ -164,7 +178,7 @@ function EntryRow({ entry: { name, path, updatedAt }, onOpen, onAction }: EntryR
           },
           {
             id: "reveal",
-            label: t(`fileBrowser:contextMenu.${reveal}`),
+            label: t(revealText()),
             onSelect: () => onAction(revealItemInFolder(path)),
           },
         ]}
