@@ -175,6 +175,24 @@ describe("a page beside the chat", () => {
   });
 });
 
+it("reloads a page whose files have changed, unless the user has typed into it", async () => {
+  const save = (name: string, text: string) => writeFile(join(chatWindow.project.path, name), text);
+  const withTitle = (title: string) => save("page.js", `document.title = "${title}"`);
+  await save("page.html", "<input autofocus><script src=page.js></script>");
+  await withTitle("Tea 12");
+  await runSteps(["OpenBrowserTab", { url: join(chatWindow.project.path, "page.html") }]);
+  await page.getByText("Tea 12").waitFor();
+  await withTitle("Tea 13");
+  await page.getByText("Tea 13").waitFor();
+  await picture().click();
+  await page.keyboard.type("a");
+  await withTitle("Tea 14");
+  await page.waitForTimeout(1000);
+  expect(await page.getByText("Tea 14").count()).toBe(0);
+  await page.getByRole("button", { name: "Close browser panel" }).click();
+  await picture().waitFor({ state: "detached" });
+});
+
 it("leaves the keyboard where it is when the agent opens a page", async () => {
   const { prompt, end } = scriptSteps(chatWindow.provider, [
     ["Bash", { command: "until [ -e elsewhere ]; do sleep 0.05; done", description: "Wait" }],

@@ -11,7 +11,7 @@ import {
 import { endsInTime } from "../../async/endsInTime";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
-import { LoadError } from "../addresses";
+import { LoadError, localFileOf } from "../addresses";
 import { ConsoleLog } from "./consoleLog";
 import { guardDocuments, isOfThisMachine } from "./guardDocuments";
 import type { HiddenPage } from "./hiddenPage";
@@ -90,6 +90,8 @@ export class WebPage {
   scale = 1;
   /** Which chats may act on which sites in this page, as "<chat's id> <site>". */
   workable = new Set<string>();
+  /** Whether the user has typed into the present document. A reload would lose that text. */
+  isWrittenIn = false;
   isHung = false;
   /** The page was closed or has crashed. */
   isGone = false;
@@ -222,6 +224,7 @@ export class WebPage {
   emit(event: WebViewEvent): void {
     if (event.type === "did-navigate") {
       this.title = "";
+      this.isWrittenIn = false;
       this.console.markNavigation();
       void this.watchLoad();
     }
@@ -307,6 +310,12 @@ export class WebPage {
       stop = this.on(() => holds() && resolve());
     });
     await Promise.race([held, limit]).finally(stop);
+  }
+
+  /** The files of this machine that the page was loaded from, with its styles, scripts and pictures. */
+  async files(): Promise<string[]> {
+    const { frame, resources } = (await this.session.send("Page.getResourceTree")).frameTree;
+    return [frame, ...resources].flatMap(({ url }) => localFileOf(this.shared.withoutKeys(url))?.path ?? []);
   }
 
   /** Checks whether the page hangs while it loads. */

@@ -7,6 +7,7 @@ import {
   type WebViewLayout,
 } from "../../../contract";
 import type { Caller } from "../../channels";
+import { createPathWatch } from "../../storage/watchPaths";
 import { LoadError } from "../addresses";
 import { ignoreFailure } from "../pages/ignoreFailure";
 import { ABORTED, loadFailure } from "../pages/netErrors";
@@ -51,6 +52,10 @@ export class View {
   private turnForPage: Promise<unknown> = Promise.resolve();
   private turnForInput: Promise<unknown> = Promise.resolve();
   private logged = { second: 0, lines: 0 };
+  /** Reloads a page whose files have changed, for example because an agent works on them. */
+  private readonly fileWatch = createPathWatch(() => {
+    if (!this.page?.isWrittenIn) void this.go("reload");
+  });
 
   constructor(readonly needs: ViewNeeds) {}
 
@@ -137,7 +142,13 @@ export class View {
     this.leavePage = page.on((event) => this.hear(page, event));
     if (this.isClosed) void this.dropPage();
     this.fit();
+    void this.watchFiles(page);
     return page;
+  }
+
+  private async watchFiles(page: WebPage): Promise<void> {
+    const files = await page.files().catch(() => []);
+    if (this.shows(page)) await this.fileWatch.set(files);
   }
 
   private hear(page: WebPage, event: WebViewEvent): void {
@@ -146,6 +157,7 @@ export class View {
       const popup = page.popups.get(event.correlationId);
       if (popup) handovers.offer(event.correlationId, popup);
     }
+    if (event.type === "loading-stopped") void this.watchFiles(page);
     if (event.type === "closed" && this.isLeaving) return;
     if (event.type !== "console") return report(event);
     const second = Math.floor(Date.now() / 1000);
@@ -157,6 +169,7 @@ export class View {
     const { page } = this;
     this.leavePage();
     this.page = undefined;
+    void this.fileWatch.set([]);
     this.fit();
     if (page?.isHung) this.needs.report({ type: "hung", isHung: false });
     if (page?.questions.dialog) this.needs.report({ type: "dialog", dialog: null });
@@ -207,6 +220,7 @@ export class View {
       page.actFreely();
       this.needs.markUntouched(false);
     }
+    if (!input.type.startsWith("mouse")) page.isWrittenIn = true;
     this.pictures?.hurry();
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
   }
