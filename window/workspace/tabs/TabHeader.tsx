@@ -37,12 +37,12 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const isWaitingForInitialChat = useIsWaitingForInitialChat();
   const newChat = useNewChats(paneId);
   const scroll = useTabStripScroll(isVertical);
-  const activeTitle = tabs.find(({ id }) => id === activeTabId)?.title;
+  const active = tabs.find(({ id }) => id === activeTabId);
   // When other tabs come, as from a group that is opened, nothing scrolls away from where the user has clicked.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer title or less room can hide the active tab
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer title, a change of group or less room can hide the active tab
   useEffect(() => {
     if (activeTabId) store.getState().scrollToTab(activeTabId);
-  }, [store, activeTabId, activeTitle, scroll.rowWidth]);
+  }, [store, activeTabId, active?.title, active?.groupId, scroll.rowWidth]);
   const { moveTab, moveGroup, moveTabToPane, moveGroupToPane, toggleGroupCollapsed } = store.getState();
   const drag = useTabDragDrop({
     tabs,
