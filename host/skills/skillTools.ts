@@ -30,7 +30,7 @@ ACTIVE: this skill is loaded. Follow its instructions for the present task.
 
 ${shown}
 
-IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from its folder, ${baseDir}.${others}
+IMPORTANT: The skill is now loaded; don't load it again. Its own files lie in ${baseDir}; all other paths in it count from the project's folder.${others}
 </skill_content>`;
 }
 

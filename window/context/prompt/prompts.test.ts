@@ -88,7 +88,7 @@ it("puts ticked files, the question and what is attached into the user's message
     chatId: "1",
     prompt: "Why?",
     chatHistory: [],
-    selectedPaths: ["/p/a", "/p/gone", "/p/empty", "/p/secret", "/p/link"],
+    selectedPaths: ["/p/a", "/p/gone", "/p/empty", "/p/secret", "/p/docs", "/p/link"],
     images: ["data:image/jpg;base64,AAAA"],
     files: [{ name: "x" }, { name: 'a"b', mediaRef: "m.txt", fileType: "text/plain", fileSize: 3 }],
   });

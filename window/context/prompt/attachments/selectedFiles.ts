@@ -4,10 +4,11 @@ import { getPathSeparator } from "../../../core";
 import { pathBaseName, readFileContent, toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "./promptPaths";
 
-const ignoredPaths = (tree: readonly FileTreeNode[]): string[] =>
-  tree.flatMap(({ path, isIgnored, children }) => [
-    ...(isIgnored ? [path] : []),
-    ...ignoredPaths(children ?? []),
+/** Ignored files, and folders: whoever selects a folder selects its files too. */
+const unsentPaths = (tree: readonly FileTreeNode[]): string[] =>
+  tree.flatMap(({ path, is_directory, isIgnored, children }) => [
+    ...(isIgnored || is_directory ? [path] : []),
+    ...unsentPaths(children ?? []),
   ]);
 
 /** Whether the path leads out of the project. A cloned project can contain links to any of the user's files. */
@@ -37,14 +38,14 @@ export async function readSelectedFiles(
   const separator = getPathSeparator();
   // A benchmark's chat needs the files in the benchmarks folder, even if git ignores them.
   const tree = useFileBrowserStore.getState().directoryTree.filter(({ name }) => name !== BENCHMARKS_FOLDER);
-  const ignored = new Set(ignoredPaths(tree));
+  const unsent = new Set(unsentPaths(tree));
   const files: SelectedFiles = { text: "", pictures: [], unread: [] };
   const add = (name: string, text: string) => {
     files.text += `<file name="${name}">\n${text && `${text}\n`}</file>\n\n`;
   };
   let picturesLeft = mostPictures;
   for (const path of selectedPaths) {
-    if (!path || path.endsWith(separator) || ignored.has(path)) continue;
+    if (!path || path.endsWith(separator) || unsent.has(path)) continue;
     const name = toPromptPath(toRelativePath(path, projectPath ?? "", separator));
     if (await leadsOut(path, projectPath)) {
       add(name, "(Not read: this is a link that leads out of the project.)");
