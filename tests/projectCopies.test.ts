@@ -94,8 +94,8 @@ async function saidIn(project: string): Promise<string[][]> {
 
 it.each([1, 2])("keeps a project and its copy apart, in %i window(s)", async (count) => {
   await changeFile();
-  // The program still writes there.
-  const filter = (path: string) => !path.endsWith(".tmp");
+  // The program still writes there, and deletes the list of calls once the reply is stored.
+  const filter = (path: string) => !/\.tmp$|calls\.jsonl$/.test(path);
   await cp(at("work/app"), at("copy"), { recursive: true, filter });
   const other = await show(at("copy"), count);
   await other.getByText("Changed.").waitFor();
