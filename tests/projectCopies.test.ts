@@ -92,11 +92,13 @@ async function saidIn(project: string): Promise<string[][]> {
   );
 }
 
+/** The program still writes in the project, and deletes the list of a reply's calls once the reply is stored. */
+const copyOpenProject = (to: string) =>
+  cp(at("work/app"), at(to), { recursive: true, filter: (path) => !/\.tmp$|calls\.jsonl$/.test(path) });
+
 it.each([1, 2])("keeps a project and its copy apart, in %i window(s)", async (count) => {
   await changeFile();
-  // The program still writes there, and deletes the list of calls once the reply is stored.
-  const filter = (path: string) => !/\.tmp$|calls\.jsonl$/.test(path);
-  await cp(at("work/app"), at("copy"), { recursive: true, filter });
+  await copyOpenProject("copy");
   const other = await show(at("copy"), count);
   await other.getByText("Changed.").waitFor();
   await say(other, "In the copy", "Said there.");
@@ -277,7 +279,7 @@ it("finds a project on another disk again, in both windows, and gives a clone in
   const other = await show(at("work/app"), 2);
   await other.getByText("First.").waitFor();
   // That's how a folder gets to another disk.
-  await cp(at("work/app"), at("far/app"), { recursive: true, filter: (path) => !path.endsWith(".tmp") });
+  await copyOpenProject("far/app");
   await rm(at("work/app"), { recursive: true, maxRetries: 10 });
   for (const window of [page, other])
     await window.getByText("If it was moved or renamed, open it where it is now").first().waitFor();
@@ -321,8 +323,7 @@ it("shows a chat's modes in another browser and in a copy of its project", async
   // Each page of these tests has a browser's storage of its own.
   const other = await show(at("work/app"), 2);
   await other.getByText("Manual", { exact: true }).waitFor();
-  const filter = (path: string) => !path.endsWith(".tmp");
-  await cp(at("work/app"), at("copy"), { recursive: true, filter });
+  await copyOpenProject("copy");
   const copy = await show(at("copy"), 2);
   await copy.getByText("First.").waitFor();
   await copy.getByText("Manual", { exact: true }).waitFor();
