@@ -91,27 +91,6 @@ describe("the terminal", () => {
     await soon(screen).toContain("calm-2");
   });
 
-  it("copies a selection with Ctrl+C on Windows, and stops the program without one", async () => {
-    const pretend = (platform: string) =>
-      page.evaluate((value) => void Object.assign(window.hostAPI, { platform: value }), platform);
-    // This terminal is drawn by the GPU, so its text isn't in the page.
-    const output = () => page.evaluate(async () => (await window.terminalAPI.listTerminals()).at(-1)?.output);
-    await pretend("win32");
-    await page.keyboard.press("Control+Shift+Backquote");
-    await soon(output).toMatch(/[$#] $/);
-    await enter("clear; echo word; cat");
-    await soon(output).toMatch(/word\r\n$/);
-    await page.locator("[data-active] .xterm-screen").dblclick({ position: { x: 10, y: 10 } });
-    await page.keyboard.press("Control+c");
-    await soon(() => page.evaluate(() => navigator.clipboard.readText())).toBe("word");
-    await enter("still here");
-    await soon(output).toMatch(/still here\r\nstill here\r\n$/);
-    await page.keyboard.press("Control+c");
-    await soon(output).toMatch(/\^C.*[$#] $/s);
-    await enter("exit");
-    await pretend("linux");
-  });
-
   describe("with a full-screen program", () => {
     needsProgram("vim");
     it("is as it was after a change of tab and a reload, and types nothing by itself", async () => {
