@@ -32,10 +32,10 @@ it("gives a shell nothing of ours or of npm's", () => {
     HOME: "/h",
     VANTRE_X: "1",
     npm_lifecycle_event: "start",
-    EDITOR: "vi",
     PATH: "/app/node_modules/.bin:/bin",
   };
-  expect(userEnvironment(env)).toEqual({ HOME: "/h", PATH: "/bin" });
+  for (const EDITOR of ["vi", "C:\\WINDOWS\\notepad.exe"])
+    expect(userEnvironment({ ...env, EDITOR })).toEqual({ HOME: "/h", PATH: "/bin" });
 });
 
 it("gives a new page the modes that a program switched on long ago, and that still hold", () => {
