@@ -182,6 +182,9 @@ it("reloads a page whose files have changed, unless the user has typed into it",
   await withTitle("Tea 12");
   await runSteps(["OpenBrowserTab", { url: join(chatWindow.project.path, "page.html") }]);
   await page.getByText("Tea 12").waitFor();
+  await picture().click();
+  await page.keyboard.press("Alt");
+  await page.keyboard.press("PageDown");
   await withTitle("Tea 13");
   await page.getByText("Tea 13").waitFor();
   await picture().click();

@@ -36,6 +36,12 @@ export interface ViewNeeds {
 /** At most this many console lines a second are sent to the window, in case a page logs in a loop. */
 const CONSOLE_LINES_A_SECOND = 50;
 
+/** Whether the input can change what the user has written in a page. Pointing, scrolling and copying don't. */
+const writes = (input: WebViewInput): boolean =>
+  input.type === "key"
+    ? input.text !== undefined || ["Backspace", "Delete"].includes(input.key)
+    : !/^(mouse|copy)/.test(input.type);
+
 /**
  * A browser tab of a window. The host opens the web page in a browser without a screen, sends pictures of it to the
  * window, and passes the user's clicks and keys on to the page. The page is opened when the tab first loads an address.
@@ -220,7 +226,7 @@ export class View {
       page.actFreely();
       this.needs.markUntouched(false);
     }
-    if (!input.type.startsWith("mouse")) page.isWrittenIn = true;
+    if (writes(input)) page.isWrittenIn = true;
     this.pictures?.hurry();
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
   }
