@@ -223,7 +223,7 @@ it("gives copied text to other programs with its structure, but without the wind
   const code = `${FENCE}js\nfirst();\n\n  last();\n${FENCE}`;
   const table = "| Name | Cost |\n| --- | --- |\n| Ann | 14 € |";
   await ask(
-    `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\nBye`,
+    `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\nBye\u00a0Ann`,
   );
   await page.getByText("Bye").waitFor();
   const copy = async (from: string, to: string) => {
@@ -245,8 +245,8 @@ it("gives copied text to other programs with its structure, but without the wind
   await expect
     .poll(() => copy("h1", "p:last-child"))
     .toEqual([
-      `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><p>Bye</p>`,
-      expect.stringMatching(/^Trip\nOn Friday, see it\.\n[\s\S]*Ann\t14 €[\s\S]*Bye$/),
+      `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><p>Bye&nbsp;Ann</p>`,
+      expect.stringMatching(/^Trip\nOn Friday, see it\.\n[\s\S]*Ann\t14 €[\s\S]*Bye Ann$/),
     ]);
   expect(await copy("td", "td + td")).toEqual([
     `<table border="1"><tbody>${rows}</tbody></table>`,

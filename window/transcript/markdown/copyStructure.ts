@@ -29,7 +29,8 @@ export function copyStructure(event: ClipboardEvent): void {
     line.remove();
   }
   event.clipboardData.setData("text/html", page.body.innerHTML);
-  event.clipboardData.setData("text/plain", selection.toString());
+  // As the browser does, since a shell or a compiler wouldn't understand a space that doesn't break.
+  event.clipboardData.setData("text/plain", selection.toString().replaceAll("\u00a0", " "));
   event.preventDefault();
 }
 
