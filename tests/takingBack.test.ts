@@ -240,6 +240,30 @@ it("tells the model what a second try finds, where the user has changed the firs
   expect(told).toContain("It wrote to these files: `b.txt`.");
 });
 
+it("tells the model which files may have changed when the user has switched to another reply", async () => {
+  const told = async (text: string) => {
+    await send(text);
+    const { messages = [] } = testbed.provider.requests.findLast(({ tools }) => tools.length) ?? {};
+    const asked = messages.findLast(({ texts }) => texts.some((one) => one.endsWith(text)))?.text ?? "";
+    return /these files may have changed: (.*?)\. Read/.exec(asked)?.[1];
+  };
+  const go = async (way: string) => {
+    const asked = page.locator('[data-component="UserMessage"]').nth(1);
+    await asked.hover();
+    await asked.getByRole("button", { name: way }).click();
+  };
+  await again("Take them back");
+  await go("Previous response");
+  await page.getByText("1/2").waitFor();
+  await page.reload();
+  await page.getByText("1/2").waitFor();
+  expect(await told("Third")).toBe("`a.txt`, `b.txt`");
+  expect(await told("Fourth")).toBeUndefined();
+  await go("Next response");
+  await page.getByText("2/2").waitFor();
+  expect(await told("Fifth")).toBe("`a.txt`, `b.txt`");
+});
+
 it("offers only the review for part of a reply, whose first part stays", async () => {
   let goOn = () => {};
   const until = new Promise<void>((resolve) => (goOn = resolve));

@@ -6,6 +6,7 @@ import { describeChangedDocuments } from "./changedDocuments";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
 import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";
 import { callsOfReply } from "./prompt/history/toolEvents";
+import { describeSwitchedReplies } from "./replacedReplies";
 
 /**
  * Adds reminders before a message's text. They say what the model can't see, such as changes that the user
@@ -38,6 +39,7 @@ export async function withReminders(
     modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
     documents ?? "",
     describeUnfinishedTurn(earlier),
+    describeSwitchedReplies(chatId, earlier, projectPath),
     ...kept,
     describeReview(news ?? [], (path) => toRegistryPath(path, projectPath)),
   ];

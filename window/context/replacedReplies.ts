@@ -3,6 +3,19 @@ import { chatStore, isAssistantMessage } from "../chat";
 import { filesWrittenBy } from "./compaction/registry/mergeArtifactRegistry";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
 
+/** The message and all messages after it, on every path through the chat. */
+function messagesFrom(chatId: string, messageId: string): ChatMessage[] {
+  const { getMessage } = chatStore.getState();
+  const ids = new Set([messageId]);
+  for (const id of ids) for (const next of getMessage(chatId, id)?.children_id ?? []) ids.add(next);
+  return [...ids].flatMap((id) => getMessage(chatId, id) ?? []);
+}
+
+const pathsIn = (messages: readonly ChatMessage[], projectRoot: string): string[] => {
+  const files = messages.flatMap(filesWrittenBy);
+  return [...new Set(files.map(({ path }) => toRegistryPath(path, projectRoot)))];
+};
+
 /**
  * The files written by replies that leave the chat when this message is answered again. The files keep their changes
  * unless the user reverts them.
@@ -13,20 +26,53 @@ export function filesOfReplacedReplies(
   projectRoot: string,
   except: readonly ChatMessage[] = [],
 ): string[] {
-  const { getMessage } = chatStore.getState();
-  const ids = [messageId];
-  for (const id of ids) ids.push(...(getMessage(chatId, id)?.children_id ?? []));
-  const replies = ids.flatMap((id) => getMessage(chatId, id) ?? []).filter(isAssistantMessage);
-  const files = replies.filter((reply) => !except.includes(reply)).flatMap(filesWrittenBy);
-  return [...new Set(files.map(({ path }) => toRegistryPath(path, projectRoot)))];
+  const replies = messagesFrom(chatId, messageId).filter(isAssistantMessage);
+  return pathsIn(
+    replies.filter((reply) => !except.includes(reply)),
+    projectRoot,
+  );
 }
 
-/** Tells the model which files the replaced replies wrote, since it doesn't see those replies. */
-export const describeReplacedReplies = (paths: readonly string[]): string =>
+const remind = (paths: readonly string[], describe: (names: string) => string): string =>
   paths.length
     ? [
         "<system-reminder>",
-        `An earlier reply to this message was replaced, so you don't see it. It wrote to these files: ${paths.map((path) => `\`${path}\``).join(", ")}. What the user hasn't taken back is still there: read them first, and don't do again what is done already.`,
+        describe(paths.map((path) => `\`${path}\``).join(", ")),
         "</system-reminder>",
       ].join("\n")
     : "";
+
+/** Tells the model which files the replaced replies wrote, since it doesn't see those replies. */
+export const describeReplacedReplies = (paths: readonly string[]): string =>
+  remind(
+    paths,
+    (names) =>
+      `An earlier reply to this message was replaced, so you don't see it. It wrote to these files: ${names}. What the user hasn't taken back is still there: read them first, and don't do again what is done already.`,
+  );
+
+const timeOf = ({ timestamp }: ChatMessage): number => new Date(timestamp).getTime();
+
+/**
+ * A message that was answered again has several replies, and the user can switch between them. The files stay as they
+ * are then. So if another reply is newer than the last of the shown ones, this tells the model which files may differ
+ * from what it knows.
+ */
+export function describeSwitchedReplies(
+  chatId: string,
+  shown: readonly ChatMessage[],
+  projectRoot: string,
+): string {
+  const lastReply = shown.findLast(isAssistantMessage);
+  if (!lastReply) return "";
+  const isNewer = (message: ChatMessage) => timeOf(message) > timeOf(lastReply);
+  const fork = shown
+    .slice(0, -1)
+    .find(({ children_id }, place) =>
+      children_id.some((id) => id !== shown[place + 1].id && messagesFrom(chatId, id).some(isNewer)),
+    );
+  return remind(
+    fork ? pathsIn(messagesFrom(chatId, fork.id), projectRoot) : [],
+    (names) =>
+      `The user has come back to your last reply from another one, which you don't see. Meanwhile these files may have changed: ${names}. Read them again before you rely on them.`,
+  );
+}
