@@ -2,8 +2,11 @@ import { execFileSync } from "node:child_process";
 import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { PDFDocument } from "@napi-rs/canvas";
 import { strToU8, zipSync } from "fflate";
+import { imageSize } from "image-size";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
+import type { ContentBlock } from "../../../contract";
 import { createThreads } from "../../threads/threads";
 import { createShells } from "../commands/shells";
 import { createChatPaths } from "../paths/chatPaths";
@@ -123,6 +126,24 @@ it("reads several files, pictures among them, and tells each failure", async () 
     type: "image",
     source: { type: "base64", media_type: "image/png", data: expect.stringMatching(/^iVBOR/) },
   });
+});
+
+it("shows the pages of a scanned PDF as pictures", async () => {
+  const scan = new PDFDocument();
+  for (const height of [100, 200, 300]) {
+    scan.beginPage(100, height).fillRect(0, 0, 50, 50);
+    scan.endPage();
+  }
+  await put("scan.pdf", scan.close());
+  const { forModel } = await use(read, { file_path: "scan.pdf", pages: "3, 1", render: true });
+  const [title, ...pages] = forModel as ContentBlock[];
+  expect(title).toEqual({ type: "text", text: "scan.pdf, pages 3, 1 of 3:" });
+  const shapes = pages.map((page) => {
+    const data = page.type === "image" && page.source.type === "base64" ? page.source.data : "";
+    const { width, height } = imageSize(Buffer.from(data, "base64"));
+    return Math.round(height / width);
+  });
+  expect(shapes).toEqual([3, 1]);
 });
 
 it("edits a file with its line ends, rights and links, and shows what changes", async () => {

@@ -21,7 +21,7 @@ export const createRead = (threads: Threads): Tool => ({
       limit: { type: "integer", description: "Number of lines" },
       column: { type: "integer", description: "Where to go on in a very long first line" },
       pages: { type: "string", description: 'Of a PDF: "3" or "2-5"' },
-      render: { type: "boolean", description: "See the PDF itself, with charts and scans" },
+      render: { type: "boolean", description: "See a PDF's pages as pictures, with charts and scans" },
     },
     required: ["file_path"],
   },

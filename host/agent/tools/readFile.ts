@@ -6,14 +6,14 @@ import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 import { isBinary } from "./fileText";
 import { type MediaType, mediaTypeOf } from "./mediaFiles";
-import { DOCUMENTS, extensionOf, readPages } from "./readPages";
+import { DOCUMENTS, drawPages, extensionOf, readPages } from "./readPages";
 import { type LineRange, readLines } from "./textLines";
 import { type ToolContext, ToolError } from "./tool";
 
 export interface ReadPart extends LineRange {
   /** which pages of a PDF to read, such as "2-5" */
   pages?: string;
-  /** shows the model the PDF itself, and not only its text */
+  /** shows the model a PDF's pages as pictures, in place of their text */
   render: boolean;
 }
 
@@ -24,8 +24,8 @@ export interface ReadFile {
   shown: ContentBlock[];
 }
 
-/** The largest files that a model is shown, in bytes. Providers refuse larger PDFs; pictures are made smaller first. */
-const LARGEST_MEDIA = { pdf: 5 * 1024 ** 2, image: 64 * 1024 ** 2 };
+/** The largest picture that is read, in bytes. The model gets a smaller copy. */
+const LARGEST_PICTURE = 64 * 1024 ** 2;
 
 const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock => ({
   type: "text",
@@ -48,7 +48,7 @@ export async function readFile(
     const start = buffer.subarray(0, bytesRead);
     const media = mediaTypeOf(start);
     if (media?.kind === "image" || (media && part.render))
-      return await readMedia(file, path, size, media, threads);
+      return await readMedia(file, path, size, media, part.pages, threads);
     if (media || (isBinary(start) && DOCUMENTS.has(extensionOf(path)))) {
       const document = await readPages(path, part.pages, threads);
       const kept =
@@ -86,32 +86,28 @@ async function readMedia(
   path: string,
   fileSize: number,
   { kind, mimeType }: MediaType,
+  pages: string | undefined,
   threads: Threads,
 ): Promise<ReadFile> {
   const fileName = basename(path);
   const kept = { type: kind, fileName, mimeType, fileSize };
   const note = (text: string): ContentBlock => ({ type: "text", text });
   const tooLarge = { kept, shown: [note(`${fileName} is too large to show. Make a smaller copy.`)] };
-  if (fileSize > LARGEST_MEDIA[kind]) return tooLarge;
-  const bytes = await file.readFile();
-  const sourceOf = (data: Uint8Array, media_type: string) => ({
-    type: "base64" as const,
-    media_type,
-    data: Buffer.from(data).toString("base64"),
-  });
-  if (kind === "pdf")
-    return {
-      kept,
-      shown: [note(`${fileName}:`), { type: "file", source: sourceOf(bytes, mimeType), name: fileName }],
-    };
-  const pictures = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
-  if (pictures === "too large") return tooLarge;
-  if (pictures === "unreadable") return { kept, shown: [note(`${fileName} is damaged and can't be shown.`)] };
-  return {
-    kept,
-    shown: [
-      note(`${fileName}:`),
-      ...pictures.map(({ bytes: data, type }) => ({ type: "image" as const, source: sourceOf(data, type) })),
-    ],
-  };
+  if (kind === "image" && fileSize > LARGEST_PICTURE) return tooLarge;
+  const { pictures, title } =
+    kind === "pdf"
+      ? await drawPages(path, pages, threads)
+      : { pictures: [await file.readFile()], title: fileName };
+  const shown = [note(`${title}:`)];
+  for (const picture of pictures) {
+    const pieces = await threads.run(fileTasks.preparePicture, picture).catch(() => "unreadable" as const);
+    if (pieces === "too large") return tooLarge;
+    if (pieces === "unreadable") return { kept, shown: [note(`${fileName} is damaged and can't be shown.`)] };
+    for (const { bytes, type } of pieces)
+      shown.push({
+        type: "image",
+        source: { type: "base64", media_type: type, data: Buffer.from(bytes).toString("base64") },
+      });
+  }
+  return { kept, shown };
 }

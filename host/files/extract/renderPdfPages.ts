@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } from "unpdf";
 
-/** Only this many pages are drawn, since the user has to wait for them. */
+/** Of a whole document, only this many pages are drawn, since the user has to wait for them. */
 const MOST_PAGES = 30;
 /**
  * The longer side of each picture, in pixels. Larger pictures would be useless, since the models' providers shrink
@@ -19,14 +19,16 @@ if (!("transferToFixedLength" in ArrayBuffer.prototype))
     },
   });
 
-export async function renderPdfPages(source: string | Uint8Array): Promise<Uint8Array[]> {
+/** Makes a PNG of each of the `wanted` pages, which are counted from 1. By default, these are the first ones. */
+export async function renderPdfPages(source: string | Uint8Array, wanted?: number[]): Promise<Uint8Array[]> {
   const bytes = typeof source === "string" ? await readFile(source) : source;
   const canvasImport = () => import("@napi-rs/canvas");
   const CanvasFactory = await createIsomorphicCanvasFactory(canvasImport);
   const document = await getDocumentProxy(new Uint8Array(bytes), { CanvasFactory });
   try {
     const pictures: Uint8Array[] = [];
-    for (let number = 1; number <= Math.min(document.numPages, MOST_PAGES); number++) {
+    const first = Array.from({ length: Math.min(document.numPages, MOST_PAGES) }, (_, place) => place + 1);
+    for (const number of wanted ?? first) {
       const { width, height } = (await document.getPage(number)).getViewport({ scale: 1 });
       const scale = LONG_SIDE / Math.max(width, height);
       pictures.push(new Uint8Array(await renderPageAsImage(document, number, { canvasImport, scale })));
