@@ -55,7 +55,7 @@ it("installs from a repository, is used, updated, removed and restored", async (
   await chmod(join(sources.repository, "deep/pdf-tables/run.sh"), 0o755);
   await symlink("/etc/passwd", join(sources.repository, "deep/pdf-tables/leak"));
   await sources.commit({
-    "deep/pdf-tables/SKILL.md": skillText("tables", `${long}END`, "version: 1.10\n"),
+    "deep/pdf-tables/SKILL.md": skillText("tables", `Extract $ARGUMENTS. ${long}END`, "version: 1.10\n"),
     "README.md": "",
   });
   const source = {
@@ -83,6 +83,7 @@ it("installs from a repository, is used, updated, removed and restored", async (
   );
   expect(results[0].raw).toBe("- tables: Helps with tables");
   expect(results[1].raw).toMatch(/^<skill_content name="tables">\nACTIVE.*END\n\nIMPORTANT.*run\.sh/s);
+  expect(results[1].raw).toContain("Extract [what your task is about].");
   expect(results[2].raw).toContain("echo hi");
   expect(asked).toHaveLength(1);
 

@@ -11,6 +11,9 @@ const MOST_FOUND = 10;
 /** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
+/** Stands for `$ARGUMENTS` when the agent loads a skill itself, since the user has written nothing behind its name. */
+const NO_ARGUMENTS = "[what your task is about]";
+
 /**
  * Returns a skill's instructions as the model gets them. When Vantre shows this text to the user, it leaves out the
  * paragraphs that begin with ACTIVE and IMPORTANT.
@@ -56,7 +59,7 @@ export function createSkillToolSource(skills: Skills): ToolSource {
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,
-        run: async () => ({ raw: await wrapSkill(skill) }),
+        run: async () => ({ raw: (await wrapSkill(skill)).replaceAll("$ARGUMENTS", NO_ARGUMENTS) }),
       };
     },
   };
