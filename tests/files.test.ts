@@ -226,9 +226,10 @@ it("keeps media in the chat's own folder, whatever they are called", async () =>
       name,
       "video/mp4",
     )) as SavedMedia;
-  const [first, second] = [await save("../../ev il.mp4"), await save("../../ev il.mp4")];
+  // A Mac's screenshots have such a space in their names, which no model repeats.
+  const [first, second] = [await save("../../ev il.mp4"), await save("../../ev\u202fil.mp4")];
   expect(first).toMatchObject({ name: "ev il.mp4", fileSize: 2, fileType: "video/mp4" });
-  expect(first.mediaRef).toMatch(/^[\da-f-]+-ev il\.mp4$/);
+  for (const { mediaRef } of [first, second]) expect(mediaRef).toMatch(/^[\da-f-]+-ev il\.mp4$/);
   expect(second.mediaRef).not.toBe(first.mediaRef);
   const media = at(".vantre/chats/chat-chat-1/media");
   expect(await readdir(media)).toEqual(expect.arrayContaining([first.mediaRef, second.mediaRef]));

@@ -95,8 +95,12 @@ function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): str
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/** Keeps the file's own name, which the user sees in lists, except for what some system forbids in names. */
+/**
+ * Keeps the file's own name, which the user sees in lists, except for what some system forbids in names, and for special
+ * spaces and accents, which a model would write as the usual ones and so not find the file.
+ */
 const newMediaRef = (name: string) => {
-  const letters = [...baseName(name).replace(/[<>:"|?*\p{Cc}\u2028\u2029]+/gu, "_")];
+  const plain = baseName(name).normalize("NFC").replace(/\s/g, " ");
+  const letters = [...plain.replace(/[<>:"|?*\p{Cc}]+/gu, "_")];
   return `${randomUUID().slice(0, 13)}-${letters.slice(-60).join("").trim()}`;
 };
