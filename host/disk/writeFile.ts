@@ -71,8 +71,8 @@ export const writeProjectFile = async (
   );
 
 /**
- * Replaces or deletes a text file, which keeps its encoding if that has all of the text's characters. Throws if somebody has changed the file, so that its text
- * is no longer `before`.
+ * Replaces or deletes a text file, which keeps its encoding if that has all of the text's characters. Throws if somebody
+ * has changed the file, so that its text is no longer `before`.
  */
 export async function writeText(path: string, text: string | null, before?: string | null): Promise<void> {
   const name = basename(path);

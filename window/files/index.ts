@@ -12,7 +12,13 @@ export * from "./paths/relativePaths";
 export * as FileSelectionService from "./selection/fileSelectionService";
 export * as FileBrowserService from "./service/fileBrowserService";
 export * as fileSystemService from "./service/fileSystemService";
-export { openFolderDialog, pathSep, platform, readFileContent } from "./service/fileSystemService";
+export {
+  openFolderDialog,
+  pathSep,
+  platform,
+  readFileContent,
+  revealText,
+} from "./service/fileSystemService";
 export { useTokenCountStore } from "./tokenCounts/tokenCountStore";
 export * as FileTreeOperations from "./tree/fileTreeOperations";
 export { findKeptTexts, KeptText, keepText, type TextInPieces } from "./unsaved/KeptText";

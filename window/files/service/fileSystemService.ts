@@ -13,6 +13,7 @@ export {
   pathSep,
   platform,
   revealInFileManager,
+  revealText,
 } from "./hostFileSystem";
 
 export type FileSystem = Pick<

@@ -123,5 +123,12 @@ const actionOn = (name: "openPath" | "revealItemInFolder" | "copyFileToClipboard
 };
 export const openWithDefaultApp = actionOn("openPath");
 export const revealInFileManager = actionOn("revealItemInFolder");
+/** The key of the text on a button that does this. Each system has its own word for its file manager. */
+export const revealText =
+  platform === "darwin"
+    ? "fileBrowser:contextMenu.revealInFinder"
+    : platform === "win32"
+      ? "fileBrowser:contextMenu.showInExplorer"
+      : "fileBrowser:contextMenu.showInFileManager";
 /** Copies the file itself to the clipboard, not its text. */
 export const copyFileToClipboard = actionOn("copyFileToClipboard");

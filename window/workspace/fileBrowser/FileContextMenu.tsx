@@ -5,20 +5,13 @@ import {
   fileSystemService,
   isBinaryOrMediaFile,
   openClickedFile,
-  platform,
   programFor,
+  revealText,
   useFileBrowserStore,
 } from "../../files";
 import { useTranslation } from "../../i18n";
 import { copyText, Menu, type MenuItem } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
-
-const revealText =
-  platform === "darwin"
-    ? "fileBrowser:contextMenu.revealInFinder"
-    : platform === "win32"
-      ? "fileBrowser:contextMenu.showInExplorer"
-      : "fileBrowser:contextMenu.showInFileManager";
 
 const showError = (text: string) => useNotificationQueueStore.getState().showTransientError(text);
 

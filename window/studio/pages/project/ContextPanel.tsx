@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import type { ShelfEntry, StudioAnswer, StudioContextListing } from "../../../../contract";
 import { raise } from "../../../bridge";
-import { isBinaryOrMediaFile, isInlineMediaFile, openClickedFile } from "../../../files";
+import { isBinaryOrMediaFile, isInlineMediaFile, openClickedFile, revealText } from "../../../files";
 import { useTranslation } from "../../../i18n";
 import { DocumentIcon, ErrorText, FileTypeIcon, SheetIcon, SlidesIcon, useWindowEvent } from "../../../kit";
 import { formatStudioWhen } from "../../parts/formatStudioWhen";
@@ -105,20 +105,12 @@ export function ContextPanel({ path, chatsState }: ContextPanelProps) {
         className={`${page.link} ${page.note}`}
         onClick={() => void openClickedFile(path, { isFolder: true, tell: setFailure })}
       >
-        {t(revealText())}
+        {t(revealText)}
       </button>
       {failure && <ErrorText>{failure}</ErrorText>}
     </Panel>
   );
 }
-
-const revealText = () => {
-  const { platform } = window.hostAPI;
-  if (platform === "win32") return "fileBrowser:contextMenu.showInExplorer";
-  return platform === "darwin"
-    ? "fileBrowser:contextMenu.revealInFinder"
-    : "fileBrowser:contextMenu.showInFileManager";
-};
 
 const { leaveForDocument } = useStudioProjectsStore.getState();
 
@@ -178,7 +170,7 @@ function EntryRow({ entry: { name, path, updatedAt }, onOpen, onAction }: EntryR
           },
           {
             id: "reveal",
-            label: t(revealText()),
+            label: t(revealText),
             onSelect: () => onAction(revealItemInFolder(path)),
           },
         ]}
