@@ -65,6 +65,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     callModel,
     beginAt: localTurns.begin,
   });
+  chats.unsent.onWritten(agent.requests.cancelAutoAnswersIn);
   clearLeftovers({ ...ground, agent });
   const mcp = await openMcp({
     ...ground,

@@ -52,6 +52,7 @@ const SHAPE = {
 
 export class UnsentMessages {
   private readonly inOrder = createQueues();
+  private readonly listeners: ((chatId: string) => void)[] = [];
 
   constructor(
     private readonly folder: string,
@@ -59,8 +60,20 @@ export class UnsentMessages {
     private readonly reportDamage: (what: string) => void,
   ) {}
 
+  /** The listener is called when the user has written or sent something in the chat's composer. */
+  onWritten(listener: (chatId: string) => void): void {
+    this.listeners.push(listener);
+  }
+
+  private tellWritten(chatId: string): void {
+    for (const listener of this.listeners) listener(chatId);
+  }
+
   write(chatId: string, message: UnsentMessage, page: Caller): Promise<void> {
     return this.change(chatId, (messages) => {
+      // A composer also reports a draft that it has only loaded.
+      const isLoaded = message.copyOf || message.draft?.text === messages[message.id]?.draft.text;
+      if (message.draft && !isLoaded) this.tellWritten(chatId);
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
       // If the user changes the copy of a draft, the copy replaces the original, unless a window still shows the
@@ -75,6 +88,7 @@ export class UnsentMessages {
    * draft is returned too.
    */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
+    this.tellWritten(chatId);
     const sent = [message.id];
     await this.change(chatId, (messages) => {
       // The original in the other window counts as sent too, unless the user has changed it there.

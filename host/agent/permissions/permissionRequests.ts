@@ -66,6 +66,7 @@ export interface PermissionRequests {
   /** the first answer counts, since several windows may show the question */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
+  cancelAutoAnswersIn(chatId: string): void;
   /** the chat's open question; it can be left from a turn (the work on one message) that has ended */
   pending(chatId: string): PermissionRequest | null;
   /** Like `pending`, for a window that opens the chat. The time to answer an old question starts now. */
@@ -229,6 +230,7 @@ export async function openPermissionRequests(
     },
     answer: (answer) => open.get(answer.requestId)?.settle(answer),
     cancelAutoAnswer: clocks.cancel,
+    cancelAutoAnswersIn: clocks.cancelIn,
     pending: (chatId) => {
       for (const { request } of open.values())
         if (request.chatId === chatId) return { ...request, isLive: true };

@@ -27,9 +27,13 @@ export interface QuestionClocks {
   stop(requestId: string): void;
   /** The user doesn't want an automatic answer: the question then waits until they answer it. */
   cancel(requestId: string): void;
+  /** The user is writing in this chat's message field, where they may be answering its question. */
+  cancelIn(chatId: string): void;
 }
 
 interface Clock {
+  /** the chat that shows the question */
+  shownIn: string;
   timer: NodeJS.Timeout;
   mayAnswer(): boolean;
   cancel(): void;
@@ -53,7 +57,7 @@ export function createQuestionClocks(
     clocks.delete(requestId);
   };
   return {
-    start({ requestId, permissionInfo: info }, mode, answer) {
+    start({ requestId, chatId, parentSessionId: shownIn = chatId, permissionInfo: info }, mode, answer) {
       const mayAnswer = () =>
         mode() === PermissionMode.EverythingYes && settings.preferences().autoAnswerQuestionsInTakeTheWheel;
       if (info.type !== "question" || info.isAutoAnswerCancelled || clocks.has(requestId)) return;
@@ -85,9 +89,12 @@ export function createQuestionClocks(
           })),
         );
       }, deadline - now).unref();
-      clocks.set(requestId, { timer, mayAnswer, cancel });
+      clocks.set(requestId, { shownIn, timer, mayAnswer, cancel });
     },
     stop,
     cancel: (requestId) => clocks.get(requestId)?.cancel(),
+    cancelIn: (chatId) => {
+      for (const clock of clocks.values()) if (clock.shownIn === chatId) clock.cancel();
+    },
   };
 }
