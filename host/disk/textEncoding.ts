@@ -34,6 +34,18 @@ export const decodeAs = (encoding: string | undefined, bytes: Uint8Array): strin
 export const decodeText = (bytes: Buffer): string =>
   encodingOf(bytes) === "windows-1252" ? decodeAs("windows-1252", bytes) : bytes.toString("utf8");
 
+/** The text of lines from several files or versions, each of which may have an encoding of its own. */
+export function decodeLines(bytes: Buffer): string {
+  if (isUtf8(bytes)) return bytes.toString("utf8");
+  let text = "";
+  for (let start = 0; start < bytes.length; ) {
+    const end = bytes.indexOf("\n", start) + 1 || bytes.length;
+    text += decodeText(bytes.subarray(start, end));
+    start = end;
+  }
+  return text;
+}
+
 const WINDOWS_LETTERS = decodeAs(
   "windows-1252",
   Uint8Array.from({ length: 256 }, (_, byte) => byte),

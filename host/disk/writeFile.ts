@@ -71,14 +71,25 @@ export const writeProjectFile = async (
   );
 
 /**
- * Replaces or deletes a text file, which keeps its encoding if that has all of the text's characters. Throws if somebody
- * has changed the file, so that its text is no longer `before`.
+ * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
+ * characters, the file becomes UTF-8.
+ */
+export async function inEncodingOf<Content extends string | Buffer | null>(
+  path: string,
+  content: Content,
+): Promise<Content | string | Buffer> {
+  if (typeof content !== "string") return content;
+  const old = await readBytes(path).catch(() => Buffer.alloc(0));
+  return encodingOf(old) === "windows-1252" ? encodeForWindows(content) : content;
+}
+
+/**
+ * Replaces or deletes a text file, which keeps its encoding. Throws if somebody has changed the file, so that its text
+ * is no longer `before`.
  */
 export async function writeText(path: string, text: string | null, before?: string | null): Promise<void> {
   const name = basename(path);
-  const old = await readBytes(path).catch(() => Buffer.alloc(0));
-  const content = text && encodingOf(old) === "windows-1252" ? encodeForWindows(text) : text;
-  await writeProjectFile(path, content, {
+  await writeProjectFile(path, await inEncodingOf(path, text), {
     async check() {
       if (before !== undefined && (await readText(path)) !== before)
         throw new Error(hostText("fileChanged", { name }));

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { inEncodingOf } from "../disk/writeFile";
 import { settleDecisions } from "./accepted";
 import { findMissingFolder } from "./madeFolders";
 import { noteOthersWork, noteOwnWrite, noteWorkBesideCommand } from "./noteWork";
@@ -34,7 +35,8 @@ export async function beginChatWrite(
   const { snapshots, beingWritten } = chat;
   // This notes what the chat is about to write. If the program crashes, the next start can tell from this note that the
   // chat made the change.
-  const willBeWritten = (row: Snapshot) => noteWrite(row, hashOfBytes(newContent), {});
+  const written = hashOfBytes(await inEncodingOf(filePath, newContent));
+  const willBeWritten = (row: Snapshot) => noteWrite(row, written, {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);
   const before = hashOf(content);

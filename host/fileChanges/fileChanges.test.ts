@@ -111,7 +111,7 @@ it("takes a file back to its very bytes, and forth again", async () => {
   expect(captured.slice(0, 2)).toEqual(["fcs:captured currentChatWrite", "fcs:captured currentChatWrite"]);
 
   const reverted = await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("old.txt") });
-  expect(reverted).toMatchObject({ reverted: true, previousOnDiskContent: after.toString() });
+  expect(reverted).toMatchObject({ reverted: true, previousOnDiskContent: "thé\r\n" });
   expect(await readFile(at("old.txt"))).toEqual(before);
   expect((await stat(at("old.txt"))).mode & 0o777).toBe(0o750);
   expect(await list()).toEqual([]);
@@ -496,17 +496,41 @@ it("takes a file that is just being saved by another editor for nobody's text", 
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\ntwo\nmine\n");
 });
 
+it("keeps a file's encoding through decisions, others' changes, a revert and its undo", async () => {
+  const windows = (text: string) => Buffer.from(text, "latin1");
+  const text = () => readFile(at("prices.csv"), "latin1");
+  await writeFile(at("prices.csv"), windows("K\xe4se;5\nBrot;3\n\xd6l;7\nTee;2\n"));
+  await chatWrites("prices.csv", windows("K\xe4se;6\nBrot;3\n\xd6l;8\nTee;2\n"));
+  const [{ currentContent }] = await list();
+  expect(currentContent).toBe("Käse;6\nBrot;3\nÖl;8\nTee;2\n");
+  await fcs["fcs:writeReviewMerged"](CALLER, {
+    chatId,
+    filePath: at("prices.csv"),
+    content: "Käse;5\nBrot;3\nÖl;8\nTee;2\n",
+  });
+  expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\n");
+
+  await writeFile(at("prices.csv"), windows("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\nN\xfcsse;4\n"));
+  await list();
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("prices.csv") });
+  expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;7\nTee;2\nN\xfcsse;4\n");
+  const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
+  expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\nN\xfcsse;4\n");
+});
+
 it("writes what the user decided, but no text that would damage the file", async () => {
-  const latin = Buffer.from([0x61, 0xe9, 0x0a]);
-  await writeFile(at("latin.txt"), latin);
-  await chatWrites("latin.txt", Buffer.concat([latin, latin]));
+  // No text in Windows-1252 contains the byte 0x81.
+  const odd = Buffer.from([0x61, 0x81, 0xe9, 0x0a]);
+  await writeFile(at("odd.txt"), odd);
+  await chatWrites("odd.txt", Buffer.concat([odd, odd]));
   await chatWrites("made.txt", "x\n");
   const write = (name: string, content: string) =>
     fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at(name), content });
   const shown = (await list())[0]?.currentContent ?? "";
-  expect(await write("latin.txt", shown)).toMatchObject({ written: true });
-  await expect(write("latin.txt", "a\ufffd\n")).rejects.toThrow("UTF-8");
-  expect(await readFile(at("latin.txt"))).toEqual(Buffer.concat([latin, latin]));
+  expect(await write("odd.txt", shown)).toMatchObject({ written: true });
+  await expect(write("odd.txt", "a\ufffd\n")).rejects.toThrow("encoding");
+  expect(await readFile(at("odd.txt"))).toEqual(Buffer.concat([odd, odd]));
 
   expect(await write("made.txt", "")).toMatchObject({ written: true, previousOnDiskContent: "x\n" });
   await expect(stat(at("made.txt"))).rejects.toThrow("ENOENT");

@@ -68,7 +68,7 @@ async function putBack(
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
   const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
   // `kept` is the file as it was before the revert. If it has the wanted text, its bytes are written: the text alone
-  // couldn't restore a file that isn't encoded as UTF-8.
+  // couldn't restore a file in an unknown encoding.
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;

@@ -1,4 +1,5 @@
 import type { RevertedFile, RevertResult } from "../../contract";
+import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent } from "./readContent";
@@ -27,9 +28,10 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   // file too. `noteOthersWork` adds their changes to the baseline, so that the revert keeps them.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
-  const accepted = await readAccepted(chat, row).catch(() => {
+  const text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
+  const accepted = await inEncodingOf(filePath, text);
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };

@@ -1,4 +1,5 @@
 import { isUtf8 } from "node:buffer";
+import { decodeText, encodingOf } from "../disk/textEncoding";
 
 /**
  * In the review, the user looks through the changes that agents have made to files. This is a file's content as the
@@ -6,7 +7,7 @@ import { isUtf8 } from "node:buffer";
  */
 export interface ReviewText {
   text: string;
-  /** whether writing `text` gives exactly the file's bytes */
+  /** whether writing `text` in the file's encoding gives exactly its bytes */
   isExact: boolean;
 }
 
@@ -22,7 +23,10 @@ export const nameContent = (kind: string, size: number, hash: string): ReviewTex
   isExact: false,
 });
 
+/** A text in an unknown encoding loses characters when it's read. */
+const isExact = (bytes: Buffer) => isUtf8(bytes) || encodingOf(bytes) !== "utf-8";
+
 export function reviewTextOf(bytes: Buffer, hash: string): ReviewText {
   if (bytes.includes(0)) return nameContent("Binary file", bytes.length, hash);
-  return { text: bytes.toString("utf8"), isExact: isUtf8(bytes) };
+  return { text: decodeText(bytes), isExact: isExact(bytes) };
 }

@@ -1,6 +1,7 @@
 import { access, chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AcceptedMap, ReviewNews } from "../../contract";
+import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
@@ -232,7 +233,7 @@ export async function openSnapshots(
     discard,
     replace: async (snapshotId, part, content) => {
       const target = pathOf(snapshotId, part);
-      await writeFile(`${target}.tmp`, content, { mode: 0o600, flush: true });
+      await writeFile(`${target}.tmp`, await inEncodingOf(target, content), { mode: 0o600, flush: true });
       await rename(`${target}.tmp`, target);
     },
     read: (snapshotId, part) => readFile(pathOf(snapshotId, part)),

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { writeProjectFile } from "../disk/writeFile";
+import { inEncodingOf, writeProjectFile } from "../disk/writeFile";
 import { noteOutcome, readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { noteOwnWrite } from "./noteWork";
@@ -61,10 +61,10 @@ export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snap
 }
 
 export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
-  const { content, becomes } = write;
-  noteWrite(row, hashOfBytes(content), becomes);
+  const content = await inEncodingOf(row.filePath, write.content);
+  noteWrite(row, hashOfBytes(content), write.becomes);
   await saveNotes(chat, [row]);
-  await carryOut(chat, row, write);
+  await carryOut(chat, row, { ...write, content });
 }
 
 /** After a crash, finds out for each noted write whether it was made, and corrects the snapshot. */

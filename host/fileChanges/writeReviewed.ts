@@ -46,7 +46,9 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
       : snapshots.discard(row.snapshotId, "proposed"));
   if (content !== (current?.text ?? "")) {
     if (current && !current.isExact)
-      throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
+      throw new Error(
+        `${basename(filePath)} has an unknown encoding; it can only be kept or put back whole.`,
+      );
     // An empty text can mean that the file is to be deleted. This is so if the file didn't exist before the chat's
     // changes. It's also so if the chat had deleted the file, and the user restored it in the review but now wants it
     // deleted after all.

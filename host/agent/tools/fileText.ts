@@ -1,5 +1,6 @@
 import { NOT_A_FILE, readBytes } from "../../disk/readFile";
-import { writeProjectFile } from "../../disk/writeFile";
+import { decodeText } from "../../disk/textEncoding";
+import { inEncodingOf, writeProjectFile } from "../../disk/writeFile";
 import { ToolError } from "./tool";
 
 /** Reads the whole text of a file. Returns null if the file doesn't exist, and throws if it isn't text. */
@@ -16,10 +17,10 @@ export async function readTextFile(path: string, label: string): Promise<string 
     throw new ToolError(`${label} can't be read: ${message}`);
   }
   if (isBinary(bytes)) throw new ToolError(`${label} is a binary file; only text can be edited.`);
-  const text = bytes.toString("utf8");
+  const text = decodeText(bytes);
   if (text.includes("\uFFFD") && !Buffer.from(text).equals(bytes))
     throw new ToolError(
-      `${label} isn't encoded as UTF-8, so editing it would damage it. Convert it with a command, or edit it with one.`,
+      `${label} has an unknown encoding, so editing it would damage it. Convert it with a command, or edit it with one.`,
     );
   return text;
 }
@@ -40,7 +41,7 @@ export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TES
 
 /**
  * Replaces a file's text. Fails if somebody has changed the file, so that its text is no longer `before`. The file
- * keeps its permissions, and a link stays a link.
+ * keeps its permissions and its encoding, and a link stays a link.
  */
 export async function replaceTextFile(
   path: string,
@@ -52,7 +53,7 @@ export async function replaceTextFile(
       throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
   };
   try {
-    await writeProjectFile(path, after, { check });
+    await writeProjectFile(path, await inEncodingOf(path, after), { check });
   } catch (error) {
     if (error instanceof ToolError) throw error;
     const { code, message } = error as NodeJS.ErrnoException;

@@ -260,8 +260,11 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
   await use(write, unread);
   expect(await get("config.txt")).toBe("x");
 
-  await put("latin1.txt", Buffer.from([0x66, 0xfc, 0x72]));
-  await expect(use(edit, { ...change, file_path: "latin1.txt", old_string: "f" })).rejects.toThrow(/UTF-8/);
+  await put("list.csv", Buffer.from("M\xfcller;5 \x80\r\n", "latin1"));
+  await use(edit, { ...change, file_path: "list.csv", old_string: "Müller;5", new_string: "Jäger;6" });
+  expect(await readFile(join(project, "list.csv"), "latin1")).toBe("J\xe4ger;6 \x80\r\n");
+  await put("other.txt", Buffer.from([0x66, 0x81, 0x72]));
+  await expect(use(edit, { ...change, file_path: "other.txt", old_string: "f" })).rejects.toThrow(/encoding/);
 });
 
 it("makes new files with their folders, and knows what lies outside the project", async () => {

@@ -1,4 +1,5 @@
 import type { FilePatchRequest, GitCommitFile } from "../../../contract";
+import { decodeLines } from "../../disk/textEncoding";
 import { GitFailure } from "../../system/git/GitFailure";
 import { runGit } from "../../system/git/runGit";
 import { checkPaths, literal } from "./paths";
@@ -9,7 +10,7 @@ export const PLAIN_DIFF = [
   ...["--no-color", "--no-ext-diff", "--no-textconv", "--no-relative", "--submodule=short"],
   ...["--src-prefix=a/", "--dst-prefix=b/", "-M"],
 ];
-const PATCH = { mostBytes: 5 * 1024 * 1024 };
+const PATCH = { mostBytes: 5 * 1024 * 1024, decode: decodeLines };
 
 /**
  * Returns the arguments with which git shows what a commit changes. A merge is compared with its first parent. Without

@@ -23,6 +23,8 @@ export interface GitCall {
   accepts?: number[];
   limitMs?: number;
   mostBytes?: number;
+  /** makes a text of the output; without it, the output is read as UTF-8 */
+  decode?: (output: Buffer) => string;
   /** gets the output as it arrives, whatever its size; the returned text is then empty */
   take?: (output: Buffer) => void;
   env?: Record<string, string>;
@@ -68,7 +70,7 @@ async function start(
   stopped?: AbortSignal,
 ): Promise<string> {
   if (stopped?.aborted) throw new GitFailure("STOPPED");
-  const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
+  const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024, decode = String } = call;
   const git = startPatiently("git", [...LONG_PATHS, ...args], {
     cwd: folder,
     env: {
@@ -106,7 +108,7 @@ async function start(
     const finish = (code: number | null) => {
       settle();
       if (stoppedFor) return reject(stoppedFor);
-      const text = Buffer.concat(output).toString();
+      const text = decode(Buffer.concat(output));
       if (code === 0 || (code && accepts.includes(code))) resolve(text);
       else reject(new GitFailure("GIT_FAILED", `${text}${Buffer.concat(errors)}`));
     };
