@@ -428,7 +428,7 @@ it("tells of an agent that asks for permission, since the user has lowered its c
   await page.getByText("Plan completed: 1/1 tasks").waitFor();
 });
 
-it("lets a failed task be skipped while the plan runs", async () => {
+it("lets a task be skipped before the plan runs, and a failed one while it runs", async () => {
   playChildren(testbed.provider, ({ role, taskId, request }) => {
     if (role !== "discovery" || taskId !== "a") return;
     const testDir = request.messages[0].text.match(/testDir: "(.+)"/)?.[1];
@@ -438,12 +438,19 @@ it("lets a failed task be skipped while the plan runs", async () => {
       { call: "ReportDiscovery", input: { description: "Counts only once", testDir, testScript } },
     ];
   });
-  await plan({ a: [], b: ["a"] });
+  const skip = async (taskId: string) => {
+    testbed.provider.nextRound({ call: "SkipTask", input: { taskId, reason: "Not needed" } });
+    await page.getByTestId("chat-input").fill("Skip it");
+    await page.keyboard.press("Enter");
+  };
+  await plan({ a: [], b: ["a"], c: [] });
+  await skip("c");
+  const tasks = page.getByTestId("dag-plan-tasks");
+  await tasks.getByText("Skipped").waitFor();
+  expect(await tasks.innerText()).not.toContain("Write c.txt.");
   await page.getByTestId("execute-plan").click();
   await page.getByTestId("dag-needs-input-a").getByText("printed no line").waitFor();
-  testbed.provider.nextRound({ call: "SkipTask", input: { taskId: "a", reason: "Not needed" } });
-  await page.getByTestId("chat-input").fill("Skip it");
-  await page.keyboard.press("Enter");
+  await skip("a");
   await page.getByTestId("dag-completion-summary").waitFor();
   expect(await built()).toEqual(["b.txt"]);
   await page.getByTestId("dag-delete-tests").click();

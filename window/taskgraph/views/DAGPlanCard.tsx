@@ -17,6 +17,7 @@ import { useHasQuestion } from "../../transcript";
 import { dagActions, useDAGForSession } from "../store/dagStore";
 import { type DagSession, isAsking, tasksNeedingInput, wasCutShort } from "../store/session";
 import styles from "./DAGPlanCard.module.css";
+import { PHASE_CONFIG } from "./look";
 import { Chip, Progress } from "./marks";
 import { PlanButtons } from "./PlanButtons";
 import { PlanTests } from "./PlanTests";
@@ -108,13 +109,14 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
 
 function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pick<PlanProps, "session">) {
   const { t } = useTranslation();
-  const { total, completed, failed, running } = counts;
+  const { total, completed, skipped, failed, running } = counts;
   const roots = [...tasks.values()].filter(
     ({ dependencies, phase }) => !dependencies.length && phase !== "superseded",
   ).length;
   const interrupted = failed + running;
   const parts = [
     `${total} ${t("chat:missionControl.tasksSuffix", { count: total })}`,
+    skipped > 0 && t("chat:dagCompletionSummary.skippedCount", { count: skipped }),
     roots > 1 && `${roots} ${t("chat:missionControl.parallelBranches")}`,
     isInterrupted && `${completed} ${t("chat:missionControl.completedSuffix", { count: completed })}`,
     isInterrupted && `${interrupted} ${t("chat:missionControl.interruptedSuffix", { count: interrupted })}`,
@@ -124,18 +126,27 @@ function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pic
 }
 
 /** The full instructions for the plan's agents: approving the plan approves all of them. */
-const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
-  <ReadingArea className={styles.tasks} data-testid="dag-plan-tasks">
-    <ol>
-      {tasks.map(({ id, title, description }) => (
-        <li key={id}>
-          <strong>{title}</strong>
-          <p>{description}</p>
-        </li>
-      ))}
-    </ol>
-  </ReadingArea>
-);
+function Tasks({ tasks }: { tasks: DagTask[] }) {
+  const { t } = useTranslation();
+  return (
+    <ReadingArea className={styles.tasks} data-testid="dag-plan-tasks">
+      <ol>
+        {tasks.map(({ id, title, description, status }) =>
+          status === "skipped" ? (
+            <li key={id}>
+              <s>{title}</s> <Chip tone="grey">{t(PHASE_CONFIG.skipped.label)}</Chip>
+            </li>
+          ) : (
+            <li key={id}>
+              <strong>{title}</strong>
+              <p>{description}</p>
+            </li>
+          ),
+        )}
+      </ol>
+    </ReadingArea>
+  );
+}
 
 function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks: DagTask[] }) {
   const { t } = useTranslation();
