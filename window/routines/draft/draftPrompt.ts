@@ -16,7 +16,7 @@ export const draftPrompt = (
   text: string,
 ): string => `You set up a "routine" for someone at work: a task that an AI assistant runs automatically on a schedule.
 
-Turn their description into a routine. Return only a JSON object, with no prose and no code fences, with exactly these keys:
+Turn their description into a routine. Return only a JSON object, with no prose and no code fences, with exactly these keys. Write their texts in the language of the description:
 - "name": a short title, 60 characters or fewer.
 - "description": one short sentence, 100 characters or fewer, on what the routine does. It is shown on the routine's card: keep it plain and specific, and don't repeat the name.
 - "instructions": the full brief that the assistant follows on each run. Write one opening sentence that states the task, a numbered list of 3 to 6 concrete steps, and one closing sentence on the output format and on what to say when there is nothing to do. Use plain language, specific and actionable. When the description is detailed, keep every specific and only give it structure; never shorten it or drop detail.
