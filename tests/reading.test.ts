@@ -222,10 +222,15 @@ it("gives copied text to other programs with its structure, but without the wind
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
   const code = `${FENCE}js\nfirst();\n\n  last();\n${FENCE}`;
   const table = "| Name | Cost |\n| --- | --- |\n| Ann | 14 € |";
-  await ask(
-    `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\nBye\u00a0Ann`,
-  );
+  const answer = `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\nBye\u00a0Ann`;
+  await ask(answer);
   await page.getByText("Bye").waitFor();
+  const copied = () =>
+    page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read();
+      const read = async (type: string) => (await item.getType(type)).text();
+      return [(await read("text/html")).replace(/>\n</g, "><"), await read("text/plain")];
+    });
   const copy = async (from: string, to: string) => {
     await page.evaluate(
       ([from, to]) => {
@@ -235,22 +240,25 @@ it("gives copied text to other programs with its structure, but without the wind
       [from, to],
     );
     await page.keyboard.press("Control+C");
-    return page.evaluate(async () => {
-      const [item] = await navigator.clipboard.read();
-      const read = async (type: string) => (await item.getType(type)).text();
-      return [(await read("text/html")).replace(/>\n</g, "><"), await read("text/plain")];
-    });
+    return copied();
   };
   const rows = "<tr><td>Ann</td><td>14 €</td></tr>";
+  const whole = `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><p>Bye&nbsp;Ann</p>`;
   await expect
     .poll(() => copy("h1", "p:last-child"))
-    .toEqual([
-      `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><p>Bye&nbsp;Ann</p>`,
-      expect.stringMatching(/^Trip\nOn Friday, see it\.\n[\s\S]*Ann\t14 €[\s\S]*Bye Ann$/),
-    ]);
+    .toEqual([whole, expect.stringMatching(/^Trip\nOn Friday, see it\.\n[\s\S]*Ann\t14 €[\s\S]*Bye Ann$/)]);
   expect(await copy("td", "td + td")).toEqual([
     `<table border="1"><tbody>${rows}</tbody></table>`,
     "Ann\t14 €",
   ]);
   expect(await copy("td", "td")).toEqual(["Ann", "Ann"]);
+
+  // The button gives editors the markdown.
+  const press = () => page.getByTestId("response-summary").getByRole("button").click();
+  await expect.poll(() => press().then(copied)).toEqual([whole, answer]);
+  await page.evaluate(() => Reflect.deleteProperty(window, "ClipboardItem"));
+  await press();
+  const types = () => page.evaluate(async () => (await navigator.clipboard.read())[0].types);
+  await expect.poll(types).toEqual(["text/plain"]);
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(answer);
 });

@@ -6,21 +6,42 @@ const KEPT_ATTRIBUTES = /^(?:alt|checked|colspan|height|href|rowspan|src|start|t
 /** If only a part of one of these is selected, its text is copied without it. */
 const TEXT_BLOCKS = /^(?:BLOCKQUOTE|DIV|H\d|LI|P|TD|TH)$/;
 
-/**
- * Copies the selected text with its headings, lists, tables and links. The browser would also copy the colours and fonts
- * of this window, and a letter would arrive in a mail as light grey on black.
- */
+/** Copies the selected text together with its structure. */
 export function copyStructure(event: ClipboardEvent): void {
   const selection = getSelection();
   if (event.defaultPrevented || !selection || selection.isCollapsed) return;
-  const range = selection.getRangeAt(0);
+  const html = structureIn(selection.getRangeAt(0));
+  if (html === undefined) return;
+  event.clipboardData.setData("text/html", html);
+  // As the browser does, since a shell or a compiler wouldn't understand a space that doesn't break.
+  event.clipboardData.setData("text/plain", selection.toString().replaceAll("\u00a0", " "));
+  event.preventDefault();
+}
+
+/** The HTML of the texts that a reply shows, without what is folded. */
+export function structureOfReply(reply: Element): string {
+  const shown = [...reply.querySelectorAll("[data-reply-text]")].filter((text) => text.checkVisibility());
+  return shown
+    .map((text) => {
+      const range = document.createRange();
+      range.selectNodeContents(text);
+      return structureIn(range) ?? "";
+    })
+    .join("");
+}
+
+/**
+ * The HTML of a part of the page with its headings, lists, tables and links. The browser would also copy the colours and
+ * fonts of this window, and a letter would arrive in a mail as light grey on black.
+ */
+function structureIn(range: Range): string | undefined {
   const common = range.commonAncestorContainer;
   const element = common instanceof Element ? common : common.parentElement;
   const whole = element?.matches("tr, thead, tbody") ? element.closest("table") : element;
   // In a page of its own, the copied pictures aren't loaded again.
   const page = document.implementation.createHTMLDocument();
   const copy = whole && copyOf(whole, range, page);
-  if (!copy) return;
+  if (!copy) return undefined;
   page.body.append(...(TEXT_BLOCKS.test(copy.nodeName) ? copy.childNodes : [copy]));
   // Each line of code is an element of its own.
   for (const line of page.querySelectorAll("pre + pre")) {
@@ -28,10 +49,7 @@ export function copyStructure(event: ClipboardEvent): void {
     before.append(before.textContent.endsWith("\n") ? "" : "\n", ...line.childNodes);
     line.remove();
   }
-  event.clipboardData.setData("text/html", page.body.innerHTML);
-  // As the browser does, since a shell or a compiler wouldn't understand a space that doesn't break.
-  event.clipboardData.setData("text/plain", selection.toString().replaceAll("\u00a0", " "));
-  event.preventDefault();
+  return page.body.innerHTML;
 }
 
 /** Copies what lies in the range. Returns undefined if that is nothing, or can't be selected. */

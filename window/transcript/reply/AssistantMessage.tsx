@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useContext } from "react";
+import { type MouseEvent, memo, useContext, useRef } from "react";
 import type { AssistantMessageData } from "../../../contract";
 import { chatStore, useChatStore } from "../../chat";
 import { copyText } from "../../kit";
@@ -6,6 +6,8 @@ import { SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
 import { copyableReply } from "../footnote/formatMessageAsMarkdown";
 import { ResponseFootnote } from "../footnote/ResponseFootnote";
+import { structureOfReply } from "../markdown/copyStructure";
+import { streamingRevealTracker } from "../reveal/streamingRevealTracker";
 import { ResponseProcessingDropdown } from "../status/ResponseProcessingDropdown";
 import styles from "./AssistantMessage.module.css";
 import { ResponseContentDisplay } from "./ResponseContentDisplay";
@@ -28,12 +30,18 @@ export const AssistantMessage = memo(({ chatId, messageId }: AssistantMessagePro
   const isLatest = useChatStore((state) => state.isMessageLatest(chatId, messageId));
   const isGenerating = useChatField(chatId, "isGenerating");
 
+  const reply = useRef<HTMLDivElement>(null);
   const copy = async (event: MouseEvent) => {
     const message = chatStore.getState().getMessage(chatId, messageId);
-    if (message) await copyText(copyableReply(message, event.ctrlKey || event.metaKey));
+    if (!message) return;
+    const includesEdits = event.ctrlKey || event.metaKey;
+    // The shown texts don't contain the edits, and for a moment after the reply's end they aren't complete.
+    const isWhole = !includesEdits && !streamingRevealTracker.isRevealing(chatId);
+    const html = isWhole && reply.current ? structureOfReply(reply.current) : "";
+    await copyText(copyableReply(message, includesEdits), html);
   };
   return (
-    <div className={styles.message}>
+    <div ref={reply} className={styles.message}>
       <WakeSign chatId={chatId} messageId={messageId} />
       {!showsThoughts && <ResponseProcessingDropdown chatId={chatId} messageId={messageId} />}
       <ResponseContentDisplay sessionId={chatId} messageId={messageId} />

@@ -36,7 +36,7 @@ export function ReplySegment({ item, index, isLast }: ReplySegmentProps) {
   if (!text.trim()) return null;
   return (
     <ModelColorLine modelType={modelType} variant="dot">
-      <MarkdownContent>
+      <MarkdownContent data-reply-text>
         <MarkdownTextSegment
           index={index}
           text={text}
