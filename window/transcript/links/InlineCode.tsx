@@ -16,6 +16,8 @@ export function InlineCode({ children }: { children?: ReactNode }) {
   const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
   if (!path) return <code dir="ltr">{shown}</code>;
 
+  // Only a click finds out which of several paths exists.
+  const named = paths.length > 1 ? text : path;
   const open = () => void openClickedFile(paths, { chatId, line: reference?.lineNumber, isInText: true });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button doesn't wrap with its sentence
@@ -25,8 +27,8 @@ export function InlineCode({ children }: { children?: ReactNode }) {
       // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: as above
       role="button"
       tabIndex={0}
-      title={path}
-      aria-label={t("chat:markdownText.openFile", { path })}
+      title={named}
+      aria-label={t("chat:markdownText.openFile", { path: named })}
       onClick={open}
       onKeyDown={(event) => {
         if (event.key !== "Enter" && event.key !== " ") return;

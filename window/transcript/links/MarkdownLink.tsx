@@ -42,11 +42,13 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
     if (target.kind === "page-part") scrollToPart(event.currentTarget, target.name);
     else openLinkTarget(target, event, chatId);
   };
+  const file = target.kind === "editor-file" ? target : undefined;
   const link = (
     <a
       // Only a web page gets its real address here: the browser's own menu and the middle button use it.
       href={target.kind === "web" ? target.url : "#"}
-      title={title ?? (target.kind === "editor-file" ? target.filePath : undefined)}
+      // Only a click finds out which of several paths exists.
+      title={title ?? (file?.otherPaths ? reference?.path : file?.filePath)}
       onClick={open}
       onAuxClick={(event) => event.preventDefault()}
       // A web link can be dragged anyway. With `true`, browsers would leave its text out of what is copied.

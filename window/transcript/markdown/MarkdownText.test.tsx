@@ -3,7 +3,9 @@ import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import Markdown from "react-markdown";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { FileTreeNode } from "../../../contract";
 import { chatStore } from "../../chat";
+import { useFileBrowserStore } from "../../files";
 import { readGfm } from "../../kit";
 import { MarkdownContent } from "./MarkdownContent";
 import { MarkdownTextSegment } from "./MarkdownTextSegment";
@@ -144,6 +146,27 @@ it("looks for a picture on the whole disk, and then in the project", async () =>
   expect(picture?.getAttribute("src")).toBe("/home/me/p/out/chart.png");
   await act(() => picture?.dispatchEvent(new Event("error")));
   expect(picture?.getAttribute("src")).toBe("/home/me/p/home/me/p/out/chart.png");
+});
+
+it("names a file's full path only if the name can mean no other file", async () => {
+  const node = (path: string, children: FileTreeNode[] = []) =>
+    ({
+      path,
+      name: path.slice(path.lastIndexOf("/") + 1),
+      is_directory: !path.endsWith(".ts"),
+      children,
+    }) as FileTreeNode;
+  const plans = { ...node("/p/plans"), isIgnored: true };
+  useFileBrowserStore.setState({ directoryTree: [plans, node("/p/src", [node("/p/src/a.ts")])] });
+  chatStore.getState().setCurrentPath("/p");
+  const shown = <MarkdownTextSegment text="`src/a.ts` [it](src/a.ts)" finalized />;
+  const titles = async (file: string) => {
+    await act(() => root.render(<MarkdownContent file={file}>{shown}</MarkdownContent>));
+    return [...place.querySelectorAll("[title]")].map((element) => element.getAttribute("title"));
+  };
+  expect(await titles("/p/README.md")).toEqual(["/p/src/a.ts", "/p/src/a.ts"]);
+  // The tree doesn't list what lies in an ignored folder, so there may be a "src/a.ts" too.
+  expect(await titles("/p/plans/one.md")).toEqual(["src/a.ts", "src/a.ts"]);
 });
 
 it.each([
