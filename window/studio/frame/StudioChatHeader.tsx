@@ -105,13 +105,11 @@ function CloseButton({ tabId, onClose }: { tabId: string; onClose(): void }) {
 function RoutineCrumb({ path }: { path: string | null }) {
   const { t } = useTranslation();
   const { view, routines } = useRoutinesStore();
-  const projects = useStudioProjects();
   if (view.kind === "list")
     return <strong data-testid="studio-header-leaf">{t("common:tabs.routines")}</strong>;
   const routine = routines.find(({ id }) => id === view.routineId);
-  const target = projects.find((project) => isSameProjectPath(project.path, routine?.target_project));
   const fallback = t(view.kind === "editor" ? "routines:tab.newRoutine" : "common:tabs.routines");
-  return <Crumb path={target?.path ?? path} leaf={routine?.name ?? fallback} />;
+  return <Crumb path={routine?.target_project ?? path} leaf={routine?.name ?? fallback} />;
 }
 
 function Crumb({ path, leaf }: { path: string | null; leaf: string }) {
