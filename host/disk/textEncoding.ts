@@ -51,16 +51,13 @@ const WINDOWS_LETTERS = decodeAs(
   Uint8Array.from({ length: 256 }, (_, byte) => byte),
 );
 
-/**
- * The text in Windows-1252. If it has a character that this encoding lacks, it stays as it is and gets a byte order mark,
- * by which Excel and other programs know UTF-8.
- */
-export function encodeForWindows(text: string): Buffer | string {
+/** The text in Windows-1252, or null if it has a character that this encoding lacks. */
+export function encodeForWindows(text: string): Buffer | null {
   let fits = true;
   const codes = text.replace(/[\x80-\x9f\u{100}-\u{10ffff}]/gu, (character) => {
     const code = WINDOWS_LETTERS.indexOf(character);
     fits &&= code >= 0;
     return String.fromCharCode(code);
   });
-  return fits ? Buffer.from(codes, "latin1") : `\uFEFF${text}`;
+  return fits ? Buffer.from(codes, "latin1") : null;
 }

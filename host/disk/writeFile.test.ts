@@ -59,6 +59,10 @@ it("keeps a text in Windows-1252 until it has a character that this lacks", asyn
   await expect(writeText(path, "x", "Müller 5 €")).rejects.toThrow("changed meanwhile");
   await writeText(path, "Müller, Łukasz");
   expect(await readFile(path, "utf8")).toBe("\uFEFFMüller, Łukasz");
+  const script = join(folder, "old.sh");
+  await writeFile(script, Buffer.from("#!/bin/bash\n# Gr\xfc\xdfe", "latin1"));
+  await writeText(script, "#!/bin/bash\n# Grüße →");
+  expect(await readFile(script, "utf8")).toBe("#!/bin/bash\n# Grüße →");
 });
 
 it("writes through a link to nothing, and refuses a folder", async () => {

@@ -70,6 +70,9 @@ export const writeProjectFile = async (
     }),
   );
 
+/** Excel only knows UTF-8 by a byte order mark. A script or a program's source wouldn't run with one. */
+const NEEDS_MARK = /\.(csv|tsv|txt)$/i;
+
 /**
  * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
  * characters, the file becomes UTF-8.
@@ -80,7 +83,9 @@ export async function inEncodingOf<Content extends string | Buffer | null>(
 ): Promise<Content | string | Buffer> {
   if (typeof content !== "string") return content;
   const old = await readBytes(path).catch(() => Buffer.alloc(0));
-  return encodingOf(old) === "windows-1252" ? encodeForWindows(content) : content;
+  if (encodingOf(old) !== "windows-1252") return content;
+  const mark = NEEDS_MARK.test(path) && !content.startsWith("\uFEFF") ? "\uFEFF" : "";
+  return encodeForWindows(content) ?? mark + content;
 }
 
 /**

@@ -519,6 +519,15 @@ it("keeps a file's encoding through decisions, others' changes, a revert and its
   expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\nN\xfcsse;4\n");
 });
 
+it("keeps the one mark of a table that has become UTF-8, also when it's reverted", async () => {
+  await writeFile(at("prices.csv"), Buffer.from("K\xe4se;5\nTee;2\n", "latin1"));
+  await chatWrites("prices.csv", Buffer.from("K\xe4se;5\nTee;3\n", "latin1"));
+  await writeFile(at("prices.csv"), "\uFEFFKäse;5\nTee;3\n\nŁosoś;9\n");
+  await list();
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("prices.csv") });
+  expect(await readFile(at("prices.csv"), "utf8")).toBe("\uFEFFKäse;5\nTee;2\n\nŁosoś;9\n");
+});
+
 it("writes what the user decided, but no text that would damage the file", async () => {
   // No text in Windows-1252 contains the byte 0x81.
   const odd = Buffer.from([0x61, 0x81, 0xe9, 0x0a]);
