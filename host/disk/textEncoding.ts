@@ -6,6 +6,18 @@ export type TextEncoding = "utf-8" | "windows-1252";
 const NEVER_IN_WINDOWS = [0, 0x81, 0x8d, 0x8f, 0x90, 0x9d];
 
 /**
+ * In Western texts, letters beyond ASCII stand alone or in pairs. Where most stand in longer rows, it's another encoding,
+ * as of Russian or Chinese. Taken for Windows-1252, such a text would be lost once somebody adds a word to it.
+ */
+function isWestern(bytes: Uint8Array): boolean {
+  const rows =
+    Buffer.from(bytes)
+      .toString("latin1")
+      .match(/[\x80-\xff]+/g) ?? [];
+  return rows.filter(({ length }) => length > 2).length <= rows.length / 2;
+}
+
+/**
  * Guesses the encoding of a text. If a text isn't valid UTF-8, it usually is Windows-1252, as in Excel's CSV files. But
  * if most of its letters beyond ASCII are valid UTF-8, it's a damaged UTF-8 text.
  */
@@ -13,7 +25,8 @@ export function encodingOf(bytes: Uint8Array): TextEncoding {
   if (isUtf8(bytes) || NEVER_IN_WINDOWS.some((byte) => bytes.includes(byte))) return "utf-8";
   const text = new TextDecoder().decode(bytes);
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
-  return count(/[\x80-\uFFFC]/g) < count(/\uFFFD/g) ? "windows-1252" : "utf-8";
+  const isDamaged = count(/[\x80-\uFFFC]/g) >= count(/\uFFFD/g);
+  return !isDamaged && isWestern(bytes) ? "windows-1252" : "utf-8";
 }
 
 /** Files are read in chunks of this size where they needn't be in memory as a whole. */
