@@ -2,8 +2,7 @@ import { FitAddon } from "@xterm/addon-fit";
 import { Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { LogCategory, logger, resolvePlatform } from "../../core";
-import { isPressed } from "../../keyboard";
-import { copyText } from "../../kit";
+import { takeClipboardKeys } from "./clipboardKeys";
 import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
@@ -19,13 +18,6 @@ const GOES_ON = /^([a-z]+ ?)*> $/;
 const READS_BRACES = /^(ba|da|a|k|z)?sh$/;
 
 const emulators = new Map<number, Emulator>();
-
-export function copyOutput(text: string): void {
-  if (text)
-    copyText(text).catch((error) =>
-      logger.error(LogCategory.RENDERER, "[TERMINAL] Clipboard write failed: {}", error),
-    );
-}
 
 export const shownEmulator = (id: number): Emulator | undefined => emulators.get(id);
 export const emulatorOf = (id: number): Emulator => emulators.get(id) ?? new Emulator(id);
@@ -51,18 +43,7 @@ export class Emulator {
     emulators.set(id, this);
     this.element.style.height = "100%";
     this.terminal.loadAddon(this.fitting);
-    this.terminal.attachCustomKeyEventHandler((event) => {
-      // As Windows' own terminals do, Ctrl+C copies what is selected. Without a selection, it stops the program.
-      const isCopy = this.form.copiesWithCtrlC && this.terminal.hasSelection() && isPressed(event, "Ctrl+C");
-      if (isCopy || isPressed(event, "Mod+Shift+C")) {
-        event.preventDefault();
-        if (event.type === "keydown") copyOutput(this.terminal.getSelection());
-        if (isCopy) this.terminal.clearSelection();
-        return false;
-      }
-      // The keys for pasting are ignored here, because the browser then sends a paste event.
-      return !isPressed(event, "Mod+V") && !isPressed(event, "Mod+Shift+V");
-    });
+    takeClipboardKeys(this.terminal, this.form.copiesWithCtrlC);
     this.terminal.attachCustomWheelEventHandler((event) => this.scrollProgram(event));
     this.terminal.onData((data) => this.send(data));
     this.terminal.onResize(({ cols, rows }) => window.terminalAPI.resize(id, cols, rows));

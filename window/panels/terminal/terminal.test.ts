@@ -3,6 +3,7 @@ import { Terminal } from "@xterm/xterm";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
+import { takeClipboardKeys } from "./clipboardKeys";
 import { createCommandBlockTracker } from "./commandBlocks";
 import { createCommandQueue } from "./commandQueue";
 import { changeFolder } from "./openTerminals";
@@ -161,4 +162,24 @@ test("takes the form of its platform", () => {
   const [windows, mac] = [terminalForm("win32", "10.0.22631"), terminalForm("darwin")];
   expect(windows.options.windowsPty).toEqual({ backend: "conpty", buildNumber: 22631 });
   expect([windows.label(meta), mac.options.windowsPty]).toEqual(["cmd.exe", undefined]);
+});
+
+test.each([
+  ["win32", "copies what is selected, and then stops the program", ["copied word", "typed \x03"]],
+  ["linux", "stops the program", ["typed \x03", "typed \x03"]],
+])("on %s, Ctrl+C %s", async (platform, _what, expected) => {
+  const done: string[] = [];
+  vi.spyOn(window.hostAPI.clipboard, "writeText").mockImplementation(async (text) => {
+    done.push(`copied ${text}`);
+  });
+  const terminal = new Terminal();
+  takeClipboardKeys(terminal, terminalForm(platform).copiesWithCtrlC);
+  terminal.onData((data) => done.push(`typed ${data}`));
+  terminal.open(document.body);
+  await new Promise<void>((drawn) => terminal.write("a word", drawn));
+  terminal.select(2, 0, 4);
+  for (const type of ["keydown", "keyup", "keydown", "keyup"])
+    terminal.textarea?.dispatchEvent(new KeyboardEvent(type, { key: "c", keyCode: 67, ctrlKey: true }));
+  terminal.dispose();
+  expect(done).toEqual(expected);
 });
