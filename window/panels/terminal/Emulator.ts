@@ -63,8 +63,13 @@ export class Emulator {
   private async drawWithGpu(): Promise<void> {
     try {
       const renderer = new (await import("@xterm/addon-webgl")).WebglAddon();
-      renderer.onContextLoss(() => renderer.dispose());
+      renderer.onContextLoss(() => {
+        renderer.dispose();
+        this.fitting.fit();
+      });
       this.terminal.loadAddon(renderer);
+      // The GPU draws narrower characters, so more of them fit.
+      this.fitting.fit();
     } catch (error) {
       logger.warn(LogCategory.TERMINAL, "The terminal is drawn without the GPU: {}", error);
     }
