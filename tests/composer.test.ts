@@ -134,6 +134,25 @@ it("attaches long pasted texts and large files whole", async () => {
   expect(new Set(said(/pasted-|table\.csv/g))).toEqual(new Set(["pasted-", "table.csv"]));
 });
 
+it("goes on with the message after clicks on files in the tree, which add them to it", async () => {
+  const attached = (name: string) => page.getByLabel(`Remove: ${name}`).waitFor({ state: "attached" });
+  const tree = page.getByRole("tree");
+  for (const name of ["a.md", "b.md", "c.md"]) await writeFile(join(project.path, name), name);
+  await page.getByTestId("side-panel-button-folder").click();
+  for (const name of ["a.md", "b.md"]) {
+    await tree.getByText(name).click();
+    await attached(name);
+  }
+  await editor().and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("Compare them");
+  expect(await editor().innerText()).toBe("Compare them");
+
+  await tree.press("ArrowDown");
+  await page.keyboard.press(" ");
+  await attached("c.md");
+  await tree.and(page.locator(":focus")).waitFor();
+});
+
 it("tells two mentioned files of one name apart", async () => {
   await mkdir(join(project.path, "lib"));
   await writeFile(join(project.path, "lib", "a.ts"), "inner");

@@ -1,5 +1,6 @@
 import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from "react";
 import type { FileTreeNode } from "../../../contract";
+import { promptInputStore } from "../../chat";
 import { formatTokenCount } from "../../context";
 import { useCurrentProjectPath } from "../../core";
 import { pathSep, toRelativePath, useFileBrowserStore, useTokenCountStore } from "../../files";
@@ -43,18 +44,20 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
     if (isRenaming) clearTimeout(click.current);
   }, [isRenaming]);
 
+  const choose = () => {
+    // The user goes on writing the message.
+    if (clickTreeNode(node, depth, isManual)) promptInputStore.getState().requestFocus();
+  };
   const handleClick = (event: MouseEvent) => {
     event.stopPropagation();
     onActivate(path);
     if (isManual || is_directory) {
-      if (event.timeStamp - doubleClickedAt.current > AFTER_DOUBLE_CLICK_MS)
-        clickTreeNode(node, depth, isManual);
+      if (event.timeStamp - doubleClickedAt.current > AFTER_DOUBLE_CLICK_MS) choose();
       return;
     }
     // A single click may attach the file to the chat. It waits, since a double click shouldn't.
     clearTimeout(click.current);
-    if (event.detail === 1)
-      click.current = setTimeout(() => clickTreeNode(node, depth, false), DOUBLE_CLICK_MS);
+    if (event.detail === 1) click.current = setTimeout(choose, DOUBLE_CLICK_MS);
   };
   const toggle = (event: MouseEvent) => {
     if (!is_directory) return;
