@@ -9,6 +9,7 @@ const NOT_OFFERED = ["setting-beta-updates", "setting-account", "setting-phone-a
 
 /** What the search box adds to the fixed entries. */
 const ADDED = [
+  { id: "setting-helper-model", label: "Helper Model" },
   { id: "setting-subagent-model", label: "Subagent Model" },
   { id: "setting-subagent-max-concurrent", label: "Parallel subagents" },
   { id: "setting-subagent-max-turns", label: "Subagent Tool-Call Limit" },
@@ -55,4 +56,25 @@ it("leads from every entry of the search to the beginning of its section", async
     if (!isShown) astray.push(label);
   }
   expect(astray).toEqual([]);
+});
+
+it("finds settings by the words of the window's language, and names them as their pages do", async () => {
+  const browser = await launchBrowser();
+  onTestFinished(() => browser.close());
+  const { page, close } = await openChatWindow(browser, { language: "de" });
+  onTestFinished(close);
+  await page.getByTestId("chat-input").waitFor();
+  await page.keyboard.press("Control+,");
+  await page.locator("#setting-shortcuts").waitFor({ state: "attached" });
+  const first = page.locator("#settings-search-listbox [role=option]").first();
+  for (const [query, label] of [
+    ["Tabs", "Vertikale Tabs (linkes Seitenpanel)"],
+    ["hell", "Design"],
+    ["Tageslimit", "Tageslimit im Hintergrund (USD)"],
+    ["Deutsch", "Sprache"],
+    ["autostart", "Hintergrund & Start"],
+  ]) {
+    await page.getByRole("combobox", { name: "Einstellungen durchsuchen" }).fill(query);
+    await expect.poll(() => first.innerText(), { message: query }).toContain(label);
+  }
 });

@@ -10,17 +10,16 @@ const wordsIn = (text: string): string[] =>
     .filter(Boolean);
 
 /** Also finds a word that the text writes as two: "lmstudio" matches "LM Studio". */
-function hasWord(text: string, word: string): boolean {
-  const words = wordsIn(text);
-  return words.some(
-    (one, at) =>
-      one.includes(word) ||
-      words
-        .slice(at, at + 3)
-        .join("")
-        .startsWith(word),
+const beginsWord = (text: string, word: string): boolean =>
+  wordsIn(text).some((_, at, words) =>
+    words
+      .slice(at, at + 3)
+      .join("")
+      .startsWith(word),
   );
-}
+
+const hasWord = (text: string, word: string): boolean =>
+  wordsIn(text).some((one) => one.includes(word)) || beginsWord(text, word);
 
 /** A word that occurs in a larger share of the settings is too common to search by. */
 const COMMON = 0.1;
@@ -35,8 +34,10 @@ export function matchSettings<Entry extends SettingsSearchEntry>(
 ): readonly Entry[] {
   const words = wordsIn(query);
   // Single letters are only searched in names, because nearly every keyword contains them.
+  // Within a keyword they'd find too much as well: "hell" is in "shell".
   const isNamed = ({ label, section, keywords }: Entry, word: string) =>
-    [label, section, ...(word.length > 1 ? keywords : [])].some((text) => hasWord(text, word));
+    [label, section].some((text) => hasWord(text, word)) ||
+    (word.length > 1 && keywords.some((text) => beginsWord(text, word)));
   const isTold = (entry: Entry, word: string) =>
     isNamed(entry, word) || (word.length > 1 && hasWord(entry.text ?? "", word));
   const withAll = (has: typeof isNamed) => index.filter((entry) => words.every((word) => has(entry, word)));

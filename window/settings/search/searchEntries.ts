@@ -192,7 +192,7 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     tab: "code",
     label: "Enable DAG Orchestration",
     section: "DAG Orchestration",
-    keywords: ["dag", "orchestration", "task graph", "decompose", "experimental", "parallel"],
+    keywords: ["dag", "orchestration", "plans", "task graph", "decompose", "experimental", "parallel"],
   },
   {
     id: "setting-beta-updates",
@@ -332,23 +332,6 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     label: "Custom Profiles",
     section: "Custom Profiles",
     keywords: ["terminal", "shell", "custom", "user-defined"],
-  },
-  {
-    id: "setting-helper-model",
-    tab: "llm_providers",
-    label: "Helper Model",
-    section: "Helper Model",
-    keywords: [
-      "merge",
-      "lightweight",
-      "LLM",
-      "analyze",
-      "tab names",
-      "SWE-bench",
-      "score",
-      "code map",
-      "naming",
-    ],
   },
   {
     id: "setting-mcp-servers",

@@ -2,12 +2,13 @@ import type { SettingsTab } from "../settingsTabs";
 import type { SettingsSearchEntry } from "./searchEntries";
 
 const SECTION = '[id^="setting-"]';
+const NAMED = "h3, h4, label, select, [role=switch], [role=radiogroup], [role=group]";
 
 const nameOf = (element: Element): string =>
   (
     element.getAttribute("aria-label") ??
     document.getElementById(element.getAttribute("aria-labelledby") ?? "")?.textContent ??
-    (element.matches("h3") ? element.textContent : "") ??
+    (element.matches("h3, h4, label, button") ? element.textContent : "") ??
     ""
   ).trim();
 
@@ -24,18 +25,18 @@ export const shownSettings = (): SettingsSearchEntry[] =>
   [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")].flatMap((page) =>
     [...page.querySelectorAll(SECTION)].flatMap((section) => {
       // Leaves out the settings of nested sections, which have entries of their own.
-      const own = [...section.querySelectorAll("h3, [role=switch], select")].filter(
+      const own = [section, ...section.querySelectorAll(NAMED)].filter(
         (element) => element.closest(SECTION) === section,
       );
       const names = [...new Set(own.map(nameOf).filter(Boolean))];
-      const text = textOf(section);
-      return names.map((label) => ({
+      return names.map((label, at) => ({
         id: section.id,
         tab: page.dataset.settingsTab as SettingsTab,
         label,
         section: names[0],
         keywords: [],
-        text,
+        // A word of the section's text leads to its heading alone.
+        text: at === 0 ? textOf(section) : undefined,
       }));
     }),
   );

@@ -9,6 +9,23 @@ import { SETTINGS_SEARCH_ENTRIES, type SettingsSearchEntry } from "./searchEntri
 /** Settings that the search names in the language of the interface. */
 const translatedEntries = (t: Translate): SettingsSearchEntry[] => [
   {
+    id: "setting-helper-model",
+    tab: SettingsTab.MODELS,
+    label: t("settings:models.helperModel.title"),
+    section: t("settings:models.advanced.title"),
+    keywords: [
+      "merge",
+      "lightweight",
+      "LLM",
+      "analyze",
+      "tab names",
+      "SWE-bench",
+      "score",
+      "code map",
+      "naming",
+    ],
+  },
+  {
     id: "setting-subagent-model",
     tab: SettingsTab.MODELS,
     label: t("settings:models.subagentModel.title"),
