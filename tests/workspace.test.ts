@@ -257,7 +257,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
 
   await tree.locator("[data-active]", { hasText: "aaa.txt" }).waitFor();
   await tree.press("F2");
-  await typeIntoNewField(page, "renamed.txt");
+  await typeIntoNewField(page, "renamed");
   await page.keyboard.press("Enter");
   await tree.getByText("renamed.txt").waitFor();
   expect(await readdir(at(""))).not.toContain("aaa.txt");
@@ -266,7 +266,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await tree.getByText("renamed.txt").click();
   await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   await page.keyboard.press("F2");
-  await typeIntoNewField(page, "again.txt");
+  await typeIntoNewField(page, "again");
   await page.keyboard.press("Enter");
   await tree.getByText("again.txt").waitFor();
   await tree.focus();

@@ -46,3 +46,13 @@ test("closes the field without renaming when the name is unchanged", async () =>
   await vi.waitFor(() => expect(useFileBrowserStore.getState().editingNode).toBeNull());
   expect(renamed).not.toHaveBeenCalled();
 });
+
+test.each([
+  ["notes.old.md", false, "notes.old"],
+  [".gitignore", false, ".gitignore"],
+  ["version-1.2", true, "version-1.2"],
+])("selects what the user is likely to replace of %s", (name, is_directory, selected) => {
+  render(<InlineRename node={{ name, path: `/p/${name}`, is_directory, children: [] }} />);
+  const { value, selectionStart, selectionEnd } = screen.getByRole<HTMLInputElement>("textbox");
+  expect(value.slice(selectionStart ?? 0, selectionEnd ?? 0)).toBe(selected);
+});

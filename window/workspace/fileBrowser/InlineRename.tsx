@@ -19,7 +19,12 @@ export function InlineRename({ node }: { node: FileTreeNode }) {
   const cancel = () => useFileBrowserStore.getState().setEditingNode(null);
 
   useFieldFocus(field);
-  useEffect(() => field.current?.select(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the selection is the user's once the field has appeared
+  useEffect(() => {
+    // What the user types replaces a file's name, but not its extension.
+    const dot = node.is_directory ? -1 : node.name.lastIndexOf(".");
+    field.current?.setSelectionRange(0, dot > 0 ? dot : node.name.length);
+  }, []);
 
   const save = async () => {
     const newName = name.trim();
