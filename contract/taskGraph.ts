@@ -25,6 +25,12 @@ export type DagPhase =
   | "skipped"
   | "superseded";
 
+/** The headings of what agents add to a task's description. */
+export const TASK_ADDITIONS = {
+  tester: "Added by the agent that wrote the tests",
+  reviewer: "Revision Hints",
+};
+
 /** Whether the tasks that depend on this one may start. */
 export const isTerminalSuccessStatus = (status: DagStatus | undefined): boolean =>
   status === "completed" || status === "skipped";

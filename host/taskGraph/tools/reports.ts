@@ -4,6 +4,7 @@ import {
   type DagChild,
   isRecord,
   type PlannedTask,
+  TASK_ADDITIONS,
   TEST_RUNS,
   type TestPaths,
   testMark,
@@ -96,7 +97,7 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
   },
 });
 
-const ADDITION = "\n\n### Added by the agent that wrote the tests\n\n";
+const ADDITION = `\n\n### ${TASK_ADDITIONS.tester}\n\n`;
 
 /** Adds an agent's text below the task's description, in place of an earlier addition. */
 const withAddition = ({ tasks }: Plan, taskId: string, addition: string): string =>

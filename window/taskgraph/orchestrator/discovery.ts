@@ -19,7 +19,7 @@ export async function spawnDiscoveryChild(run: Run, entry: DagTaskEntry): Promis
   const prompt = discoveryPromptOf(run, entry);
   const model = await run.wait(run.chats.planModel());
   if (!model) return run.park(entry, "failed", "No model preset available on orchestrator session");
-  const chatId = await run.openChild(entry, "discovery", `Discovery: ${run.titleOf(entry.taskId)}`, model);
+  const chatId = await run.openChild(entry, "discovery", model);
   if (!chatId) return run.park(entry, "failed", "Failed to create discovery tab");
   entry.discoveryTabId = chatId;
   run.send(chatId, prompt, "Discovery send failed");

@@ -97,12 +97,7 @@ export async function spawnImplementationChild(
   entry.blockedReport = undefined;
   const model = run.chats.ladder()[0] ?? (await run.wait(run.chats.planModel()));
   if (!model) return run.park(entry, "failed", "No model preset available for implementation attempt 1");
-  const chatId = await run.openChild(
-    entry,
-    "implementation",
-    `Impl: ${run.titleOf(entry.taskId)} (#1)`,
-    model,
-  );
+  const chatId = await run.openChild(entry, "implementation", model);
   if (!chatId) return run.park(entry, "failed", "Failed to create implementation tab");
   entry.currentImplementationTabId = chatId;
   addAttempt(entry, chatId, model);

@@ -1,4 +1,4 @@
-import type { BlockedReport, RevisionVerdict } from "../../../contract";
+import { type BlockedReport, type RevisionVerdict, TASK_ADDITIONS } from "../../../contract";
 import { MOST_REFINEMENTS, wereTestsFixed } from "./decisions";
 import { spawnDiscoveryChild } from "./discovery";
 import { type DagTaskEntry, dropTests, failRunningAttempt } from "./entry";
@@ -61,7 +61,7 @@ export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise
   entry.revisionTabId = undefined;
   const model = run.chats.ladder().at(-1) ?? (await run.wait(run.chats.planModel()));
   if (!model) return run.park(entry, "failed", "No model preset available for revision agent");
-  const chatId = await run.openChild(entry, "revision", `Revision: ${run.titleOf(entry.taskId)}`, model);
+  const chatId = await run.openChild(entry, "revision", model);
   if (!chatId) return run.park(entry, "failed", "Failed to create revision agent tab");
   entry.revisionTabId = chatId;
   run.send(
@@ -107,7 +107,7 @@ export async function applyRevisionVerdict(
     case "fix_tests":
       entry.refinementRounds++;
       if (verdict.type === "retry" && verdict.hints)
-        entry.description += `\n\n## Revision Hints\n${verdict.hints}`;
+        entry.description += `\n\n## ${TASK_ADDITIONS.reviewer}\n${verdict.hints}`;
       return implementAnew(run, entry);
     case "update_task":
       entry.refinementRounds++;

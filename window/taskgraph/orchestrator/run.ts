@@ -1,10 +1,11 @@
 import type { DagTask, DagTestResult, ModelPreset, PauseInfo, TestFiles } from "../../../contract";
 import { isAssistantMessage } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
+import { type ChildRole, childTitle } from "../store/childTitle";
 import { childChats, dagActions, sessionOf } from "../store/dagStore";
 import type { DagSession } from "../store/session";
 import { type DagTaskEntry, failRunningAttempt, statusOf } from "./entry";
-import type { ChildRole, Surroundings } from "./surroundings";
+import type { Surroundings } from "./surroundings";
 
 const FILE_TOOLS = ["Read", "Edit", "Write", "Bash", "Glob", "Grep"];
 const CHILD_TOOLS: Record<ChildRole, string[]> = {
@@ -124,7 +125,8 @@ export class Run {
   }
 
   /** Opens a child chat and registers its restrictions with the host; undefined when either fails. */
-  async openChild(entry: DagTaskEntry, role: ChildRole, title: string, model: ModelPreset) {
+  async openChild(entry: DagTaskEntry, role: ChildRole, model: ModelPreset) {
+    const title = childTitle(role, this.titleOf(entry.taskId));
     const chatId = await this.wait(this.chats.openChat(title, model));
     return chatId && (await this.link(entry, role, chatId)) ? chatId : undefined;
   }

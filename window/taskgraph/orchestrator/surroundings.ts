@@ -1,6 +1,5 @@
 import type { ChatMessage, ModelPreset } from "../../../contract";
-
-export type ChildRole = "discovery" | "implementation" | "revision";
+import type { ChildRole } from "../store/childTitle";
 
 /** The orchestrator's interface to the window's chats, tabs and models. */
 export interface Surroundings {

@@ -1,8 +1,9 @@
 import { type ReactNode, useState } from "react";
-import type { DagTask, ImplementationAttempt } from "../../../contract";
-import { useTranslation } from "../../i18n";
+import { type DagTask, type ImplementationAttempt, TASK_ADDITIONS } from "../../../contract";
+import { type Translate, useTranslation } from "../../i18n";
 import { Button, ChevronDownIcon, ChevronRightIcon, ExternalLinkIcon, TerminalIcon } from "../../kit";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import { childTitle } from "../store/childTitle";
 import { dagActions } from "../store/dagStore";
 import { ATTEMPT_TONES, attemptsCost, formatDagCost, type Look, lookOf, PHASE_CONFIG } from "./look";
 import { Chip, Decisions, Elapsed, ModelChip, Notice, Output, TestChip, toned } from "./marks";
@@ -16,6 +17,12 @@ export interface TaskProps {
   isExecuting: boolean;
 }
 
+/** Models read the same description, so its headings are translated only here. */
+const withShownHeadings = (description: string, t: Translate): string =>
+  description
+    .replace(`# ${TASK_ADDITIONS.tester}\n`, `# ${t("chat:dag.additions.tester")}\n`)
+    .replaceAll(`# ${TASK_ADDITIONS.reviewer}\n`, `# ${t("chat:dag.additions.reviewer")}\n`);
+
 export function TaskDetail(props: TaskProps) {
   const { t } = useTranslation();
   const { id, title, revisionTabId, implAttemptDetails: attempts = [] } = props.task;
@@ -24,7 +31,7 @@ export function TaskDetail(props: TaskProps) {
       <Standing {...props} />
       <div className={styles.section}>
         <MarkdownContent>
-          <MarkdownTextSegment text={props.task.description} finalized />
+          <MarkdownTextSegment text={withShownHeadings(props.task.description, t)} finalized />
         </MarkdownContent>
       </div>
       <Discovery {...props} />
@@ -49,7 +56,7 @@ export function TaskDetail(props: TaskProps) {
             <OpenTab
               sessionId={props.sessionId}
               chatId={revisionTabId}
-              title={`Revision: ${title}`}
+              title={childTitle("revision", title)}
               testId={`open-tab-revision-${id}`}
             />
           </div>
@@ -128,7 +135,7 @@ function Discovery({ sessionId, task, isExecuting }: TaskProps) {
           <OpenTab
             sessionId={sessionId}
             chatId={discoveryTabId}
-            title={`Discovery: ${task.title}`}
+            title={childTitle("discovery", task.title)}
             testId={`open-tab-discovery-${id}`}
           />
         )
@@ -184,7 +191,7 @@ function Attempt({ sessionId, task, isExecuting, attempt }: TaskProps & { attemp
           <OpenTab
             sessionId={sessionId}
             chatId={tabId}
-            title={`Impl: ${task.title} (#${number})`}
+            title={childTitle("implementation", task.title, number)}
             testId={`open-tab-impl-${task.id}-${number}`}
           />
         </span>
