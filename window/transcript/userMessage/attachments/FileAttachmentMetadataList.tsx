@@ -1,5 +1,6 @@
 import type { FileAttachment } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
+import { formatByteSize } from "../../format/amounts";
 import { attachmentKey, isTextFile } from "./attachmentKinds";
 import styles from "./FileAttachmentMetadataList.module.css";
 import { OpensAttachment } from "./OpensAttachment";
@@ -27,7 +28,7 @@ export function FileAttachmentMetadataList(props: FileAttachmentMetadataListProp
             {t("chat:input.attachmentDetails", {
               filename: file.name,
               type: file.fileType,
-              size: file.fileSize,
+              size: formatByteSize(file.fileSize),
             })}
           </OpensAttachment>
           {props.isEditing && (
