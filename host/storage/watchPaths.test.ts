@@ -1,7 +1,7 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { dirname, join } from "node:path";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { replaceFile } from "./replaceFile";
 import { createPathWatch } from "./watchPaths";
 
@@ -31,4 +31,27 @@ it("follows a folder and a file from before they exist, through their removal an
     await step();
     expect(await noticed).toBe(true);
   }
+});
+
+it("follows a file, and still lets the user delete its folder", async () => {
+  const root = await mkdtemp(join(tmpdir(), "watch-"));
+  const file = join(root, "site", "css", "page.css");
+  let told = 0;
+  const watch = createPathWatch(() => told++);
+  onTestFinished(async () => {
+    await watch.set([]);
+    await rm(root, { recursive: true });
+  });
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, "one");
+  await watch.set([file]);
+  await vi.waitFor(
+    async () => {
+      await writeFile(file, `two ${Date.now()}`);
+      expect(told).toBeGreaterThan(0);
+    },
+    { timeout: 10_000, interval: 500 },
+  );
+  await rm(join(root, "site"), { recursive: true });
+  expect(await readdir(root)).toEqual([]);
 });

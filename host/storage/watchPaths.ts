@@ -1,9 +1,10 @@
-import { type FSWatcher, watch } from "node:fs";
+import { type Stats, unwatchFile, watch, watchFile } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
 /** After this many new watches, the event loop gets a turn, since hundreds at once would block the host. */
 const AT_ONCE = 64;
+const LOOK_MS = 1000;
 
 export interface PathWatch {
   /** Watches only these files and folders from now on. To miss no change, read them after the promise has resolved. */
@@ -11,7 +12,7 @@ export interface PathWatch {
 }
 
 interface Options {
-  /** how many levels of subfolders are watched too; linked folders are followed */
+  /** how many levels of subfolders are watched too; linked folders are followed. Without it, the paths must be files. */
   depth?: number;
   quietMs?: number;
 }
@@ -19,7 +20,7 @@ interface Options {
 /** Watches a few files or small folders, and calls `changed` soon after one of them changes, appears or disappears. */
 export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 }: Options = {}): PathWatch {
   let paths: string[] = [];
-  let watchers: FSWatcher[] = [];
+  let watchers: { close(): void }[] = [];
   let laying = Promise.resolve();
   let timer: NodeJS.Timeout | undefined;
 
@@ -28,6 +29,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     // The watches are renewed first, so that a new folder is watched before `changed` reads it.
     timer = setTimeout(() => lay().then(() => paths.length > 0 && changed()), quietMs).unref();
   };
+
+  const compare = (now: Stats, before: Stats) => now.mtimeMs !== before.mtimeMs && soon();
 
   function open(folder: string, counts: (name: string) => boolean): boolean {
     try {
@@ -67,6 +70,13 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
       const old = watchers;
       watchers = [];
       for (const path of paths) {
+        // Windows lets nobody move or delete a folder while one inside it is watched. So there, files are looked at
+        // regularly.
+        if (process.platform === "win32" && depth === 0) {
+          watchFile(path, { persistent: false, interval: LOOK_MS }, compare);
+          watchers.push({ close: () => unwatchFile(path, compare) });
+          continue;
+        }
         watchWayTo(path);
         await watchInside(path, depth);
       }

@@ -65,7 +65,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/storage/formats.test.ts", BIRTH],
   ["host/storage/knownProjects.test.ts", SLASHES, "goes by the mark"],
   ["host/storage/knownProjects.test.ts", LINKS, "knows a folder by"],
-  ["host/storage/watchPaths.test.ts", WATCHES],
+  ["host/storage/watchPaths.test.ts", WATCHES, "follows a folder"],
   ["host/system/processGuard.test.ts", BASH],
   ["host/taskGraph/channels.test.ts", BASH, "tells no result"],
   ["host/taskGraph/testRuns/testRuns.test.ts", BASH, "judges", "reads the last", "stops a script"],
