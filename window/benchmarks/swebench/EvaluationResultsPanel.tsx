@@ -1,5 +1,6 @@
 import { Fragment, useState } from "react";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
+import { revealText } from "../../files";
 import { formatDecimal, useTranslation } from "../../i18n";
 import { Badge, Button, ChevronDownIcon, ChevronRightIcon, FolderIcon, Spinner } from "../../kit";
 import shared from "../benchmarks.module.css";
@@ -180,7 +181,7 @@ function Details({ result }: { result: SweBenchEvaluationResult }) {
           </div>
           <Button onClick={() => window.hostAPI.revealItemInFolder(workDir)?.catch(() => {})}>
             <FolderIcon size={14} />
-            {t("settings:benchmark.openInFinder")}
+            {t(revealText)}
           </Button>
         </div>
       )}

@@ -1,4 +1,4 @@
-import { fileSystemService } from "../../files";
+import { fileSystemService, revealText } from "../../files";
 import { formatDecimal, useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import styles from "./ClosedFileNotice.module.css";
@@ -27,9 +27,5 @@ export function ClosedFileNotice({ file, state }: { file: OpenFile; state: OpenF
 
 export function RevealButton({ path }: { path: string }) {
   const { t } = useTranslation();
-  return (
-    <Button onClick={() => void fileSystemService.revealInFileManager(path)}>
-      {t("fileBrowser:editor.openInFinder")}
-    </Button>
-  );
+  return <Button onClick={() => void fileSystemService.revealInFileManager(path)}>{t(revealText)}</Button>;
 }
