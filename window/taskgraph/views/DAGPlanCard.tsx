@@ -173,7 +173,8 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
       {tasks.map((task) => (
         <div key={task.id} className={styles.item} data-testid={`dag-needs-input-${task.id}`}>
           <p>
-            {task.phase === "paused" && t("chat:missionControl.needsAttention.pausedPrefix")}"{task.title}"{" "}
+            {task.phase === "paused" && t("chat:missionControl.needsAttention.pausedPrefix")}
+            {t("chat:missionControl.needsAttention.taskTitle", { title: task.title })}{" "}
             <span>— {reasonOf(task)}</span>
           </p>
           {!wasCutShort(session, task) && (
