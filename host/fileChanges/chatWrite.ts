@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { inEncodingOf } from "../disk/writeFile";
 import { settleDecisions } from "./accepted";
-import { findMissingFolder } from "./madeFolders";
+import { findMadeFolder } from "./madeFolders";
 import { noteOthersWork, noteOwnWrite, noteWorkBesideCommand } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
@@ -54,7 +54,7 @@ export async function beginChatWrite(
     baselineExisted: content !== null,
     baselineMode: content?.mode,
     head: await headOf(filePath),
-    madeFolder: content ? undefined : await findMissingFolder(filePath),
+    madeFolder: content ? undefined : await findMadeFolder(openRows(chat), filePath),
     completed: false,
     lastSeen: before,
   };

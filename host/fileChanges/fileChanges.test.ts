@@ -157,7 +157,7 @@ it("counts changed lines, and lists what the chat made and deleted", async () =>
 
 it("takes back the folders that were made for a file, unless others use them", async () => {
   await mkdir(at("src"));
-  for (const name of ["src/a/b/c.txt", "src/d/e.txt"]) {
+  for (const name of ["src/a/b/c.txt", "src/a/b/d.txt", "src/a/e/f.txt", "src/d/e.txt"]) {
     await changes.writeForChat({ chatId, filePath: at(name), content: "x" }, async () => {
       await mkdir(dirname(at(name)), { recursive: true });
       await writeFile(at(name), "x");

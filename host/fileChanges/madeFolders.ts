@@ -1,16 +1,21 @@
 import { rmdir, stat } from "node:fs/promises";
 import { dirname } from "node:path";
+import { isInside } from "../disk/followLinks";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Returns the topmost folder that must be created before the file can be written, or undefined if all its folders
- * exist.
+ * Returns the topmost of the file's folders that the chat makes for it, or has made for another file in `rows`. So the
+ * folder can be removed with whichever of its files is reverted last.
  */
-export async function findMissingFolder(filePath: string): Promise<string | undefined> {
-  let missing: string | undefined;
+export async function findMadeFolder(
+  rows: readonly Snapshot[],
+  filePath: string,
+): Promise<string | undefined> {
+  let made = rows.find(({ madeFolder }) => madeFolder && isInside(filePath, madeFolder))?.madeFolder;
+  if (made) return made;
   for (let folder = dirname(filePath); !(await stat(folder).catch(() => null)); folder = dirname(folder))
-    missing = folder;
-  return missing;
+    made = folder;
+  return made;
 }
 
 /**

@@ -19,7 +19,7 @@ export interface Snapshot {
   /** false if the chat made the file */
   baselineExisted: boolean;
   baselineMode?: number;
-  /** the topmost folder that was made for the file */
+  /** the topmost folder that the chat made for this file or an earlier one */
   madeFolder?: string;
   /** the latest known commit of the file's repository; null if there was none */
   head?: string | null;
