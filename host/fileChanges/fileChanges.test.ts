@@ -617,6 +617,24 @@ it("writes no decision on a text that the chat or the user has changed since", a
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\nmine\n");
 });
 
+it.each([{ 0: true }, { 0: false }])(
+  "writes no old text over what somebody has changed beside a running command, after the decision %j",
+  async (decisions) => {
+    const filePath = at("a.txt");
+    await writeFile(filePath, "1\n2\n3\n");
+    await chatWrites("a.txt", "one\n2\nthree\n");
+    await list();
+    await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath, decisions });
+    await changes.beginCommand(chatId);
+    const text = `${await readFile(filePath, "utf8")}mine\n`;
+    await writeFile(filePath, text);
+    const [{ version }] = await list();
+    const undone = { chatId, filePath, decisions: {}, knownDecisions: decisions, version };
+    await expect(fcs["fcs:writeReviewMerged"](CALLER, undone)).rejects.toThrow("has changed meanwhile");
+    expect(await readFile(filePath, "utf8")).toBe(text);
+  },
+);
+
 it("starts a reviewed file anew with the chat's next write", async () => {
   await writeFile(at("a.txt"), "1\n");
   await chatWrites("a.txt", "2\n");

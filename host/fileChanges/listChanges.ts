@@ -147,4 +147,4 @@ const versionOf = (baseline: Content | null, shown: Content | null): string =>
   `${hashOf(baseline)} ${hashOf(shown)}`;
 
 export const readVersion = async (chat: ReviewedChat, row: Snapshot, current: Content | null) =>
-  versionOf(await readBaseline(chat, row), await readShown(chat, row, current));
+  versionOf(...(await Promise.all([readBaseline(chat, row), readShown(chat, row, current)])));

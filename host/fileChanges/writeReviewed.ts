@@ -9,6 +9,8 @@ import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./rev
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
+const isAnyRejected = (decisions: AcceptedMap = {}) => Object.values(decisions).includes(false);
+
 const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
 
 /**
@@ -31,9 +33,12 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
   }
   const current = await readUntouched(chat, row);
+  // After a decision, the file is written from the copy "proposed". While a command of the chat is running, that copy
+  // can lack what somebody has changed since.
+  const isCopyOld = row.decisions && row.written !== undefined && hashOf(current) !== row.written;
   // `readUntouched` has made sure that the file is as one of Vantre's windows last saw it. But this window may have
   // seen an older text.
-  if (version && version !== (await readVersion(chat, row, current))) {
+  if (isCopyOld || (version && version !== (await readVersion(chat, row, current)))) {
     chat.changed();
     throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
   }
@@ -75,8 +80,10 @@ async function readWith(
   current: Content | null,
   decisions: AcceptedMap = {},
 ): Promise<string> {
+  // The file already has all changes, so "proposed" isn't read.
+  if (!isAnyRejected(decisions) && !isAnyRejected(row.decisions)) return current?.text ?? "";
   const proposed = (await readShown(chat, row, current))?.text ?? "";
-  if (!Object.values(decisions).includes(false)) return proposed;
+  if (!isAnyRejected(decisions)) return proposed;
   return chat.acceptedText((await readBaseline(chat, row))?.text ?? "", proposed, decisions, true);
 }
 
