@@ -145,7 +145,9 @@ async function moveRows({ snapshots, changed }: ReviewedChat, from: string, to: 
   const moved = (path: string) => (isInside(path, from) ? to + path.slice(from.length) : path);
   // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
   const taken = new Set(snapshots.rows.map(({ filePath }) => filePath));
-  const rows = snapshots.rows.filter(({ filePath }) => !taken.has(moved(filePath)));
+  const rows = snapshots.rows.filter(
+    ({ filePath }) => isInside(filePath, from) && !taken.has(moved(filePath)),
+  );
   if (!rows.length) return;
   for (const row of rows) {
     row.filePath = moved(row.filePath);

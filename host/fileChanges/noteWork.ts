@@ -58,6 +58,21 @@ const MOST_LOOKS = 5;
 const NO_TEXT = { text: "", isExact: true };
 
 /**
+ * When somebody else has changed the file, this says where the changes under review are now:
+ * - "gone": not in the file any more. `git stash` removes them, or the whole file was deleted or renamed.
+ * - "back": they were gone, and the file has them again, for example after `git stash pop`.
+ * - "none": there weren't any in the file, so the whole text is somebody else's work.
+ * - "there": still in the file, beside somebody else's work. Some of their lines may be changed too.
+ */
+type Whereabouts = "gone" | "back" | "none" | "there";
+
+function findChanges(row: Snapshot, present: string | null, baseline: string | null): Whereabouts {
+  if (present === row.away) return "back";
+  if (present === null || present === baseline) return "gone";
+  return row.written === null || row.written === baseline ? "none" : "there";
+}
+
+/**
  * If somebody else has changed the file since the chat's last write, adds these changes to the baseline, so that the
  * review neither shows nor reverts them.
  */
@@ -68,23 +83,16 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   const hash = hashOf(current);
   if (hash === row.written) return;
   await settleDecisions(chat, row);
-  const baseline = hashOf(await readBaseline(chat, row));
-  // `git stash` removes the chat's changes from the file, and `git stash pop` restores them. Neither counts as a change
-  // by somebody else. Nor does it if the whole file is deleted or renamed.
-  const isBack = hash === row.away;
-  const isAway = !isBack && (!current || hash === baseline);
-  const isKnown = isBack || isAway;
-  // There was no file, or none of the chat's changes in it, so all of the text is somebody else's work.
-  const isOthers = !isKnown && (row.written === null || row.written === baseline);
-  let merged = isKnown || isOthers ? null : await addToBaseline(chat, row, current);
-  if (merged === null && !isOthers && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
+  const changes = findChanges(row, hash, hashOf(await readBaseline(chat, row)));
+  let merged = changes === "there" ? await addToBaseline(chat, row, current) : null;
+  if (merged === null && changes !== "none" && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
     return moveToBaseline(chat, row, looks + 1);
   }
-  if (isOthers) {
+  if (changes === "none") {
     await setAccepted(chat, row, await readFile(row.filePath));
     row.isMixed = row.beforeConflict = undefined;
-  } else if (!isKnown && merged === null) {
+  } else if (changes === "there" && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
     row.beforeConflict ??= row.written;
     merged = await addToBaseline(chat, row, current, true);
@@ -95,9 +103,9 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
     row.baselineExisted = merged.trim() !== "" || row.baselineMode !== undefined;
   }
   await keepAsWritten(snapshots, row, current?.isExact === true);
-  if (isAway && row.away === undefined) row.away = row.written;
-  // While the chat's changes are away, others can change the file, for example by switching to another branch.
-  if (!isAway && !isOthers) row.away = undefined;
+  if (changes === "gone" && row.away === undefined) row.away = row.written;
+  // With "none", the chat's changes can still come back. The user may just have switched to another branch.
+  if (changes === "back" || changes === "there") row.away = undefined;
   row.written = hash;
   if (hash === row.beforeConflict) row.beforeConflict = undefined;
   await snapshots.save();
