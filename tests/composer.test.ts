@@ -311,9 +311,17 @@ it("lets a running command finish when Enter is pressed once more", async () => 
 });
 
 it.each([
-  { call: "AskUserQuestion", input: { questions: [{ question: "Tea or coffee?" }, { question: "Sugar?" }] } },
-  { call: "Write", input: { file_path: "made.txt", content: "made", what: "Add it", why: "To see" } },
-])("sends what answers $call in the message field when Enter is pressed once more", async (asked) => {
+  {
+    call: "AskUserQuestion",
+    input: { questions: [{ question: "Tea or coffee?" }, { question: "Sugar?" }] },
+    keys: "one Enter",
+  },
+  {
+    call: "Write",
+    input: { file_path: "made.txt", content: "made", what: "Add it", why: "To see" },
+    keys: "a second Enter",
+  },
+])("sends what answers $call in the message field with $keys", async ({ keys, ...asked }) => {
   provider.nextRound(asked);
   provider.nextRound("Understood.");
   await page.getByRole("button", { name: /^Permission mode/ }).click();
@@ -323,8 +331,10 @@ it.each([
   await page.getByText(/Tea or coffee|Allow edit to/).waitFor();
   await editor().click();
   await page.keyboard.type("Rather coffee\n");
-  await page.getByText("Sends at the next step — Enter again to send now").waitFor();
-  await page.keyboard.press("Enter");
+  if (keys === "a second Enter") {
+    await page.getByText("Sends at the next step — Enter again to send now").waitFor();
+    await page.keyboard.press("Enter");
+  }
   await page.getByText("Understood.").waitFor();
   const [call, answer] = rounds()[1].messages.slice(-2);
   expect(call.calls).toMatchObject([{ name: asked.call, input: asked.input }]);

@@ -51,7 +51,7 @@ const without = <Key>(keys: ReadonlySet<Key>, key: Key): ReadonlySet<Key> =>
 
 export function holdRequest(request: PermissionRequest, { isRestored = false, asksAgain = true } = {}): void {
   const key = permissionRequestKey(request);
-  pendingPermissions.add(request.chatId, key);
+  pendingPermissions.add(request.chatId, key, request.permissionInfo.type === "question");
   changePermissions(request.chatId, ({ requests, responded, restored }) => ({
     requests: new Map(requests).set(key, request),
     responded: asksAgain ? without(responded, key) : responded,
