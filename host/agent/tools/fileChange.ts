@@ -12,6 +12,7 @@ import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 export type WriteKeeper = Pick<FileChanges, "writeForChat" | "isAsReviewed">;
 
 const OTHER_CHANGES = "Somebody else has changed other parts of it since you read it.";
+const NOW_UTF8 = "It was in Windows-1252, which lacks some of its new characters, so now it's in UTF-8.";
 
 export interface FileChange {
   path: string;
@@ -98,8 +99,9 @@ export async function prepareFileChange(
       // The model is told of the user's review in another way.
       const hasOthers =
         (await paths.hasChanged(path)) && !(await fileChanges.isAsReviewed(ownerChat(context), path));
+      let isNowUtf8 = false;
       const write = async () => {
-        await replaceTextFile(path, label, now);
+        isNowUtf8 = await replaceTextFile(path, label, now);
         await paths.noteRead(path);
       };
       // If the file is a script that makes a document, its old text isn't kept, since the user reviews the document and
@@ -110,7 +112,7 @@ export async function prepareFileChange(
           { chatId: ownerChat(context), filePath: path, content: now.after, callId: context.callId },
           write,
         );
-      return { raw: hasOthers ? `${done} ${OTHER_CHANGES}` : done };
+      return { raw: [done, hasOthers && OTHER_CHANGES, isNowUtf8 && NOW_UTF8].filter(Boolean).join(" ") };
     },
   };
 }

@@ -1,4 +1,4 @@
-import { NOT_A_FILE, readBytes } from "../../disk/readFile";
+import { encodingOfFile, NOT_A_FILE, readBytes } from "../../disk/readFile";
 import { decodeText } from "../../disk/textEncoding";
 import { inEncodingOf, writeProjectFile } from "../../disk/writeFile";
 import { ToolError } from "./tool";
@@ -41,19 +41,23 @@ export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TES
 
 /**
  * Replaces a file's text. Fails if somebody has changed the file, so that its text is no longer `before`. The file
- * keeps its permissions and its encoding, and a link stays a link.
+ * keeps its permissions, and a link stays a link. It also keeps its encoding, unless that lacks one of the new text's
+ * characters. Returns whether the file has become UTF-8 for this reason.
  */
 export async function replaceTextFile(
   path: string,
   label: string,
   { before, after }: { before: string | null; after: string },
-): Promise<void> {
+): Promise<boolean> {
   const check = async () => {
     if ((await readTextFile(path, label)) !== before)
       throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
   };
   try {
-    await writeProjectFile(path, await inEncodingOf(path, after), { check });
+    const wasWindows = (await encodingOfFile(path).catch(() => undefined)) === "windows-1252";
+    const content = await inEncodingOf(path, after);
+    await writeProjectFile(path, content, { check });
+    return wasWindows && typeof content === "string";
   } catch (error) {
     if (error instanceof ToolError) throw error;
     const { code, message } = error as NodeJS.ErrnoException;

@@ -263,6 +263,9 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
   await put("list.csv", Buffer.from("M\xfcller;5 \x80\r\n", "latin1"));
   await use(edit, { ...change, file_path: "list.csv", old_string: "Müller;5", new_string: "Jäger;6" });
   expect(await readFile(join(project, "list.csv"), "latin1")).toBe("J\xe4ger;6 \x80\r\n");
+  const sign = await use(edit, { ...change, file_path: "list.csv", old_string: "6", new_string: "→ 6" });
+  expect(sign).toMatchObject({ raw: expect.stringMatching(/now it's in UTF-8/) });
+  expect(await get("list.csv")).toBe("\uFEFFJäger;→ 6 €\r\n");
   await put("other.txt", Buffer.from([0x66, 0x81, 0x72]));
   await expect(use(edit, { ...change, file_path: "other.txt", old_string: "f" })).rejects.toThrow(/encoding/);
 });
