@@ -221,8 +221,9 @@ describe("with a browser that can search its pages", () => {
 it("gives copied text to other programs with its structure, but without the window's colours", async () => {
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
   const code = `${FENCE}js\nfirst();\n\n  last();\n${FENCE}`;
+  const diagram = `${FENCE}mermaid\npie\n  "Ann": 14\n${FENCE}`;
   const table = "| Name | Cost |\n| --- | --- |\n| Ann | 14 € |";
-  const answer = `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\nBye\u00a0Ann`;
+  const answer = `# Trip\n\nOn **Friday**, see [it](https://a.test/).\n\n1. Ann\n2. Bob\n\n${table}\n\n${code}\n\n${diagram}\n\nBye\u00a0Ann`;
   await ask(answer);
   await page.getByText("Bye").waitFor();
   const copied = () =>
@@ -243,7 +244,7 @@ it("gives copied text to other programs with its structure, but without the wind
     return copied();
   };
   const rows = "<tr><td>Ann</td><td>14 €</td></tr>";
-  const whole = `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><p>Bye&nbsp;Ann</p>`;
+  const whole = `<h1>Trip</h1><p>On <strong>Friday</strong>, see <a href="https://a.test/">it</a>.</p><ol><li>Ann</li><li>Bob</li></ol><table border="1"><thead><tr><th>Name</th><th>Cost</th></tr></thead><tbody>${rows}</tbody></table><div><pre>first();\n\n  last();</pre></div><pre>pie\n  "Ann": 14</pre><p>Bye&nbsp;Ann</p>`;
   await expect
     .poll(() => copy("h1", "p:last-child"))
     .toEqual([whole, expect.stringMatching(/^Trip\nOn Friday, see it\.\n[\s\S]*Ann\t14 €[\s\S]*Bye Ann$/)]);

@@ -75,7 +75,7 @@ export function MermaidDiagramBlock({ code, onReplace }: MermaidDiagramBlockProp
       {view === "code" ? (
         <pre className={styles.code}>{text}</pre>
       ) : (
-        <div className={styles.diagram}>
+        <div className={styles.diagram} data-source={text}>
           {svg ? (
             <DiagramImage
               svg={svg}

@@ -62,6 +62,9 @@ function copyOf(node: Node, range: Range, page: Document): Node | undefined {
   if (!(node instanceof HTMLElement)) return undefined;
   const { display, userSelect } = getComputedStyle(node);
   if (display === "none" || userSelect === "none") return undefined;
+  const { source } = node.dataset;
+  // A drawing would be lost in other programs, so its source is copied.
+  if (source) return Object.assign(page.createElement("pre"), { textContent: source });
   const parts = [...node.childNodes].flatMap((child) => copyOf(child, range, page) ?? []);
   const isKept = KEPT.test(node.tagName);
   if (!isKept && parts.length === 1 && /^(?:DIV|PRE)$/.test(parts[0].nodeName)) return parts[0];
