@@ -16,14 +16,23 @@ const reply = (responseContent: ResponseContentItem[]) =>
 
 it("copies a reply as markdown, with its edits when asked for", () => {
   const message = reply([
-    { type: "raw_text", content: 'Done.\n<file name="a.ts" description="x">\ncode\n</file>' },
+    { type: "raw_text", content: "I'll" },
+    { type: "tool_event", content: {} } as ResponseContentItem,
+    { type: "raw_text", content: " read:\n- a.ts" },
+    {
+      type: "raw_text",
+      turnStart: true,
+      content: 'Done.\n<file name="a.ts" description="x">\ncode\n</file>',
+    },
     { type: "code_block", content: { language: "js", text: "a()\n\n\nb()" } },
     {
       type: "file_edit",
       content: { filepath: "a.ts", filename: "a.ts", editDescription: "Change", editContent: "b()" },
     },
   ]);
-  expect(copyableReply(message, false)).toBe("REASONING\nPlan\nThink\n\nDone.\n\n```js\na()\n\n\nb()\n```");
+  expect(copyableReply(message, false)).toBe(
+    "REASONING\nPlan\nThink\n\nI'll read:\n- a.ts\n\nDone.\n\n```js\na()\n\n\nb()\n```",
+  );
   expect(copyableReply(message, true)).toMatch(/<file name="a.ts"[\s\S]*FILE EDIT: a.ts — Change\nb\(\)$/);
 });
 

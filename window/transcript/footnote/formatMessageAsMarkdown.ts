@@ -7,6 +7,7 @@ import type {
 import { toDisplayText } from "../../edits";
 import { readLines } from "../markdown/readLines";
 import { withCodeInText } from "../reply/codeInText";
+import { mergeSplitTextFragments } from "../reply/displayItems";
 
 interface MarkdownOptions {
   includeReasoning?: boolean;
@@ -44,7 +45,7 @@ function formatMessageAsMarkdown(
   const { responseContent = [], reasoningData } = message.messageData as AssistantMessageData;
   const thoughts = thoughtLines(reasoningData?.reasoningText);
   const lines = includeReasoning && thoughts.length > 0 ? ["REASONING", ...thoughts, ""] : [];
-  for (const item of withCodeInText(responseContent))
+  for (const item of mergeSplitTextFragments(withCodeInText(responseContent)))
     lines.push(...linesOf(item, { includeReasoning, includeFileEdits }));
   return tidy(lines.join("\n"));
 }
@@ -52,7 +53,8 @@ function formatMessageAsMarkdown(
 function linesOf(item: ResponseContentItem, include: Required<MarkdownOptions>): string[] {
   switch (item.type) {
     case "raw_text":
-      return [withoutBareFileTags(toDisplayText(item.content).trim())].filter(Boolean);
+      // Without a blank line, the next text would continue this one's last paragraph or list item.
+      return [withoutBareFileTags(toDisplayText(item.content).trim()), ""];
     case "file_edit": {
       if (!include.includeFileEdits) return [];
       const { filepath, filename, editDescription, editContent } = item.content;

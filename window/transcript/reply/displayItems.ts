@@ -11,7 +11,7 @@ const endsSentence = (text: string): boolean => /(?:^|[.,!?;:\-)\]}"'`])\s*$/.te
 const continuesSentence = (text: string): boolean => /^\s*[,;.)}\]\-a-z]/.test(text);
 
 /** Joins a sentence that was split by a tool call. The call then follows the sentence. */
-function mergeSplitTextFragments(items: readonly ResponseContentItem[]): ResponseContentItem[] {
+export function mergeSplitTextFragments(items: readonly ResponseContentItem[]): ResponseContentItem[] {
   const merged: ResponseContentItem[] = [];
   /** the last text, unless something other than tool calls has followed it */
   let open: number | undefined;
