@@ -149,6 +149,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       dataDir,
       (place) => needs.isOpenToRead(place, project),
       async () => (await Promise.all(filesThatRun.map((source) => source(project)))).flat(),
+      needs.fileChanges.presentPath,
     );
   };
 

@@ -23,6 +23,7 @@ import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
 import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
+import { createRenames, movedPath } from "./createRenames";
 import { beginAnew } from "./earlierReverts";
 import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
@@ -53,6 +54,10 @@ export interface FileChanges {
    * so that the user can still revert what a chat has changed in them.
    */
   followRename(from: string, to: string): Promise<void>;
+  /** Returns where a file is now that was at `path` before the user renamed it or its folder. */
+  presentPath(path: string): string;
+  /** Returns all paths that a commit of the file must take, if the user has renamed it or its folder. */
+  pathsOf(path: string): string[];
   /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
   isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
@@ -142,7 +147,7 @@ async function forgetSettled(chat: ReviewedChat): Promise<void> {
 }
 
 async function moveRows({ snapshots, changed }: ReviewedChat, from: string, to: string): Promise<void> {
-  const moved = (path: string) => (isInside(path, from) ? to + path.slice(from.length) : path);
+  const moved = (path: string) => movedPath(path, { from, to });
   // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
   const taken = new Set(snapshots.rows.map(({ filePath }) => filePath));
   const rows = snapshots.rows.filter(
@@ -168,6 +173,7 @@ export function createFileChanges(options: Options): FileChanges {
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
+  const renames = createRenames();
   /**
    * The hash that each file had when Vantre's windows were last told that somebody else has changed it. So they are
    * told only once of each change.
@@ -382,7 +388,10 @@ export function createFileChanges(options: Options): FileChanges {
         await endWith(finishChatWrite);
       });
     },
+    presentPath: renames.presentPath,
+    pathsOf: renames.pathsOf,
     followRename: async (from, to) => {
+      renames.add(from, to);
       // A renamed link still leads to the same file, so only the links above it are followed.
       const [old, now] = await Promise.all(
         [from, to].map(async (path) => join(await placeOf(dirname(path)), basename(path))),

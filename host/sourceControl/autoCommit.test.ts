@@ -1,17 +1,18 @@
-import { mkdtemp, realpath, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { PermissionMode } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
+import { createRenames } from "../fileChanges/createRenames";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { RunningTurn, TurnListener } from "../turns/turns";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 
 needsProgram("git");
 
-test("a turn's commits are pushed when it ends, but the user's own start no push", async () => {
+test("a turn's commits are pushed when it ends, with both paths of a renamed file, but the user's own start no push", async () => {
   for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
   const folder = await realpath(await mkdtemp(join(tmpdir(), "auto-push-")));
   onTestFinished(async () => {
@@ -29,6 +30,7 @@ test("a turn's commits are pushed when it ends, but the user's own start no push
   let listener: TurnListener | undefined;
   let follower: Parameters<FileChanges["followWrites"]>[0] | undefined;
   const pushed: string[] = [];
+  const renames = createRenames();
   commitAfterTurns({
     settings: { preferences: () => ({ autoCommitEnabled: true, autoPushEnabled: true }) },
     chats: { record: async () => ({ permissionMode: PermissionMode.EverythingYes }) },
@@ -39,6 +41,7 @@ test("a turn's commits are pushed when it ends, but the user's own start no push
       },
     },
     fileChanges: {
+      ...renames,
       followWrites: (given: typeof follower) => {
         follower = given;
       },
@@ -77,4 +80,23 @@ test("a turn's commits are pushed when it ends, but the user's own start no push
   await vi.waitFor(() => expect(pushed).toEqual(["By a command"]), 10_000);
   await runTurn("4", () => edit("c"));
   await vi.waitFor(() => expect(pushed).toEqual(["By a command", "Update c"]), 10_000);
+
+  const renameInTree = async (from: string, to: string) => {
+    await rename(join(root, from), join(root, to));
+    renames.add(join(root, from), join(root, to));
+  };
+  await runTurn("5", async () => {
+    await edit("a");
+    await renameInTree("a", "d");
+  });
+  await vi.waitFor(() => expect(pushed.at(-1)).toBe("Update a, d"), 10_000);
+  await renameInTree("b", "e");
+  await renameInTree("c", "f");
+  await writeFile(join(root, "c"), "another file of the user");
+  await runTurn("6", async () => {
+    await edit("e");
+    await edit("f");
+  });
+  await vi.waitFor(() => expect(pushed.at(-1)).toBe("Update b, e, f"), 10_000);
+  expect(sh("git status --short")).toBe(" M c");
 });

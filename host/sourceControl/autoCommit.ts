@@ -57,7 +57,7 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   turns.onTurn({
     admitted: () => {},
     ended: (turn) => {
-      const written = [...(writtenByChat.get(turn.chatId) ?? [])];
+      const written = [...(writtenByChat.get(turn.chatId) ?? [])].flatMap(fileChanges.pathsOf);
       const headBefore = headByTurn.get(turn.token);
       writtenByChat.delete(turn.chatId);
       headByTurn.delete(turn.token);

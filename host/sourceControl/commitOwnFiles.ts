@@ -1,11 +1,11 @@
-import { realpath } from "node:fs/promises";
 import { basename } from "node:path";
+import { followLinks } from "../disk/followLinks";
 import { GitFailure } from "../system/git/GitFailure";
 import { pathInGit } from "../system/git/pathInGit";
 import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
 import { gitOnPaths, literal } from "./git/paths";
-import { isUntracked, pathOf, readChanges } from "./git/readChanges";
+import { type Change, isUntracked, pathOf, readChanges } from "./git/readChanges";
 
 export interface OwnCommit {
   files: string[];
@@ -37,11 +37,15 @@ export async function commitOwnFiles(
   describe: (compared: string[]) => Promise<string | undefined>,
   permit: () => Promise<void> = async () => {},
 ): Promise<OwnCommit | undefined> {
-  const real = await Promise.all(written.map((path) => realpath(path).catch(() => path)));
+  const real = await Promise.all(written.map((path) => followLinks(path).catch(() => path)));
   const own = new Set(real.map((path) => pathInGit(root, path)));
-  const changes = (await readChanges(root)).filter(({ path }) => own.has(path));
+  // A staged rename is one change with two paths. A commit of only one would hold the file twice or not at all.
+  const bothPaths = ({ path, origPath = path }: Change) => [origPath, path];
+  const changes = (await readChanges(root)).filter((change) =>
+    bothPaths(change).some((path) => own.has(path)),
+  );
   if (changes.length === 0) return;
-  const files = [...new Set(changes.map(pathOf))];
+  const files = [...new Set(changes.flatMap(bothPaths))];
   const newFiles = changes.filter(isUntracked).map(pathOf);
   let message = plainMessage(files);
   let announced: string[] = [];

@@ -480,6 +480,15 @@ describe("commits and remotes", () => {
     expect(status()).toEqual(["M  theirs", "?? new"]);
     expect(await commitOwnFiles(root, written, async () => "Again")).toBeUndefined();
   });
+
+  it.each(["old", "new"])(
+    "commits a staged rename as a whole if a turn has written the %s path",
+    async (path) => {
+      sh("seq 9 > old; save One; git mv old new; echo 10 >> new");
+      await commitOwnFiles(root, [join(root, path)], async () => "Two");
+      expect(sh("git status --short; git ls-files")).toBe("new");
+    },
+  );
 });
 
 describe("a suggested message", () => {

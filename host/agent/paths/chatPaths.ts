@@ -19,6 +19,8 @@ export interface ChatPaths {
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
+  /** tells the model where the file is now, if the user has renamed it or its folder */
+  describeRename(path: string): string | undefined;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
   /** whether this path outside the project may be read without asking the user, such as the files of a skill */
@@ -63,6 +65,7 @@ export function createChatPaths(
   dataDir?: string,
   isOpenToRead: ChatPaths["isOpenToRead"] = async () => false,
   filesThatRun: () => Promise<string[]> = async () => [],
+  presentPath = (path: string) => path,
 ): ChatPaths {
   const known = new Map<string, string>();
   // Describes the file's current content with a hash. The date alone isn't enough, since a formatter can write a file
@@ -75,11 +78,12 @@ export function createChatPaths(
           .update(await readFile(path))
           .digest("base64");
   };
+  const label = (path: string) =>
+    isInside(path, projectDir) ? relative(projectDir, path).replaceAll(sep, "/") || "." : path;
   return {
     isProjectThere,
     resolve: (path) => writtenPath(projectDir, path),
-    label: (path) =>
-      isInside(path, projectDir) ? relative(projectDir, path).replaceAll(sep, "/") || "." : path,
+    label,
     async placeOutside(path) {
       const place = await followLinks(path);
       if (CHAT_RECORD.test(place)) return place;
@@ -90,6 +94,11 @@ export function createChatPaths(
       return place;
     },
     startsPrograms: async (path) => startsPrograms(path, projectDir, dataDir, await filesThatRun()),
+    describeRename: (path) => {
+      const present = presentPath(path);
+      if (present !== path)
+        return `${label(path)} is ${label(present)} now, since the user has renamed it or its folder.`;
+    },
     knows: (path) => known.has(path),
     isOpenToRead,
     noteRead: async (path) => {

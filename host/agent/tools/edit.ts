@@ -24,7 +24,8 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
     const label = context.paths.label(path);
     return withReadingConsent(path, context, async () => {
       const before = await readTextFile(path, label);
-      if (before === null) throw new ToolError(`There is no file ${label}. To make it, use Write.`);
+      if (before === null)
+        throw new ToolError(context.paths.describeRename(path) ?? `There is no file ${label}.`);
       const places = countPassages(before, old_string);
       const done = places > 1 ? `Edited ${places} places of ${label}.` : `Edited ${label}.`;
       const change = (text: string) => replaceText(text, old_string, new_string, replace_all);

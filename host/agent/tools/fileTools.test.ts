@@ -53,6 +53,10 @@ beforeEach(async () => {
       project,
       { isProjectThere: () => true, toolOutput: () => join(project, "out") },
       async () => [project],
+      undefined,
+      undefined,
+      undefined,
+      (path) => path.replace(/former\.txt$/, "present.txt"),
     ),
     askFirst: async () => {},
     showOutput: () => {},
@@ -268,6 +272,20 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
   expect(await get("list.csv")).toBe("\uFEFFJäger;→ 6 €\r\n");
   await put("other.txt", Buffer.from([0x66, 0x81, 0x72]));
   await expect(use(edit, { ...change, file_path: "other.txt", old_string: "f" })).rejects.toThrow(/encoding/);
+});
+
+it("names the present path of a file that the user has renamed, and makes no second one unwarned", async () => {
+  await put("present.txt", "one");
+  const former = { file_path: "former.txt", ...about };
+  const write = createWrite(fileChanges);
+  for (const [tool, input] of [
+    [read, { file_path: "former.txt" }],
+    [createEdit(fileChanges), { ...former, old_string: "one", new_string: "two" }],
+    [write, { ...former, content: "two" }],
+  ] as const)
+    await expect(use(tool, input)).rejects.toThrow("former.txt is present.txt now");
+  await use(write, { ...former, content: "new" });
+  expect(await get("former.txt")).toBe("new");
 });
 
 it("makes new files with their folders, and knows what lies outside the project", async () => {

@@ -36,7 +36,8 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
     const label = context.paths.label(path);
     return withReadingConsent(path, context, async () => {
       const before = await readTextFile(path, label);
-      if (before === null) throw new ToolError(`There is no notebook ${label}.`);
+      if (before === null)
+        throw new ToolError(context.paths.describeRename(path) ?? `There is no notebook ${label}.`);
       const notebook = readNotebook(before, label);
       const count = notebook.cells.length;
       const last = mode === "insert" ? count : count - 1;

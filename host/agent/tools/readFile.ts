@@ -39,7 +39,7 @@ export async function readFile(
   threads: Threads,
 ): Promise<ReadFile> {
   const label = context.paths.label(path);
-  const file = await openFile(path, label);
+  const file = await openFile(path, context.paths.describeRename(path) ?? label);
   try {
     const stats = await file.stat();
     if (stats.isDirectory()) throw new ToolError("is_directory");
@@ -68,12 +68,12 @@ export async function readFile(
 }
 
 /** Opens a file to read. The errors have short names such as `not_a_file`, for which the chat shows a readable text. */
-async function openFile(path: string, label: string): Promise<FileHandle> {
+async function openFile(path: string, missing: string): Promise<FileHandle> {
   try {
     return await openToRead(path);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    if (code === "ENOENT" || code === "ENOTDIR") throw new ToolError(`file_not_found: ${label}`);
+    if (code === "ENOENT" || code === "ENOTDIR") throw new ToolError(`file_not_found: ${missing}`);
     if (code === NOT_A_FILE) throw new ToolError("not_a_file");
     if (code === "EACCES") throw new ToolError("permission_denied");
     if (code === "EISDIR" || (await stat(path)).isDirectory()) throw new ToolError("is_directory");

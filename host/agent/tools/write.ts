@@ -1,10 +1,16 @@
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { keepTextFormat, readTextFile } from "./fileText";
-import { type Tool, ToolError } from "./tool";
+import { type Tool, type ToolContext, ToolError } from "./tool";
 
 export function createWrite(fileChanges: WriteKeeper): Tool {
-  /** files that a chat tried to replace without reading them; a second try is allowed */
   const warned = new Set<string>();
+  /** Refuses a call that may be a mistake. If the chat's model repeats the call, it's allowed. */
+  const warnOnce = ({ chatId }: ToolContext, text: string) => {
+    const warning = `${chatId} ${text}`;
+    if (warned.has(warning)) return;
+    warned.add(warning);
+    throw new ToolError(text);
+  };
   return {
     name: "Write",
     description:
@@ -24,13 +30,14 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
       const label = context.paths.label(path);
       return withReadingConsent(path, context, async () => {
         const before = await readTextFile(path, label);
-        const warning = `${context.chatId} ${path}`;
-        if (before !== null && !context.paths.knows(path) && !warned.has(warning)) {
-          warned.add(warning);
-          throw new ToolError(
+        const rename = context.paths.describeRename(path);
+        if (before === null && rename)
+          warnOnce(context, `${rename} Write there, or repeat the call if a new ${label} is to be made.`);
+        if (before !== null && !context.paths.knows(path))
+          warnOnce(
+            context,
             `${label} exists already. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
           );
-        }
         // Checked only now, so that a change during `readTextFile` is noticed too.
         if (before !== null && (await context.paths.hasChanged(path)))
           throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);

@@ -1,0 +1,37 @@
+import { existsSync } from "node:fs";
+import { isInside } from "../disk/followLinks";
+
+interface Rename {
+  from: string;
+  to: string;
+}
+
+export const movedPath = (path: string, { from, to }: Rename): string =>
+  isInside(path, from) ? to + path.slice(from.length) : path;
+
+/** Remembers which files and folders the user has renamed since Vantre was started. */
+export function createRenames() {
+  const renames: Rename[] = [];
+  const presentPath = (path: string) => renames.reduce(movedPath, path);
+  return {
+    add: (from: string, to: string): void => void renames.push({ from, to }),
+    /** Returns where a file is now that was at `path`. */
+    presentPath,
+    /**
+     * Returns `path`, where the file is now, and the paths from which it is gone. A commit needs all of them, or else it
+     * holds the file twice or not at all.
+     */
+    pathsOf: (path: string): string[] => {
+      const present = presentPath(path);
+      const former: string[] = [];
+      let place = present;
+      for (const { from, to } of renames.toReversed()) {
+        if (!isInside(place, to)) continue;
+        place = movedPath(place, { from: to, to: from });
+        // Somebody may have made another file there since.
+        if (presentPath(place) === present && !existsSync(place)) former.push(place);
+      }
+      return [...new Set([path, present, ...former])];
+    },
+  };
+}
