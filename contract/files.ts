@@ -154,7 +154,9 @@ export interface FileRequests {
   /** a folder by its path, which may begin with "~"; without one, the user's home */
   "folder-picker:list"(path?: string, files?: FileChoice): FolderListing | FolderFailure;
   "set-project-dir"(path: string): void;
+  /** Tells of the file's changes by "file-change", wherever it lies, until "unwatch-file". */
   "watch-file"(path: string): void;
+  "unwatch-file"(path: string): void;
   "get-last-closed-project"(): string | null;
   "force-refresh-tree"(request?: { path: string }): void;
   "os:open-path"(path: string): OpenResult;

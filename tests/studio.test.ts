@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { installPackage, writePackage } from "./support/appPackages";
@@ -214,6 +214,26 @@ describe("the studio in the window", () => {
     await soon(() => lines.count()).toBeGreaterThan(1);
     await page.getByTestId("studio-header-project").click();
     await soon(saved).toBe(`north and south${", east and west".repeat(30)}`);
+  });
+
+  it("shows a changed document that the agent made, and saves what is then typed into it", async () => {
+    const document = join(root, "Garden spring/.vantre/artifacts/list.txt");
+    await mkdir(dirname(document), { recursive: true });
+    await writeFile(document, "tulips");
+    await button("Plan").click();
+    await page.getByText("Then water.").waitFor();
+    await page.evaluate(
+      (filePath) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } })),
+      document,
+    );
+    await page.locator(".monaco-editor .view-line", { hasText: "tulips" }).waitFor();
+    await writeFile(document, "lilies");
+    await page.locator(".monaco-editor .view-line", { hasText: "lilies" }).click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(" and phlox");
+    await button("Plan").click();
+    await page.getByText("Then water.").waitFor();
+    await soon(() => readFile(document, "utf8")).toBe("lilies and phlox");
   });
 
   it("keeps what was typed on a project's page, and renames and ends a working chat from elsewhere", async () => {

@@ -2,6 +2,7 @@ import type { RequestHandlers } from "../channels";
 import { recordDecision } from "../chats/decidedEdits";
 import type { OpenChats } from "../chats/openChats";
 import type { KnownProjects } from "../storage/knownProjects";
+import { createPageWatches } from "../windows/pageWatches";
 import type { Windows } from "../windows/windows";
 import { listUndoable, undoAny } from "./earlierReverts";
 import type { FileChanges } from "./fileChanges";
@@ -27,16 +28,8 @@ export function fileChangesChannels({
   windows: Windows;
 }) {
   const { review, decide } = fileChanges;
-  /**
-   * A page is one loaded window of Vantre. While a page shows the changes of a chat, the changed files are watched.
-   * This holds the functions that end the watches: first by page, then by chat. There are several functions if several
-   * parts of the page watch the same chat.
-   */
-  const watches = new Map<string, Map<string, (() => void)[]>>();
-  windows.onPageGone(({ pageId }) => {
-    for (const ends of watches.get(pageId)?.values() ?? []) for (const end of ends) end();
-    watches.delete(pageId);
-  });
+  /** While a page shows the changes of a chat, the changed files are watched. */
+  const watches = createPageWatches(windows, (_page, chatId) => fileChanges.watch(chatId));
 
   const requests = {
     "fcs:list": (_caller, { chatId }) => review(chatId, listChanges),
@@ -68,12 +61,8 @@ export function fileChangesChannels({
     "fcs:undoReverts": (_caller, { chatId, snapshotIds }) => undoAny(fileChanges, chatId, snapshotIds),
     "fcs:restoreSnapshot": (_caller, request) =>
       decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
-    "fcs:start-watch": ({ pageId }, { chatId }) => {
-      const chats = watches.get(pageId) ?? new Map<string, (() => void)[]>();
-      watches.set(pageId, chats);
-      chats.set(chatId, [...(chats.get(chatId) ?? []), fileChanges.watch(chatId)]);
-    },
-    "fcs:stop-watch": ({ pageId }, { chatId }) => watches.get(pageId)?.get(chatId)?.pop()?.(),
+    "fcs:start-watch": (page, { chatId }) => watches.start(page, chatId),
+    "fcs:stop-watch": (page, { chatId }) => watches.stop(page, chatId),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }

@@ -6,7 +6,7 @@
  */
 
 import { lstat } from "node:fs/promises";
-import { join, relative } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { hostText, LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
@@ -22,9 +22,11 @@ import type { FileChanges } from "../fileChanges/fileChanges";
 import { answers } from "../storage/answers";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
+import { createPathWatch } from "../storage/watchPaths";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
 import type { Threads } from "../threads/threads";
+import { createPageWatches } from "../windows/pageWatches";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { extractAttachment } from "./extract/extractAttachment";
@@ -75,6 +77,24 @@ export function filesChannels({
     threads,
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
+  /** The files that a page shows. Those in the tree of its project are watched with the tree already. */
+  const fileWatches = createPageWatches(windows, (page, path) => {
+    const tell = () => windows.send(page, "file-change", { type: "change", path });
+    const watch = createPathWatch(tell);
+    let isOver = false;
+    const start = async () => {
+      if (await folders.tellsOf(page, path).catch(() => false)) return;
+      if (!(await answers(dirname(path))) || isOver) return;
+      await watch.set([path]);
+      // The page may have read the file before it was watched.
+      tell();
+    };
+    void start();
+    return () => {
+      isOver = true;
+      void watch.set([]);
+    };
+  });
   const tokens = createTokenCounts(windows, folders);
   /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {
@@ -123,8 +143,8 @@ export function filesChannels({
     },
     "open-folder-dialog": (caller) => picker.pick(caller),
     "folder-picker:list": (_caller, path, files) => listFolders(path ?? undefined, files),
-    // Nothing to do here: all files of an open project are watched anyway.
-    "watch-file": () => {},
+    "watch-file": (caller, path) => fileWatches.start(caller, path),
+    "unwatch-file": (caller, path) => fileWatches.stop(caller, path),
 
     createFile: (_caller, path, content) => createFile(fullPath(path), content),
     createFolder: (_caller, path) => createFolder(fullPath(path)),

@@ -170,6 +170,7 @@ export const INVOKABLE = [
   "write-file-content",
   "set-project-dir",
   "watch-file",
+  "unwatch-file",
   "force-refresh-tree",
   "on-provider-load",
   "on-merge-model-update",

@@ -9,6 +9,8 @@ export interface OpenProject {
   /** The tree of a folder in the project, as text (`contract/treeText.ts`). */
   readTree(path: string): Promise<Uint8Array>;
   reread(): Promise<Uint8Array>;
+  /** Whether `onChanges` is told when this file changes. */
+  tellsOf(file: string): Promise<boolean>;
   close(): void;
 }
 
@@ -24,13 +26,13 @@ export interface ProjectListener {
 export async function openProject(path: string, listener: ProjectListener): Promise<OpenProject> {
   await assertFolder(path);
   const worker = startWorker("projectWorker", { workerData: path });
-  const waiting = new Map<number, { resolve(text: Uint8Array): void; reject(error: Error): void }>();
+  const waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>();
   let nextId = 1;
 
-  const ask = (order: Omit<TreeOrder, "id">) =>
-    new Promise<Uint8Array>((resolve, reject) => {
-      waiting.set(nextId, { resolve, reject });
-      worker.postMessage({ ...order, id: nextId++ } satisfies TreeOrder);
+  const ask = <Answer>(asks: TreeOrder["asks"], about: string) =>
+    new Promise<Answer>((resolve, reject) => {
+      waiting.set(nextId, { resolve: resolve as (answer: unknown) => void, reject });
+      worker.postMessage({ id: nextId++, path: about, asks } satisfies TreeOrder);
     });
 
   await new Promise<void>((opened, failed) => {
@@ -40,7 +42,7 @@ export async function openProject(path: string, listener: ProjectListener): Prom
       else if (report.kind === "tree-changed") listener.onTreeChange();
       else if (report.kind === "watch-limit") listener.onWatchLimit();
       else {
-        waiting.get(report.id)?.resolve(report.text);
+        waiting.get(report.id)?.resolve(report.answer);
         waiting.delete(report.id);
       }
     });
@@ -52,8 +54,9 @@ export async function openProject(path: string, listener: ProjectListener): Prom
   });
   return {
     path,
-    readTree: (folder) => ask({ path: folder }),
-    reread: () => ask({ path, reread: true }),
+    readTree: (folder) => ask("tree", folder),
+    reread: () => ask("reread", path),
+    tellsOf: (file) => ask("tells", file),
     close: () => {
       for (const { reject } of waiting.values()) reject(new Error(`${path} was closed.`));
       void worker.terminate();

@@ -23,6 +23,8 @@ export interface ProjectFolders {
    */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
+  /** Whether the page is told when this file changes, because it's in the tree of the page's project. */
+  tellsOf(caller: Caller, file: string): Promise<boolean>;
   /** Returns the tree of a folder's files, in the text format of `contract/treeText.ts`. */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
   /**
@@ -189,6 +191,11 @@ export function createProjectFolders({
 
     close,
     current: ({ pageId }) => pages.get(pageId)?.project ?? null,
+    tellsOf: async ({ pageId }, file) => {
+      const state = pages.get(pageId);
+      const project = await shared.get(state?.opening ?? state?.project ?? "")?.opened;
+      return (await project?.tellsOf(file)) ?? false;
+    },
 
     readDirectory: async ({ pageId }, given) => {
       const path = withoutEnd(given);

@@ -1,4 +1,4 @@
-import { sep } from "node:path";
+import { dirname, sep } from "node:path";
 import type { FileChange } from "../../../contract";
 import { createTreeText } from "../../../contract/treeText";
 import { statsOf } from "../../disk/statsOf";
@@ -100,6 +100,11 @@ export class ProjectTree {
         new Map([...listed].map(([name, kind]) => [name, { kind, isIgnored: true, folder: null }])),
     );
     return text.toBytes();
+  }
+
+  /** Whether changes of this file are told. Those in ignored folders and outside of the project aren't. */
+  tellsOf(file: string): boolean {
+    return this.folders.has(dirname(file));
   }
 
   close(): void {

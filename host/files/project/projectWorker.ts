@@ -7,11 +7,12 @@ import { ProjectTree } from "./projectTree";
 export interface TreeOrder {
   id: number;
   path: string;
-  reread?: boolean;
+  /** "reread" reads the project again before its tree is sent; "tells" asks whether changes of a file are told */
+  asks: "tree" | "reread" | "tells";
 }
 export type ProjectReport =
   | { kind: "open" }
-  | { kind: "tree"; id: number; text: Uint8Array<ArrayBuffer> }
+  | { kind: "answer"; id: number; answer: Uint8Array<ArrayBuffer> | boolean }
   | { kind: "changes"; changes: FileChange[] }
   | { kind: "tree-changed" }
   | { kind: "watch-limit" };
@@ -23,9 +24,10 @@ const tree = new ProjectTree(workerData as string, {
   onTreeChange: () => report({ kind: "tree-changed" }),
   onWatchLimit: () => report({ kind: "watch-limit" }),
 });
-parentPort?.on("message", ({ id, path, reread }: TreeOrder) => {
-  if (reread) tree.reread();
-  const text = tree.toText(path);
-  report({ kind: "tree", id, text }, [text.buffer]);
+parentPort?.on("message", ({ id, path, asks }: TreeOrder) => {
+  if (asks === "tells") return report({ kind: "answer", id, answer: tree.tellsOf(path) });
+  if (asks === "reread") tree.reread();
+  const answer = tree.toText(path);
+  report({ kind: "answer", id, answer }, [answer.buffer]);
 });
 report({ kind: "open" });

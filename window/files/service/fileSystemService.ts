@@ -14,6 +14,7 @@ export {
   platform,
   revealInFileManager,
   revealText,
+  watchFile,
 } from "./hostFileSystem";
 
 export type FileSystem = Pick<

@@ -67,6 +67,19 @@ export const searchContentOnly: Search = async (...search) => member("searchCont
 export const getFileSize = async (path: string) => member("getFileSize")(path);
 export const getFileLastModified = async (path: string) => member("getFileLastModified")(path);
 
+/**
+ * Makes the host tell when the file changes, even if it isn't in the project's tree, until the returned function is
+ * called.
+ */
+export function watchFile(path: string): () => void {
+  const ask = (channel: "watch-file" | "unwatch-file") =>
+    void host()
+      .ipc?.invoke(channel, path)
+      .catch(() => {});
+  ask("watch-file");
+  return () => ask("unwatch-file");
+}
+
 export const getEnvVar = async (name: string): Promise<string | undefined> =>
   (await host().getEnvVar?.(name)) ?? undefined;
 

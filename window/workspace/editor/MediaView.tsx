@@ -63,8 +63,10 @@ function useMediaData(path: string | null) {
     };
     void load();
     window.hostAPI.onFileChange(follow);
+    const unwatch = fileSystemService.watchFile(path);
     return () => {
       isOver = true;
+      unwatch();
       window.hostAPI.removeFileChangeListener(follow);
     };
   }, [path]);

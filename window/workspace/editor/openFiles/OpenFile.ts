@@ -57,7 +57,7 @@ const REST_FACTOR = 4;
 /** Limits that pause, since a load that the computer's sleep has interrupted seems to take hours. */
 const LONGEST_REST_MS = 10_000;
 
-const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
+const { readFileContent, writeFileContent, getFileSize, getFileLastModified, watchFile } = fileSystemService;
 
 /**
  * The text of one file in this window, whether or not an editor shows it. Unsaved text is kept until the user
@@ -74,6 +74,7 @@ export class OpenFile {
   /** unsaved text that is older than the file's last change */
   private olderEdits: string | undefined;
   private readonly kept: KeptText;
+  private readonly unwatch: () => void;
   private willFollow = false;
   /** when the next change may be loaded */
   private restsUntil = 0;
@@ -88,6 +89,7 @@ export class OpenFile {
       read: () => this.textToKeep(),
       tell: (isKept) => this.noteKept(isKept),
     });
+    this.unwatch = watchFile(path);
     this.lastStep = this.load();
   }
 
@@ -170,6 +172,7 @@ export class OpenFile {
 
   close(): void {
     this.set({ stage: "closed" });
+    this.unwatch();
     this.kept.close();
     this.model?.dispose();
     this.model = null;
