@@ -60,7 +60,7 @@ export function DagEscalationCard({ brief }: { brief: EscalationBrief }) {
       <Section name="actions" label={t("chat:missionControl.escalationCard.waysToResolve")}>
         {actionMenu.map(({ verb, guidance }) => (
           <p key={verb} data-testid={`dag-escalation-action-${verb}`}>
-            <code>{verb}</code> {guidance}
+            {t(`chat:missionControl.escalationCard.actions.${verb}`, guidance)}
           </p>
         ))}
       </Section>
@@ -88,7 +88,8 @@ function Attempt({ attempt }: { attempt: EscalationBrief["evidence"]["attempts"]
   const { n, model, status, testResult } = attempt;
   return (
     <p data-testid={`dag-escalation-attempt-${n}`}>
-      {t("chat:missionControl.escalationCard.attempt", { n })} <code>{model}</code> · {status}
+      {t("chat:missionControl.escalationCard.attempt", { n })} <code>{model}</code> ·{" "}
+      {status === "failed" ? t("chat:missionControl.escalationCard.failed") : status}
       {testResult && (
         <>
           {" · "}
