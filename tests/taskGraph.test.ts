@@ -371,6 +371,16 @@ it("asks about every task that stopped, and goes on with each where the user say
   await followUntil(() => tasksOf(turns, "implementation").includes("next"));
   await expect.poll(built).toEqual(["deleted.txt", "next.txt", "refused.txt", "stopped.txt"]);
   expect(turns.find(({ taskId, text }) => taskId === "deleted" && /Write deleted/.test(text))).toBeTruthy();
+
+  const newDescription = "Write warned.txt. The customers may go.";
+  testbed.provider.nextRound({
+    call: "ResolveDAGTask",
+    input: { taskId: "warned", action: "edit", newDescription },
+  });
+  await page.getByTestId("chat-input").fill("The customers may go");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("permission-allow-once").click();
+  await expect.poll(built).toContain("warned.txt");
 });
 
 it("is only looked at in a second window, which can take it over once it has stopped", async () => {

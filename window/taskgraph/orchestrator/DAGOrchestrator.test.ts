@@ -262,13 +262,40 @@ it("goes on by itself with the same attempt when the connection is back", async 
   expect([last().chatId, taskOf("a").phase, told]).toEqual([chatId, "completed", ["a"]]);
 });
 
-it("pauses for a critical finding until the user goes on", async () => {
+it.each<[decision: string, decide: () => Promise<void>, next: RegExp]>([
+  ["retry", () => orchestrator.applyPausedAction("a", { type: "retry" }), /^Impl: a/],
+  [
+    "an answer",
+    () => orchestrator.applyHumanAction("a", { type: "edit", newDescription: "From 500" }),
+    /^Discovery: a/,
+  ],
+  [
+    "a task before it",
+    () =>
+      orchestrator.applyHumanAction("a", {
+        type: "add_prerequisite",
+        newTask: { title: "First", description: "First" },
+      }),
+    /^Discovery: First/,
+  ],
+])("pauses once for a critical finding, until the user decides: %s", async (_decision, decide, next) => {
   await start({ a: [] });
-  orchestrator.onFindingReported("a", { severity: "critical", type: "scope_mismatch", detail: "Other" });
+  orchestrator.onFindingReported("a", { severity: "critical", type: "needs_prerequisite", detail: "From?" });
   await discover();
+  expect(taskOf("a")).toMatchObject({ phase: "paused", pauseInfo: { message: "From?" } });
+  const [{ xml }] = orchestrator.collectEscalationBriefSnapshots();
+  expect(parseEscalationBrief(xml)?.issue.reason).toMatch(/From\?$/);
+  // The plan's agent can't take the warning for the user.
+  await orchestrator.applyHumanAction("a", { type: "retry" });
   expect(taskOf("a").phase).toBe("paused");
-  await orchestrator.applyPausedAction("a", { type: "retry" });
-  expect(last().chatId).toMatch(/^Impl/);
+  await decide();
+  expect(last().chatId).toMatch(next);
+  expect(orchestrator.collectEscalationBriefSnapshots()).toEqual([]);
+  if (last().chatId.startsWith("Discovery: a")) await discover();
+  expect(taskOf("a")).toMatchObject({
+    phase: next.source.includes("First") ? "pending" : "implementing",
+    pauseInfo: undefined,
+  });
 });
 
 it("measures growth by the whole plan, and starts a new task behind a skipped one", async () => {

@@ -18,7 +18,7 @@ import { cancelAutoRetry, pauseOnHalt } from "./pauses";
 import { recover, startOrResume } from "./recovery";
 import { applyRevisionVerdict, onRevisionComplete, onSelfReviewComplete, onTaskBlocked } from "./revision";
 import { Disposed, Run, type RunConfig, warn } from "./run";
-import { applyHumanAction, applyPausedAction, retryFailedTask } from "./userActions";
+import { applyHumanAction, applyPausedAction, awaitsDecision, retryFailedTask } from "./userActions";
 
 /**
  * Runs the tasks of one plan from its start or resume until `dispose`. Every event becomes a step in one queue. Steps
@@ -166,12 +166,10 @@ export class DAGOrchestrator {
   }
 
   collectEscalationBriefSnapshots(): EscalationBriefSnapshot[] {
-    return [...this.run.entries.values()]
-      .filter(({ phase }) => phase === "human_review")
-      .map((entry) => ({
-        taskId: entry.taskId,
-        xml: serializeEscalationBrief(buildEscalationBrief(entry, this.run.session)),
-      }));
+    return [...this.run.entries.values()].filter(awaitsDecision).map((entry) => ({
+      taskId: entry.taskId,
+      xml: serializeEscalationBrief(buildEscalationBrief(entry, this.run.session)),
+    }));
   }
 
   getAllTrackedTabs(): string[] {

@@ -47,7 +47,9 @@ export function buildEscalationBrief(
       discoveryFindings: entry.findings.map(({ severity, detail }) => ({ severity, detail })),
     },
     actionMenu: ACTION_MENU.filter(
-      ({ verb }) => verb !== "split" || splitGeneration < MOST_SPLIT_GENERATIONS,
+      ({ verb }) =>
+        (verb !== "split" || splitGeneration < MOST_SPLIT_GENERATIONS) &&
+        (verb !== "retry" || !entry.pauseInfo),
     ),
   };
 }

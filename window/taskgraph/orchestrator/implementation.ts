@@ -18,10 +18,9 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
     ({ severity, isAccepted }) => severity === "critical" && !isAccepted,
   );
   if (warnings.length) {
-    const findings = warnings.map(({ type, detail }) => `${type}: ${detail}`).join("; ");
-    const message = `Critical finding(s) reported during discovery: ${findings}`;
+    const message = warnings.map(({ detail }) => detail).join("\n");
     const suggestion = warnings.flatMap(({ suggestion }) => suggestion ?? []).join("\n");
-    run.park(entry, "paused", `Paused: ${message}`, {
+    run.park(entry, "paused", `Paused: critical finding(s) reported during discovery: ${message}`, {
       kind: "critical_finding",
       message,
       details: { suggestion },

@@ -1,12 +1,25 @@
 import type { DagHumanAction, DagPausedAction } from "../../../contract";
 import { SKIPPED_BY_USER } from "../store/dagStore";
+import { acceptFindings } from "../store/session";
 import { type DagTaskEntry, dropAttempts } from "./entry";
 import { cancelAutoRetry, requeue } from "./pauses";
 import { applyRevisionVerdict, discoverAnew, implementAnew } from "./revision";
 import type { Run } from "./run";
 
+/** Whether the task waits for a decision that the user can also take in the plan's chat. */
+export const awaitsDecision = ({ phase, pauseInfo }: DagTaskEntry): boolean =>
+  phase === "human_review" || pauseInfo?.kind === "critical_finding";
+
 export async function applyHumanAction(run: Run, entry: DagTaskEntry, action: DagHumanAction): Promise<void> {
-  if (entry.phase !== "human_review") return;
+  if (!awaitsDecision(entry)) return;
+  if (entry.pauseInfo) {
+    // An agent could send this without asking. Only the user may have a task built in spite of a critical finding.
+    if (action.type === "retry") return;
+    // The decision answers the findings, so they mustn't pause the task again.
+    entry.findings = acceptFindings(entry.findings);
+    entry.pauseInfo = undefined;
+    entry.phase = "human_review";
+  }
   const { taskId } = entry;
   switch (action.type) {
     case "skip":
