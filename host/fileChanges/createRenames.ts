@@ -22,13 +22,13 @@ export function createRenames() {
      * holds the file twice or not at all.
      */
     pathsOf: (path: string): string[] => {
-      const present = presentPath(path);
+      // Somebody may have made another file at `path` since the rename.
+      const present = existsSync(path) ? path : presentPath(path);
       const former: string[] = [];
       let place = present;
       for (const { from, to } of renames.toReversed()) {
         if (!isInside(place, to)) continue;
         place = movedPath(place, { from: to, to: from });
-        // Somebody may have made another file there since.
         if (presentPath(place) === present && !existsSync(place)) former.push(place);
       }
       return [...new Set([path, present, ...former])];

@@ -99,4 +99,11 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   });
   await vi.waitFor(() => expect(pushed.at(-1)).toBe("Update b, e, f"), 10_000);
   expect(sh("git status --short")).toBe(" M c");
+  await writeFile(join(root, "f"), "the user's own change");
+  await runTurn("7", async () => {
+    await edit("c");
+    await edit("g");
+  });
+  await vi.waitFor(() => expect(pushed.at(-1)).toBe("Update g"), 10_000);
+  expect(sh("git status --short")).toBe(" M f");
 });
