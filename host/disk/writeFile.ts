@@ -1,3 +1,4 @@
+import { isAscii } from "node:buffer";
 import {
   access,
   appendFile,
@@ -75,14 +76,18 @@ const NEEDS_MARK = /\.(csv|tsv|txt)$/i;
 
 /**
  * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
- * characters, the file becomes UTF-8.
+ * characters, the file becomes UTF-8. A file that is missing or has only ASCII characters doesn't tell its encoding, so
+ * then that of its copy in `earlier` counts.
  */
 export async function inEncodingOf<Content extends string | Buffer | null>(
   path: string,
   content: Content,
+  earlier?: string,
 ): Promise<Content | string | Buffer> {
   if (typeof content !== "string") return content;
-  const old = await readBytes(path).catch(() => Buffer.alloc(0));
+  const read = (file: string) => readBytes(file).catch(() => Buffer.alloc(0));
+  let old = await read(path);
+  if (earlier && isAscii(old)) old = await read(earlier);
   if (encodingOf(old) !== "windows-1252") return content;
   const mark = NEEDS_MARK.test(path) && !content.startsWith("\uFEFF") ? "\uFEFF" : "";
   return encodeForWindows(content) ?? mark + content;

@@ -519,6 +519,26 @@ it("keeps a file's encoding through decisions, others' changes, a revert and its
   expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\nN\xfcsse;4\n");
 });
 
+it.each([
+  ["replaced", "Kaese;5\nTee;2\n"],
+  ["deleted", null],
+])("keeps a file's encoding when the user rejects that its only umlaut is %s", async (_, content) => {
+  const before = Buffer.from("K\xe4se;5\nTee;2\n", "latin1");
+  await writeFile(at("prices.csv"), before);
+  await chatWrites("prices.csv", content);
+  await list();
+  await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("prices.csv"), decisions: { 0: false } });
+  expect(await readFile(at("prices.csv"))).toEqual(before);
+});
+
+it("counts no open lines in an accepted file, whatever its encoding", async () => {
+  await writeFile(at("prices.csv"), Buffer.from("K\xe4se;5\n", "latin1"));
+  await chatWrites("prices.csv", Buffer.from("K\xe4se;6\n", "latin1"));
+  await list();
+  await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("prices.csv"), decisions: { 0: true } });
+  expect(await list()).toMatchObject([{ added: 0, removed: 0 }]);
+});
+
 it("keeps the one mark of a table that has become UTF-8, also when it's reverted", async () => {
   await writeFile(at("prices.csv"), Buffer.from("K\xe4se;5\nTee;2\n", "latin1"));
   await chatWrites("prices.csv", Buffer.from("K\xe4se;5\nTee;3\n", "latin1"));

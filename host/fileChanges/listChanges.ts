@@ -5,6 +5,7 @@ import type { ChangedLines } from "./countChangedLines";
 import { noteOthersWork } from "./noteWork";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { reviewTextOf } from "./reviewText";
 import type { Snapshot } from "./snapshots";
 import { hashOfBytes } from "./writeNoted";
 
@@ -132,8 +133,9 @@ async function countOpenLines(
   current: Content | null,
 ): Promise<ChangedLines> {
   if (!isAcceptedInPart(row)) return chat.countChangedLines(baseline, current);
-  const text = String((await readAccepted(chat, row)) ?? "");
-  return chat.countChangedLines({ text, hash: String(hashOfBytes(text)) }, current);
+  const accepted = Buffer.from((await readAccepted(chat, row)) ?? "");
+  const hash = String(hashOfBytes(accepted));
+  return chat.countChangedLines({ ...reviewTextOf(accepted, hash), hash }, current);
 }
 
 /**

@@ -31,7 +31,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
-  const accepted = await inEncodingOf(filePath, text);
+  const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };

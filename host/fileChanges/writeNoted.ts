@@ -61,7 +61,8 @@ export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snap
 }
 
 export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
-  const content = await inEncodingOf(row.filePath, write.content);
+  const baseline = chat.snapshots.pathOf(row.snapshotId, "baseline");
+  const content = await inEncodingOf(row.filePath, write.content, baseline);
   noteWrite(row, hashOfBytes(content), write.becomes);
   await saveNotes(chat, [row]);
   await carryOut(chat, row, { ...write, content });
