@@ -35,12 +35,12 @@ export async function extractAttachment(
       const pictures = await threads.run(fileTasks.renderPdfPages, source).catch(() => []);
       for (const [place, picture] of pictures.entries()) {
         const index = place + 1;
-        const mime = "image/png";
+        const mime = "image/jpeg";
         const { mediaRef } = await media.saveBytes(
           known.at(save.projectPath),
           save.chatId,
           picture,
-          `${fileName}-page-${index}.png`,
+          `${fileName}-page-${index}.jpg`,
           mime,
         );
         imageRefs.push({ mediaRef, mime, index, source: `page-${index}` });

@@ -158,9 +158,10 @@ it("makes a picture of each page of a PDF, also of one that brings its own font"
   const colours = [];
   for (const picture of await renderPdfPages(document.close())) {
     corner.drawImage(await loadImage(picture), -10, -10);
-    colours.push(corner.getImageData(0, 0, 1, 1).data.join());
+    const [red, , blue] = corner.getImageData(0, 0, 1, 1).data;
+    colours.push(red > 200 ? "red" : blue > 200 ? "blue" : "none");
   }
-  expect(colours).toEqual(["255,0,0,255", "0,0,255,255"]);
+  expect(colours).toEqual(["red", "blue"]);
 });
 
 it("reads an old workbook", async () => {

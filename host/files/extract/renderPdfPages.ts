@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } from "unpdf";
+import { createIsomorphicCanvasFactory, getDocumentProxy } from "unpdf";
 
 /** Of a whole document, only this many pages are drawn, since the user has to wait for them. */
 const MOST_PAGES = 30;
@@ -8,6 +8,12 @@ const MOST_PAGES = 30;
  * them.
  */
 const LONG_SIDE = 1568;
+const JPEG_QUALITY = 85;
+
+interface BrowserCanvas {
+  canvas: HTMLCanvasElement;
+  canvasContext: CanvasRenderingContext2D;
+}
 
 // Node 20 lacks this method. Without it, pages with embedded fonts can't be drawn.
 if (!("transferToFixedLength" in ArrayBuffer.prototype))
@@ -19,19 +25,27 @@ if (!("transferToFixedLength" in ArrayBuffer.prototype))
     },
   });
 
-/** Makes a PNG of each of the `wanted` pages, which are counted from 1. By default, these are the first ones. */
+/**
+ * Makes a picture of each of the `wanted` pages, which are counted from 1. By default, these are the first ones. The
+ * pictures are JPEGs, since a scanned page takes ten times as much as a PNG.
+ */
 export async function renderPdfPages(source: string | Uint8Array, wanted?: number[]): Promise<Uint8Array[]> {
   const bytes = typeof source === "string" ? await readFile(source) : source;
-  const canvasImport = () => import("@napi-rs/canvas");
-  const CanvasFactory = await createIsomorphicCanvasFactory(canvasImport);
+  const { createCanvas } = await import("@napi-rs/canvas");
+  const CanvasFactory = await createIsomorphicCanvasFactory(() => import("@napi-rs/canvas"));
   const document = await getDocumentProxy(new Uint8Array(bytes), { CanvasFactory });
   try {
     const pictures: Uint8Array[] = [];
     const first = Array.from({ length: Math.min(document.numPages, MOST_PAGES) }, (_, place) => place + 1);
     for (const number of wanted ?? first) {
-      const { width, height } = (await document.getPage(number)).getViewport({ scale: 1 });
-      const scale = LONG_SIDE / Math.max(width, height);
-      pictures.push(new Uint8Array(await renderPageAsImage(document, number, { canvasImport, scale })));
+      const page = await document.getPage(number);
+      const { width, height } = page.getViewport({ scale: 1 });
+      const viewport = page.getViewport({ scale: LONG_SIDE / Math.max(width, height) });
+      const canvas = createCanvas(Math.ceil(viewport.width), Math.ceil(viewport.height));
+      // The library's types only know a browser's canvas.
+      const target = { canvas, canvasContext: canvas.getContext("2d") } as unknown as BrowserCanvas;
+      await page.render({ ...target, viewport }).promise;
+      pictures.push(canvas.encodeSync("jpeg", JPEG_QUALITY));
     }
     return pictures;
   } finally {
