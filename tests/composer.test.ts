@@ -342,6 +342,27 @@ it.each([
   expect(await readdir(project.path)).not.toContain("made.txt");
 });
 
+it("keeps a message for after the turn if the user wants that, also while the agent asks a question", async () => {
+  await chatWindow.close();
+  chatWindow = await openChatWindow(browser, { sendCuedMessagesAfterTurn: true });
+  ({ page, project, provider } = chatWindow);
+  const options = ["Tea", "Coffee"].map((label) => ({ label }));
+  provider.nextRound({ call: "AskUserQuestion", input: { questions: [{ question: "Which?", options }] } });
+  provider.nextRound("Coffee it is.");
+  provider.nextRound("Sugar too.");
+  await editor().click();
+  await page.keyboard.type("Begin\n");
+  await page.getByTestId("question-option-1").waitFor();
+  await editor().click();
+  await page.keyboard.type("Then add sugar\n");
+  await page.getByText("Sends after the turn — Enter again to send now").waitFor();
+  await page.getByTestId("question-option-1").click();
+  await page.getByTestId("question-submit").click();
+  await page.getByText("Sugar too.").waitFor();
+  expect(rounds()[1].messages.at(-1)?.results[0].text).toContain("Coffee");
+  expect(said(/Begin|Then add sugar/g)).toEqual(["Begin", "Then add sugar"]);
+});
+
 it("stops a reply at Escape, but not at an Escape in a search field", async () => {
   let goOn = () => {};
   const until = new Promise<void>((resolve) => {

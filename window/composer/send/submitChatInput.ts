@@ -106,7 +106,8 @@ async function clearAndSend(
     const prompt = await preparePrompt(submission);
     startTurn(submission, prompt, reservation);
     // The agent goes on only once its question is answered, so a message that waits for its next step would wait forever.
-    if (submitAction && pendingPermissions.hasQuestion(chatId)) void sendQueuedNow(chatId, [messageId]);
+    const isForNextStep = submitAction?.kind === "enqueue" && submitAction.dispatchNow;
+    if (isForNextStep && pendingPermissions.hasQuestion(chatId)) void sendQueuedNow(chatId, [messageId]);
     else
       void markSteerableSubmission({
         chatId,
