@@ -9,12 +9,17 @@ const NEVER_IN_WINDOWS = [0, 0x81, 0x8d, 0x8f, 0x90, 0x9d];
  * In Western texts, letters beyond ASCII stand alone or in pairs. Where most stand in longer rows, it's another encoding,
  * as of Russian or Chinese. Taken for Windows-1252, such a text would be lost once somebody adds a word to it.
  */
-function isWestern(bytes: Uint8Array): boolean {
-  const rows =
-    Buffer.from(bytes)
-      .toString("latin1")
-      .match(/[\x80-\xff]+/g) ?? [];
-  return rows.filter(({ length }) => length > 2).length <= rows.length / 2;
+const isWestern = (rows: string[]): boolean =>
+  rows.filter(({ length }) => length > 2).length <= rows.length / 2;
+
+/** The encoding is guessed from this many rows of letters beyond ASCII, since a long text can have very many. */
+const MOST_ROWS = 2000;
+
+function firstRows(bytes: Uint8Array): string[] {
+  const rows: string[] = [];
+  const letters = Buffer.from(bytes).toString("latin1");
+  for (const [row] of letters.matchAll(/[\x80-\xff]+/g)) if (rows.push(row) === MOST_ROWS) break;
+  return rows;
 }
 
 /**
@@ -23,10 +28,11 @@ function isWestern(bytes: Uint8Array): boolean {
  */
 export function encodingOf(bytes: Uint8Array): TextEncoding {
   if (isUtf8(bytes) || NEVER_IN_WINDOWS.some((byte) => bytes.includes(byte))) return "utf-8";
-  const text = new TextDecoder().decode(bytes);
+  const rows = firstRows(bytes);
+  const text = new TextDecoder().decode(Buffer.from(rows.join(" "), "latin1"));
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
   const isDamaged = count(/[\x80-\uFFFC]/g) >= count(/\uFFFD/g);
-  return !isDamaged && isWestern(bytes) ? "windows-1252" : "utf-8";
+  return !isDamaged && isWestern(rows) ? "windows-1252" : "utf-8";
 }
 
 /** Files are read in chunks of this size where they needn't be in memory as a whole. */
