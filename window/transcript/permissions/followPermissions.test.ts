@@ -34,8 +34,14 @@ beforeAll(() => {
 beforeEach(() => vi.clearAllMocks());
 
 const ask = (chatId: string, requestId: string, callId: string) => {
-  const request = { chatId, requestId, toolCall: { id: callId, name: "Bash", args: {} } };
-  for (const listener of requests) listener({}, request as PermissionRequest);
+  const request: PermissionRequest = {
+    chatId,
+    requestId,
+    projectPath: "/project",
+    toolCall: { id: callId, name: "Bash", args: {} },
+    permissionInfo: { type: "bash", fullCommand: "ls" },
+  };
+  for (const listener of requests) listener({}, request);
 };
 const open = (chatId: string) => [...permissionsOf(chatId).requests.keys()];
 
