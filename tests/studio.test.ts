@@ -273,7 +273,7 @@ describe("the studio in the window", () => {
     await page.getByText("Then water.").waitFor();
   });
 
-  it("marks a chat of another project that waits for the user", async () => {
+  it("marks a chat that waits for the user, under a page, after a reload and in another project", async () => {
     const questions = [
       { question: "Which beds?", header: "Beds", options: [{ label: "A" }, { label: "B" }] },
     ];
@@ -281,12 +281,24 @@ describe("the studio in the window", () => {
     await composer().fill("Clear the beds");
     await page.keyboard.press("Enter");
     await page.getByText("Which beds?").waitFor();
-    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
-    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    const navigation = page.getByRole("navigation", { name: "Studio navigation" });
     const mark = page.locator('[data-status="attention"]');
-    await page.getByTestId("studio-chat-row").filter({ has: mark }).click();
+    await navigation.getByText("Projects").click();
+    await mark.waitFor();
+    await navigation.getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    const waiting = page.getByTestId("studio-chat-row").filter({ has: mark });
+    await waiting.click();
     await page.getByText("Which beds?").waitFor();
-    await page.getByRole("button", { name: /^Stop/ }).click();
+    await button("What do I plant?").click();
+    await mark.waitFor();
+    await page.reload();
+    await waiting.click();
+    await page.getByText("Which beds?").waitFor();
+    testbed.provider.nextRound("Bed A is clear.");
+    await page.getByTestId("question-option-0").click();
+    await page.getByTestId("question-submit").click();
+    await page.getByText("Bed A is clear.").waitFor();
     await mark.waitFor({ state: "hidden" });
   });
 

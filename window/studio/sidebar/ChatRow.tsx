@@ -1,4 +1,4 @@
-import { memo, useRef, useState } from "react";
+import { memo, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { MAX_PINNED_CHATS } from "../../../contract";
 import { useTabStore, useTabStoreContext } from "../../chat";
@@ -14,6 +14,7 @@ import {
   TrashIcon,
 } from "../../kit";
 import { DeleteChatConfirmModal } from "../../panels";
+import { restorePermission } from "../../transcript";
 import { MoreMenu } from "../parts/MoreMenu";
 import { type RowStatus, SlidingLabel, StudioStatusDot } from "../parts/marks";
 import { shownChatTitle } from "../parts/shownChatTitle";
@@ -44,6 +45,11 @@ export const ChatRow = memo(function ChatRow({
   const { t } = useTranslation();
   const tabs = useTabStoreContext();
   const isActive = useTabStore(({ activeTabId }) => activeTabId === id);
+  const hasTab = useTabStore(({ tabs }) => tabs.some((tab) => tab.id === id));
+  useEffect(() => {
+    // The chat may have asked a question before the window was loaded.
+    if (hasTab) void restorePermission(path, id);
+  }, [hasTab, path, id]);
   const isCurrent = useStudioProjectsStore(({ page }) => isActive && page === "none");
   const [doing, setDoing] = useState<"rename" | "move" | "delete">();
   const done = () => setDoing(undefined);

@@ -6,7 +6,7 @@ import { useChatStatus } from "../../workspace";
 import { SlidingLabel, StudioStatusDot } from "../parts/marks";
 import { StudioProjectActionsMenu } from "../parts/StudioProjectActionsMenu";
 import { newChatIn } from "../store/projectActions";
-import { useStudioProjectsStore } from "../store/studioProjectsStore";
+import { useAreTabsCovered, useStudioProjectsStore } from "../store/studioProjectsStore";
 import { useOrderedChatRows } from "../store/useProjectChatRows";
 import { ChatRow } from "./ChatRow";
 import styles from "./sidebar.module.css";
@@ -23,7 +23,7 @@ export function ProjectBlock({ project, isCurrent }: { project: StudioProject; i
   const isExpanded = useStudioProjectsStore(({ expanded }) => expanded[path] ?? false);
   const { rows, pins } = useOrderedChatRows(path);
   const [revealed, setRevealed] = useState(ROWS_AT_ONCE);
-  const statusOf = useChatStatus();
+  const statusOf = useChatStatus(useAreTabsCovered());
   const status = !isExpanded && WORST_FIRST.find((worst) => rows.some(({ id }) => statusOf(id) === worst));
 
   const opening = useRef(0);

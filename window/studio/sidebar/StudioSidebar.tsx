@@ -9,6 +9,7 @@ import { STUDIO_SIDEBAR_PANEL_ID, useStudioSidebarStore } from "../store/sidebar
 import {
   isAtHomeInStudio,
   isStudioProject,
+  useAreTabsCovered,
   useStudioProjects,
   useStudioProjectsStore,
 } from "../store/studioProjectsStore";
@@ -125,7 +126,7 @@ function LooseChatsSection() {
   const [isOpen, setOpen] = useState(true);
   const path = useStudioProjectsStore(({ looseRoot }) => looseRoot) ?? "";
   const { rows, pins } = useOrderedChatRows(path);
-  const statusOf = useChatStatus();
+  const statusOf = useChatStatus(useAreTabsCovered());
   return (
     <Section
       title={t("common:studio.sidebar.chats")}

@@ -23,15 +23,18 @@ export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
   },
 }));
 
-/** The status of each tab. A chat whose question no pane shows stays marked until the user has answered. */
-export function useTabStatuses(): TabStatusStore["statuses"] {
+/**
+ * The status of each tab. A chat whose question no pane shows stays marked until the user has answered. While a page
+ * covers the panes, they show nothing.
+ */
+export function useTabStatuses(areTabsCovered = false): TabStatusStore["statuses"] {
   const statuses = useTabStatusStore(({ statuses }) => statuses);
   const open = new Set(useTabs().map(({ id }) => id));
   const inFront = new Set(Object.values(useActiveTabIdByPane()));
   const asking = useOpenRequests().flatMap((request) => {
     const ids = chatsThatShow(request);
     const tabs = ids.filter((id) => open.has(id));
-    if (tabs.some((id) => inFront.has(id))) return [];
+    if (!areTabsCovered && tabs.some((id) => inFront.has(id))) return [];
     // A chat of another project has no tab here, but the studio lists it.
     return (tabs.length > 0 ? tabs : ids).slice(-1);
   });

@@ -4,10 +4,12 @@ import { useTabStatuses } from "./tabStatusStore";
 import { useBackgroundAgentSessionIds } from "./useBackgroundAgentSessionIds";
 
 /** Returns the status of any chat, for every place that shows the chat's name. */
-export function useChatStatus(): (chatId: string) => ReturnType<typeof tabIconStatus> {
+export function useChatStatus(
+  areTabsCovered?: boolean,
+): (chatId: string) => ReturnType<typeof tabIconStatus> {
   const failed = new Set(useErrorSessionIds());
   const atWork = new Set([...useGeneratingSessionIds(), ...useBackgroundAgentSessionIds()]);
-  const statuses = useTabStatuses();
+  const statuses = useTabStatuses(areTabsCovered);
   return (id) =>
     tabIconStatus({
       isChat: true,
