@@ -33,7 +33,7 @@ const createPlan = (graphs: Graphs): Tool => ({
     },
     required: ["summary", "tasks"],
   },
-  prepare: ({ summary, tasks }, { chatId, page }) => ({
+  prepare: ({ summary, tasks }, { chatId, page, mode }) => ({
     run: () => {
       if (graphs.isRunning(chatId))
         throw new ToolError(
@@ -44,8 +44,12 @@ const createPlan = (graphs: Graphs): Tool => ({
       const added = plan.add(readNewTasks(tasks, plan.tasks));
       graphs.plans.set(chatId, plan);
       graphs.teller(page, chatId)("dag:tasks-ready", { tasks: added, replace: true, mainTaskSummary });
+      const start =
+        mode() === PermissionMode.EverythingYes
+          ? "It starts by itself."
+          : 'It starts only when they press "Execute Plan"; neither you nor a message in the chat can start it. Tell them so.';
       return {
-        raw: `The plan of ${added.length} task(s) is shown to the user. The system sees to their approval, runs it and tells you when it has ended. Ask for nothing and don't do the tasks yourself; end your turn now.`,
+        raw: `The plan of ${added.length} task(s) is shown to the user. ${start} You will be told when it has ended. Don't do the tasks yourself; end your turn now.`,
       };
     },
   }),
