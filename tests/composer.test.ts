@@ -182,10 +182,11 @@ it("tells two mentioned files of one name apart", async () => {
 });
 
 it("sends a mentioned file whole where the model has no tools to read it", async () => {
-  await writeFile(join(project.path, "note.txt"), "It rains.");
   await page.keyboard.press("ControlOrMeta+.");
   await page.getByLabel("Workflow mode: Manual").waitFor();
   await page.keyboard.type("What says @note");
+  // The file is found although it's newer than the question.
+  await writeFile(join(project.path, "note.txt"), "It rains.");
   await page.getByRole("option", { name: /note\.txt/ }).click();
   provider.next("Rain.");
   await page.keyboard.press("Enter");

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
-import type { FileMentionContext } from "../../../contract";
+import type { FileMentionContext, FileTreeNode } from "../../../contract";
 import { useCurrentProjectPath, useEnableMcpResourceMentions } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { findFileMentions } from "./fileMentions";
@@ -33,7 +33,13 @@ export function useUnifiedMentions(query: string | null): MentionSection[] {
 }
 
 const NO_FILES: FileMentionContext[] = [];
-const NOT_SEARCHED = { query: "", files: NO_FILES };
+interface Found {
+  /** the project's files and folders when they were searched */
+  tree: FileTreeNode[] | null;
+  query: string;
+  files: FileMentionContext[];
+}
+const NOT_SEARCHED: Found = { tree: null, query: "", files: NO_FILES };
 
 function useFileMentions(query: string | null): FileMentionContext[] {
   const projectPath = useCurrentProjectPath();
@@ -41,12 +47,18 @@ function useFileMentions(query: string | null): FileMentionContext[] {
   const [found, setFound] = useState(NOT_SEARCHED);
   // What no file matches, none matches with more letters either: the user is writing on behind a mere "@".
   const isOver =
-    query !== null && found.query !== "" && found.files.length === 0 && query.startsWith(found.query);
+    query !== null &&
+    found.tree === tree &&
+    found.query !== "" &&
+    found.files.length === 0 &&
+    query.startsWith(found.query);
   useEffect(() => {
     if (isOver) return;
     if (query === null || !tree || !projectPath) return setFound(NOT_SEARCHED);
     let isLatest = true;
-    void findFileMentions(tree, projectPath, query).then((files) => isLatest && setFound({ query, files }));
+    void findFileMentions(tree, projectPath, query).then(
+      (files) => isLatest && setFound({ tree, query, files }),
+    );
     return () => {
       isLatest = false;
     };
