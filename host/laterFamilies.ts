@@ -55,7 +55,10 @@ export function laterFamilies(needs: Needs) {
     ),
     dictation(needs),
     familyOnFirstUse(["git:"], async () =>
-      (await import("./sourceControl/gitChannels")).gitChannels(needs.callModel),
+      (await import("./sourceControl/gitChannels")).gitChannels(
+        needs.callModel,
+        needs.fileChanges.presentPath,
+      ),
     ),
     localEngine(needs),
     mcp(needs),

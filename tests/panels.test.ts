@@ -284,6 +284,17 @@ describe("source control", () => {
     sh("git reset -q --hard origin/main");
   });
 
+  it("commits a file that was renamed in the file tree as a whole", async () => {
+    const at = (name: string) => join(testbed.project.path, name);
+    await testbed.client.request("renameNode", at("a.txt"), at("b.txt"));
+    await panel().getByTitle("a.txt → b.txt").waitFor();
+    await panel().getByRole("textbox").fill("Rename");
+    await button("Commit all changes").click();
+    await page.getByText("No uncommitted changes.").waitFor();
+    expect(sh("git show --format= --name-status")).toBe("R100\ta.txt\tb.txt");
+    sh("git reset -q --hard origin/main");
+  });
+
   it("counts the changes after a reload too, without being opened again", async () => {
     sh("echo three >> a.txt");
     await rail("sourceControl").click();

@@ -3,7 +3,14 @@ import type { CallModel } from "../models/modelCall";
 import { GitFailure } from "../system/git/GitFailure";
 import { runGit } from "../system/git/runGit";
 import { LONGEST_COMMIT_MESSAGE } from "./git/commit";
-import { isStaged, isTracked, isUntracked, readChanges } from "./git/readChanges";
+import {
+  isRenamedInTree,
+  isStaged,
+  isTracked,
+  isUntracked,
+  type PresentPath,
+  readChangesWithRenames,
+} from "./git/readChanges";
 import { PLAIN_DIFF } from "./git/readPatches";
 import { ShortDiff } from "./shortDiff";
 
@@ -26,6 +33,8 @@ interface Writer {
   callModel: CallModel;
   preset: ModelPreset;
   limitMs: number;
+  /** what the model should know besides git's output */
+  remark?: string;
 }
 
 /** Lets a model write a commit message for the changes that `git diff` shows with the arguments `compared`. */
@@ -36,7 +45,7 @@ export async function writeCommitMessage(root: string, compared: string[], write
     runGit("unasked", root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
     runGit("unasked", root, ["diff", ...PLAIN_DIFF, ...compared], { take: (output) => patch.add(output) }),
   ]);
-  const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${patch.finish()}`;
+  const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${patch.finish()}${writer.remark ?? ""}`;
   const signal = AbortSignal.timeout(writer.limitMs);
   let answer = "";
   try {
@@ -60,11 +69,16 @@ export async function suggestCommitMessage(
   root: string,
   preset: ModelPreset | null,
   callModel: CallModel,
+  presentPath: PresentPath,
 ): Promise<string> {
-  const changes = await readChanges(root);
+  const changes = await readChangesWithRenames(root, presentPath);
   if (!changes.some(isTracked))
     throw new GitFailure(changes.some(isUntracked) ? "ONLY_NEW_FILES" : "NO_CHANGES");
   if (!preset) throw new GitFailure("NO_MODEL");
-  const compared = changes.some(isStaged) ? ["--cached"] : [];
-  return writeCommitMessage(root, compared, { callModel, preset, limitMs: SUGGESTION_MS });
+  const writer = { callModel, preset, limitMs: SUGGESTION_MS };
+  if (changes.some(isStaged)) return writeCommitMessage(root, ["--cached"], writer);
+  const renamed = changes.filter(isRenamedInTree).slice(0, STAT_LINES);
+  const lines = renamed.map(({ origPath, path }) => `${origPath} => ${path}`);
+  const remark = lines.length ? `\nShown as deleted, but renamed:\n${lines.join("\n")}` : "";
+  return writeCommitMessage(root, [], { ...writer, remark });
 }

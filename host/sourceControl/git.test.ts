@@ -8,17 +8,20 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import type { GitResult, ModelPreset } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
+import { createRenames } from "../fileChanges/createRenames";
 import type { CallModel } from "../models/modelCall";
 import { runGit } from "../system/git/runGit";
 import { suggestCommitMessage } from "./commitMessage";
 import { commitOwnFiles } from "./commitOwnFiles";
 import { findStartedProgram } from "./git/findStartedProgram";
-import { gitRequests } from "./gitChannels";
+import { createGitRequests } from "./gitChannels";
 import { ShortDiff } from "./shortDiff";
 
 needsProgram("git");
 vi.setConfig({ testTimeout: 60_000 });
 
+const renames = createRenames();
+const gitRequests = createGitRequests(renames.presentPath);
 let folder: string;
 let root: string;
 let sh: (script: string) => string;
@@ -362,6 +365,23 @@ describe("commits and remotes", () => {
     expect(await data(ask("git:head"))).toMatchObject({ inProgressOperation: "merge" });
   });
 
+  it("commits both paths of files that were renamed in the file tree, but no other new files", async () => {
+    sh("mkdir old; echo 1 > old/a; echo 2 > b; save One; mv old new; mv b c; echo 3 > new/d; echo 4 > e");
+    renames.add(join(root, "old"), join(root, "new"));
+    renames.add(join(root, "b"), join(root, "c"));
+    expect(await data(ask("git:working-changes"))).toContainEqual(
+      expect.objectContaining({ kind: "untracked", path: "new/a", origPath: "old/a" }),
+    );
+    hook("exit 1");
+    const before = status();
+    expect(await ask("git:commit", "Two", { stageAll: true })).toMatchObject({ ok: false });
+    expect(status()).toEqual(before);
+    hook("");
+    await data(ask("git:commit", "Two", { stageAll: true }));
+    expect(sh("git ls-tree -r --name-only HEAD")).toBe("c\nnew/a");
+    expect(status()).toEqual(["?? e", "?? new/d"]);
+  });
+
   it("ends a command that takes too long, and git leaves no lock behind", async () => {
     sh("echo 1 > a; save One; echo 2 > a");
     hook("sleep 60");
@@ -500,23 +520,22 @@ describe("a suggested message", () => {
       yield { type: "text", text };
     };
 
+  const suggest = (answer: string, model: ModelPreset | null = preset) =>
+    suggestCommitMessage(root, model, answering(answer), renames.presentPath);
+
   it("describes what a commit would take", async () => {
     sh("echo 1 | tee a b package-lock.json; save Earlier");
-    await expect(suggestCommitMessage(root, preset, answering("x"))).rejects.toMatchObject({
-      code: "NO_CHANGES",
-    });
+    await expect(suggest("x")).rejects.toMatchObject({ code: "NO_CHANGES" });
     sh("touch new");
-    await expect(suggestCommitMessage(root, preset, answering("x"))).rejects.toMatchObject({
-      code: "ONLY_NEW_FILES",
-    });
-    sh("echo staged > a; echo noise > package-lock.json; git add -A; echo unstaged > b");
-    await expect(suggestCommitMessage(root, null, answering("x"))).rejects.toMatchObject({
-      code: "NO_MODEL",
-    });
-    await expect(suggestCommitMessage(root, preset, answering(" "))).rejects.toMatchObject({
-      code: "SUGGEST_FAILED",
-    });
-    expect(await suggestCommitMessage(root, preset, answering('```text\n"Change a"\n```'))).toBe("Change a");
+    await expect(suggest("x")).rejects.toMatchObject({ code: "ONLY_NEW_FILES" });
+    sh("mv b c");
+    renames.add(join(root, "b"), join(root, "c"));
+    await suggest("x");
+    expect(asked).toContain("b => c");
+    sh("mv c b; echo staged > a; echo noise > package-lock.json; git add -A; echo unstaged > b");
+    await expect(suggest("x", null)).rejects.toMatchObject({ code: "NO_MODEL" });
+    await expect(suggest(" ")).rejects.toMatchObject({ code: "SUGGEST_FAILED" });
+    expect(await suggest('```text\n"Change a"\n```')).toBe("Change a");
     expect(asked).toMatch(/Earlier.*package-lock.json.*\+staged/s);
     expect(asked).not.toMatch(/unstaged|noise/);
   });

@@ -1,4 +1,6 @@
+import { join } from "node:path";
 import type { GitWorkingFile } from "../../../contract";
+import { pathInGit } from "../../system/git/pathInGit";
 import { runGit } from "../../system/git/runGit";
 
 export interface Change extends GitWorkingFile {
@@ -48,11 +50,35 @@ export async function readChanges(root: string): Promise<Change[]> {
   return changes;
 }
 
-export const readWorkingFiles = async (root: string): Promise<GitWorkingFile[]> =>
-  (await readChanges(root)).map(({ isInHead: _inHead, isRepository: _isRepository, ...file }) => file);
+/** Returns where a file is now that was at `path`, if the user has renamed it in the file tree. */
+export type PresentPath = (path: string) => string;
+
+/**
+ * Reads the changes like `readChanges`. A new file also has an `origPath` if it's a tracked file that the user has
+ * renamed in the file tree. Git alone sees a deleted and a new file there.
+ */
+export async function readChangesWithRenames(root: string, presentPath: PresentPath): Promise<Change[]> {
+  const changes = await readChanges(root);
+  const formerPaths = new Map(
+    changes
+      .filter((change) => isTracked(change) && change.worktreeStatus === "D")
+      .map(({ path }) => [pathInGit(root, presentPath(join(root, path))), path]),
+  );
+  return changes.map((change) => {
+    const origPath = isUntracked(change) && formerPaths.get(change.path);
+    return origPath ? { ...change, origPath } : change;
+  });
+}
+
+export const readWorkingFiles = async (root: string, presentPath: PresentPath): Promise<GitWorkingFile[]> =>
+  (await readChangesWithRenames(root, presentPath)).map(
+    ({ isInHead: _inHead, isRepository: _isRepository, ...file }) => file,
+  );
 
 export const isStaged = ({ kind, indexStatus }: Change): boolean => kind === "tracked" && indexStatus !== ".";
 export const isTracked = ({ kind }: Change): boolean => kind === "tracked";
 export const isUntracked = ({ kind }: Change): boolean => kind === "untracked";
+export const isRenamedInTree = (change: Change): boolean =>
+  isUntracked(change) && change.origPath !== undefined;
 export const isUnmerged = ({ kind }: Change): boolean => kind === "unmerged";
 export const pathOf = ({ path }: Change): string => path;

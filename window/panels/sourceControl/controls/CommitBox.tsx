@@ -65,8 +65,8 @@ export function CommitBox() {
   const primary = pickPrimaryCommitAction(situation);
   const isLocked = Boolean(writing || operation);
   const isNextAll = primary === "commitAll" && situation.hasMessage && !operation;
-  // A commit of all changes takes only tracked files, as in git itself.
-  const leftOut = pathsOf(unstaged.filter(({ kind }) => kind === "untracked"));
+  // A commit of all changes takes only tracked files, as in git itself, also if they were renamed in the file tree.
+  const leftOut = pathsOf(unstaged.filter(({ kind, origPath }) => kind === "untracked" && !origPath));
   const leftOutHint = situation.hasTracked
     ? t("common:sourceControl.newFilesLeftOut", { count: leftOut.length })
     : t("common:sourceControl.error.ONLY_NEW_FILES");
