@@ -343,6 +343,30 @@ it.each([
   expect(await readdir(project.path)).not.toContain("made.txt");
 });
 
+it.each(["at once", "after a reload"])(
+  "sends the answers given in a form along with a message, %s",
+  async (when) => {
+    const options = ["Tea", "Coffee"].map((label) => ({ label }));
+    const questions = [{ question: "Which?", options }, { question: "Sugar?" }];
+    provider.nextRound({ call: "AskUserQuestion", input: { questions } });
+    provider.nextRound("Understood.");
+    await page.keyboard.type("Begin\n");
+    await page.getByTestId("question-option-1").click();
+    await page.getByTestId("question-free-input").waitFor();
+    if (when === "after a reload") {
+      await page.reload();
+      await page.getByTestId("question-free-input").waitFor();
+    }
+    await editor().click();
+    await page.keyboard.type("Without sugar\n");
+    await page.getByText("Understood.").waitFor();
+    provider.nextRound("Bye.");
+    await page.keyboard.type("Thanks\n");
+    await page.getByText("Bye.").waitFor();
+    expect(said(/^Which[\s\S]+|→|Thanks/g)).toEqual(["Which?\n→ Coffee\n\nWithout sugar", "Thanks"]);
+  },
+);
+
 it("keeps a message for after the turn if the user wants that, also while the agent asks a question", async () => {
   await chatWindow.close();
   chatWindow = await openChatWindow(browser, { sendCuedMessagesAfterTurn: true });

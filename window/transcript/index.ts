@@ -53,6 +53,7 @@ export {
 export { CallArguments } from "./permissions/CallArguments";
 export { useHasQuestion, useOpenRequests } from "./permissions/permissionStore";
 export { restorePermission } from "./permissions/restorePermission";
+export { readBegunAnswers } from "./questions/begunAnswers";
 export { useErrorReportStore } from "./reports/errorReportStore";
 export { REVEAL_SKIP_EVENT, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { splitRateLimitWait } from "./status/waits";
