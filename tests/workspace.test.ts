@@ -185,23 +185,34 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await until(async () => expect(await firstLine()).toBe("one.txt"));
   await writeFile(at("one.txt"), "changed\n");
   await until(async () => expect(await firstLine()).toBe("changed"));
+  const notice = page.getByRole("alert").filter({ hasText: "This file has changed on disk" });
+  const undoAndSave = async () => {
+    await page.locator(".monaco-editor").click();
+    await page.keyboard.press("Control+z");
+    await notice.waitFor();
+    await page.keyboard.press("Control+s");
+  };
+  await undoAndSave();
+  expect(await firstLine()).toBe("one.txt");
+  await page.keyboard.press("Control+Shift+z");
+  await notice.waitFor({ state: "detached" });
+  expect(await onDisk("one.txt")).toBe("changed\n");
 
   await typeInto("two.txt", "mine ");
   await writeFile(at("two.txt"), "theirs\n");
   await page.keyboard.press("Control+s");
-  const notice = page.getByRole("alert");
-  await notice.getByText("This file has changed on disk").waitFor();
+  await notice.waitFor();
   expect(await onDisk("two.txt")).toBe("theirs\n");
   // As after a change of branch and back, there is nothing to choose any more.
   await writeFile(at("two.txt"), "two.txt\n");
-  await notice.getByText("This file has changed on disk").waitFor({ state: "detached" });
+  await notice.waitFor({ state: "detached" });
   await writeFile(at("two.txt"), "theirs\n");
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
-  await page.locator(".monaco-editor").click();
-  await page.keyboard.press("Control+z");
-  await until(async () => expect(await firstLine()).toBe("mine two.txt"));
-  await page.keyboard.press("Control+s");
+  await undoAndSave();
+  expect(await firstLine()).toBe("mine two.txt");
+  expect(await onDisk("two.txt")).toBe("theirs\n");
+  await notice.getByRole("button", { name: "Save mine over it" }).click();
   await until(async () => expect(await onDisk("two.txt")).toBe("mine two.txt\n"));
 });
 

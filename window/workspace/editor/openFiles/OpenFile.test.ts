@@ -15,6 +15,7 @@ vi.mock("../../../kit", async (load) => ({
         return {
           getValue: () => editor.text,
           getValueLength: () => editor.text.length,
+          getAlternativeVersionId: () => 1,
           dispose() {},
           createSnapshot: () => ({ read: () => null }),
           onDidChangeContent: (listener: () => void) => {

@@ -70,6 +70,10 @@ export class OpenFile {
   private readonly listeners = new Set<() => void>();
   /** the file's text from which the edits started, normalized */
   private diskText = "";
+  /** the editor's version of the text when it last took over a change of the file */
+  private diskVersion = 0;
+  /** whether the user has undone that change in the editor, so that saving would undo it in the file */
+  private isBehind = false;
   private editedAt = 0;
   /** unsaved text that is older than the file's last change */
   private olderEdits: string | undefined;
@@ -230,6 +234,8 @@ export class OpenFile {
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
       this.diskText = normalized(disk ?? "");
+      this.diskVersion = 0;
+      this.isBehind = false;
       const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
       this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
       spareLargeText(this.model);
@@ -273,8 +279,13 @@ export class OpenFile {
     const { edits, notice } = this.state;
     this.editedAt = Date.now();
     if (holdsText(model, this.diskText)) {
+      this.isBehind = false;
       this.set({ edits: "none" });
       if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
+    } else if (!this.isBehind && model.getAlternativeVersionId() < this.diskVersion) {
+      // Only undoing leads back to an earlier version.
+      this.isBehind = true;
+      this.noteConflict();
     } else if (edits === "none") this.set({ edits: "unsaved" });
     this.kept.noteChange();
   };
@@ -290,7 +301,7 @@ export class OpenFile {
   private takeChange(model: editor.ITextModel, disk: string): void {
     const { edits, notice } = this.state;
     if (edits === "none" || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
-    else if (!isSameText(disk, this.diskText)) this.noteConflict();
+    else if (this.isBehind || !isSameText(disk, this.diskText)) this.noteConflict();
     // The file is back to the text from which the edits started, for example after switching branches twice.
     else if (["changedOnDisk", "deleted"].includes(notice?.kind ?? ""))
       this.setEdits("unsaved", this.noticeAfterLoad(false, false));
@@ -302,7 +313,11 @@ export class OpenFile {
 
   private takeDiskText(model: editor.ITextModel, disk: string): void {
     this.diskText = normalized(disk);
-    if (!holdsText(model, this.diskText)) replaceText(model, disk);
+    this.isBehind = false;
+    if (!holdsText(model, this.diskText)) {
+      replaceText(model, disk);
+      this.diskVersion = model.getAlternativeVersionId();
+    }
     this.setEdits("none", this.noticeAfterLoad(false, this.state.notice?.kind === "notText"));
   }
 
@@ -314,14 +329,15 @@ export class OpenFile {
   }
 
   private async write(overwrite: boolean): Promise<boolean> {
-    const { model, path } = this;
+    const { model, path, isBehind } = this;
     const { edits, notice } = this.state;
     if (!model || (edits === "none" && notice?.kind !== "deleted")) return edits === "none";
     const text = textOf(model);
     this.set({ stage: "saving" });
     try {
       const disk = await readFileContent(path);
-      if (!overwrite && disk !== null && !isSameText(disk, this.diskText) && !isSameText(disk, text)) {
+      const isOvertaken = disk !== null && (isBehind || !isSameText(disk, this.diskText));
+      if (!overwrite && isOvertaken && !isSameText(disk, text)) {
         this.noteConflict();
         return false;
       }
@@ -329,6 +345,7 @@ export class OpenFile {
       if (!(await writeFileContent(path, inFormOf(disk, text), disk, editedFrom)))
         throw new Error("The host didn't write it.");
       this.diskText = normalized(text);
+      this.isBehind = false;
       this.setEdits(holdsText(model, this.diskText) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
       return true;
     } catch (error) {
