@@ -71,13 +71,14 @@ export const writeProjectFile = async (
     }),
   );
 
+const MARK = "\uFEFF";
 /** Excel only knows UTF-8 by a byte order mark. A script or a program's source wouldn't run with one. */
 const NEEDS_MARK = /\.(csv|tsv|txt)$/i;
 
 /**
  * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
  * characters, the file becomes UTF-8. A file that is missing or has only ASCII characters doesn't tell its encoding, so
- * then that of its copy in `earlier` counts.
+ * then that of its copy in `earlier` counts. A text for Excel keeps its byte order mark.
  */
 export async function inEncodingOf<Content extends string | Buffer | null>(
   path: string,
@@ -88,9 +89,9 @@ export async function inEncodingOf<Content extends string | Buffer | null>(
   const read = (file: string) => readBytes(file).catch(() => Buffer.alloc(0));
   let old = await read(path);
   if (earlier && isAscii(old)) old = await read(earlier);
-  if (encodingOf(old) !== "windows-1252") return content;
-  const mark = NEEDS_MARK.test(path) && !content.startsWith("\uFEFF") ? "\uFEFF" : "";
-  return encodeForWindows(content) ?? mark + content;
+  const marked = NEEDS_MARK.test(path) && !content.startsWith(MARK) ? MARK + content : content;
+  if (encodingOf(old) === "windows-1252") return encodeForWindows(content) ?? marked;
+  return old.toString("utf8", 0, 3) === MARK ? marked : content;
 }
 
 /**

@@ -539,6 +539,15 @@ it("counts no open lines in an accepted file, whatever its encoding", async () =
   expect(await list()).toMatchObject([{ added: 0, removed: 0 }]);
 });
 
+it("keeps the mark of a table that has become UTF-8 when the user rejects another change in it", async () => {
+  await writeFile(at("class.csv"), Buffer.from("M\xfcller;all\nOtto;x\nLukasz;all\n", "latin1"));
+  await chatWrites("class.csv", "\uFEFFMüller;some\nOtto;x\nŁukasz;all\n");
+  await list();
+  const decisions = { 0: false, 1: true };
+  await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("class.csv"), decisions });
+  expect(await readFile(at("class.csv"), "utf8")).toBe("\uFEFFMüller;all\nOtto;x\nŁukasz;all\n");
+});
+
 it("keeps the one mark of a table that has become UTF-8, also when it's reverted", async () => {
   await writeFile(at("prices.csv"), Buffer.from("K\xe4se;5\nTee;2\n", "latin1"));
   await chatWrites("prices.csv", Buffer.from("K\xe4se;5\nTee;3\n", "latin1"));
