@@ -78,7 +78,7 @@ const NEEDS_MARK = /\.(csv|tsv|txt)$/i;
 /**
  * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
  * characters, the file becomes UTF-8. A file that is missing or has only ASCII characters doesn't tell its encoding, so
- * then that of its copy in `earlier` counts. A text for Excel keeps its byte order mark.
+ * then that of its copy in `earlier` counts. A byte order mark stays.
  */
 export async function inEncodingOf<Content extends string | Buffer | null>(
   path: string,
@@ -89,8 +89,9 @@ export async function inEncodingOf<Content extends string | Buffer | null>(
   const read = (file: string) => readBytes(file).catch(() => Buffer.alloc(0));
   let old = await read(path);
   if (earlier && isAscii(old)) old = await read(earlier);
-  const marked = NEEDS_MARK.test(path) && !content.startsWith(MARK) ? MARK + content : content;
-  if (encodingOf(old) === "windows-1252") return encodeForWindows(content) ?? marked;
+  const marked = content.startsWith(MARK) ? content : MARK + content;
+  if (encodingOf(old) === "windows-1252")
+    return encodeForWindows(content) ?? (NEEDS_MARK.test(path) ? marked : content);
   return old.toString("utf8", 0, 3) === MARK ? marked : content;
 }
 

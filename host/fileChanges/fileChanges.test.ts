@@ -539,10 +539,10 @@ it("counts no open lines in an accepted file, whatever its encoding", async () =
   expect(await list()).toMatchObject([{ added: 0, removed: 0 }]);
 });
 
-it("keeps the mark of a table that has become UTF-8 when the user rejects another change in it", async () => {
+it("counts no mark as a change when a table becomes UTF-8, and keeps it after a decision", async () => {
   await writeFile(at("class.csv"), Buffer.from("M\xfcller;all\nOtto;x\nLukasz;all\n", "latin1"));
   await chatWrites("class.csv", "\uFEFFMüller;some\nOtto;x\nŁukasz;all\n");
-  await list();
+  expect(await list()).toMatchObject([{ added: 2, removed: 2 }]);
   const decisions = { 0: false, 1: true };
   await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("class.csv"), decisions });
   expect(await readFile(at("class.csv"), "utf8")).toBe("\uFEFFMüller;all\nOtto;x\nŁukasz;all\n");

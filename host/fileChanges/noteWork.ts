@@ -8,6 +8,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, setAccepted, settleDecisions } from "./accepted";
 import { type Content, readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
@@ -98,7 +99,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
     merged = await addToBaseline(chat, row, current, true);
   }
   if (merged !== null) {
-    await snapshots.replace(row.snapshotId, "baseline", merged);
+    await snapshots.replace(row.snapshotId, "baseline", await inEncodingOf(row.filePath, merged));
     // A file that the chat has made has no `baselineMode`. It exists without the chat's changes if others have added text.
     row.baselineExisted = merged.trim() !== "" || row.baselineMode !== undefined;
   }

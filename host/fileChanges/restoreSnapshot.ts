@@ -1,4 +1,5 @@
 import { basename } from "node:path";
+import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
 import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
@@ -96,7 +97,7 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
       : null;
   if (merged === null || !current)
     throw new Error(`${basename(row.filePath)} has changed meanwhile, so it was left as it is.`);
-  await snapshots.replace(row.snapshotId, "reverted", merged);
-  await snapshots.replace(row.snapshotId, "baseline", current.text);
+  await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(row.filePath, merged));
+  await snapshots.keep(row.snapshotId, "baseline", row.filePath);
   row.lastSeen = current.hash;
 }

@@ -28,5 +28,6 @@ const isExact = (bytes: Buffer) => isUtf8(bytes) || encodingOf(bytes) !== "utf-8
 
 export function reviewTextOf(bytes: Buffer, hash: string): ReviewText {
   if (bytes.includes(0)) return nameContent("Binary file", bytes.length, hash);
-  return { text: decodeText(bytes), isExact: isExact(bytes) };
+  // A byte order mark is no part of the text. As a change of its own, it would be decided on without being shown.
+  return { text: decodeText(bytes).replace(/^\uFEFF/, ""), isExact: isExact(bytes) };
 }
