@@ -36,7 +36,7 @@ interface Dispatch {
   queueIds: string[];
 }
 
-/** While a question is open, no message is sent into the turn, since the user may mean it for later. */
+/** While the agent waits for the user, no message can join the turn: it waits too, or ends the turn and gets its own. */
 const findTarget = (chatId: string): string | undefined =>
   pendingPermissions.hasPending(chatId) ? undefined : findSteerableRequestId(chatId);
 
