@@ -1,6 +1,7 @@
 import { open, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { isInside } from "../disk/followLinks";
+import { isBinary } from "../disk/textEncoding";
 import { writtenPath } from "../disk/writtenPath";
 import type { Project } from "../storage/knownProjects";
 import { isInOwnFolder } from "../storage/usersProjects";
@@ -36,11 +37,9 @@ export async function findEditorFile(
   return { success: true, filePath };
 }
 
-/** A file with an early zero byte holds no text, unless it begins with the mark of UTF-16. */
 async function holdsNoText(filePath: string): Promise<boolean> {
   const file = await open(filePath).catch(() => null);
   if (!file) return false;
   const { buffer, bytesRead } = await file.read(Buffer.alloc(8000), 0, 8000, 0).finally(() => file.close());
-  const start = buffer.subarray(0, bytesRead);
-  return start.includes(0) && !/^(?:fffe|feff)/.test(start.toString("hex", 0, 2));
+  return isBinary(buffer.subarray(0, bytesRead));
 }

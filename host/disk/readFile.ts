@@ -36,13 +36,29 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
+const readChunks = async (path: string): Promise<AsyncIterable<Buffer>> =>
+  (await openToRead(path)).createReadStream({ highWaterMark: CHUNK_BYTES });
+
 /** Reads only as much of the file as it takes to guess its encoding. */
 export async function encodingOfFile(path: string): Promise<TextEncoding> {
-  for await (const chunk of (await openToRead(path)).createReadStream({ highWaterMark: CHUNK_BYTES })) {
-    const encoding = encodingOfChunk(chunk as Buffer);
+  for await (const chunk of await readChunks(path)) {
+    const encoding = encodingOfChunk(chunk);
     if (encoding) return encoding;
   }
   return "utf-8";
+}
+
+/** Reads a text of any length, without its byte order mark. The pieces can end anywhere in a line. */
+export async function* readInPieces(path: string): AsyncGenerator<string> {
+  let decoder = new TextDecoder();
+  /** undefined as long as the file has only ASCII characters */
+  let encoding: TextEncoding | undefined;
+  for await (const chunk of await readChunks(path)) {
+    encoding ??= encodingOfChunk(chunk);
+    if (encoding && encoding !== decoder.encoding) decoder = new TextDecoder(encoding);
+    yield decoder.decode(chunk, { stream: true });
+  }
+  yield decoder.decode();
 }
 
 /** The largest file that is read as a data URL. A larger one would delay everything else that Vantre's window gets. */

@@ -65,6 +65,14 @@ it("keeps a text in Windows-1252 until it has a character that this lacks", asyn
   expect(await readFile(script, "utf8")).toBe("#!/bin/bash\n# Grüße →");
 });
 
+it("keeps a text in UTF-16, as PowerShell writes it", async () => {
+  const path = join(folder, "out.txt");
+  await writeFile(path, "\uFEFFpassed ✓\r\n", "utf16le");
+  expect(await readText(path)).toBe("\uFEFFpassed ✓\r\n");
+  await writeText(path, "Łukasz\r\n", "\uFEFFpassed ✓\r\n");
+  expect(await readFile(path, "utf16le")).toBe("\uFEFFŁukasz\r\n");
+});
+
 it("writes through a link to nothing, and refuses a folder", async () => {
   await symlink("later", join(folder, "link"));
   await writeProjectFile(join(folder, "link"), "x");

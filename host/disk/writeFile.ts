@@ -20,7 +20,7 @@ import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { recordWrite } from "./ownWrites";
 import { readBytes, readText } from "./readFile";
-import { encodeForWindows, encodingOf } from "./textEncoding";
+import { decodeText, encodeText, encodingOf } from "./textEncoding";
 
 /** One queue for each file, so that two writes to it never overlap. */
 const inOrder = createQueues();
@@ -77,8 +77,8 @@ const NEEDS_MARK = /\.(csv|tsv|txt)$/i;
 
 /**
  * If `content` is a text, returns it in the encoding of the present file. But if that encoding lacks one of the text's
- * characters, the file becomes UTF-8. A file that is missing or has only ASCII characters doesn't tell its encoding, so
- * then that of its copy in `earlier` counts. A byte order mark stays.
+ * characters, returns a string, so that the file becomes UTF-8. A file that is missing or has only ASCII characters
+ * doesn't tell its encoding, so then that of its copy in `earlier` counts. A byte order mark stays.
  */
 export async function inEncodingOf<Content extends string | Buffer | null>(
   path: string,
@@ -90,9 +90,8 @@ export async function inEncodingOf<Content extends string | Buffer | null>(
   let old = await read(path);
   if (earlier && isAscii(old)) old = await read(earlier);
   const marked = content.startsWith(MARK) ? content : MARK + content;
-  if (encodingOf(old) === "windows-1252")
-    return encodeForWindows(content) ?? (NEEDS_MARK.test(path) ? marked : content);
-  return old.toString("utf8", 0, 3) === MARK ? marked : content;
+  const text = decodeText(old.subarray(0, 4)).startsWith(MARK) ? marked : content;
+  return encodeText(text, encodingOf(old)) ?? (NEEDS_MARK.test(path) ? marked : content);
 }
 
 /**

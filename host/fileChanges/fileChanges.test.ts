@@ -496,11 +496,14 @@ it("takes a file that is just being saved by another editor for nobody's text", 
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\ntwo\nmine\n");
 });
 
-it("keeps a file's encoding through decisions, others' changes, a revert and its undo", async () => {
-  const windows = (text: string) => Buffer.from(text, "latin1");
-  const text = () => readFile(at("prices.csv"), "latin1");
-  await writeFile(at("prices.csv"), windows("K\xe4se;5\nBrot;3\n\xd6l;7\nTee;2\n"));
-  await chatWrites("prices.csv", windows("K\xe4se;6\nBrot;3\n\xd6l;8\nTee;2\n"));
+it.each([
+  ["latin1", ""],
+  ["utf16le", "\uFEFF"],
+] as const)("keeps %s through decisions, others' changes, a revert and its undo", async (encoding, mark) => {
+  const encode = (text: string) => Buffer.from(mark + text, encoding);
+  const text = async () => (await readFile(at("prices.csv"), encoding)).slice(mark.length);
+  await writeFile(at("prices.csv"), encode("K\xe4se;5\nBrot;3\n\xd6l;7\nTee;2\n"));
+  await chatWrites("prices.csv", encode("K\xe4se;6\nBrot;3\n\xd6l;8\nTee;2\n"));
   const [{ currentContent }] = await list();
   expect(currentContent).toBe("Käse;6\nBrot;3\nÖl;8\nTee;2\n");
   await fcs["fcs:writeReviewMerged"](CALLER, {
@@ -510,7 +513,7 @@ it("keeps a file's encoding through decisions, others' changes, a revert and its
   });
   expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\n");
 
-  await writeFile(at("prices.csv"), windows("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\nN\xfcsse;4\n"));
+  await writeFile(at("prices.csv"), encode("K\xe4se;5\nBrot;3\n\xd6l;8\nTee;2\nN\xfcsse;4\n"));
   await list();
   await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("prices.csv") });
   expect(await text()).toBe("K\xe4se;5\nBrot;3\n\xd6l;7\nTee;2\nN\xfcsse;4\n");

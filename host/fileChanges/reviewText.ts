@@ -1,5 +1,4 @@
-import { isUtf8 } from "node:buffer";
-import { decodeText, encodingOf } from "../disk/textEncoding";
+import { decodeText, isBinary, isExact } from "../disk/textEncoding";
 
 /**
  * In the review, the user looks through the changes that agents have made to files. This is a file's content as the
@@ -23,11 +22,9 @@ export const nameContent = (kind: string, size: number, hash: string): ReviewTex
   isExact: false,
 });
 
-/** A text in an unknown encoding loses characters when it's read. */
-const isExact = (bytes: Buffer) => isUtf8(bytes) || encodingOf(bytes) !== "utf-8";
-
 export function reviewTextOf(bytes: Buffer, hash: string): ReviewText {
-  if (bytes.includes(0)) return nameContent("Binary file", bytes.length, hash);
+  if (isBinary(bytes)) return nameContent("Binary file", bytes.length, hash);
+  const text = decodeText(bytes);
   // A byte order mark is no part of the text. As a change of its own, it would be decided on without being shown.
-  return { text: decodeText(bytes).replace(/^\uFEFF/, ""), isExact: isExact(bytes) };
+  return { text: text.replace(/^\uFEFF/, ""), isExact: isExact(text, bytes) };
 }

@@ -14,7 +14,7 @@ import {
 import { PLAIN_DIFF } from "./git/readPatches";
 import { ShortDiff } from "./shortDiff";
 
-const DIFF_CHARS = 24_000;
+const DIFF_BYTES = 24_000;
 const STAT_LINES = 100;
 const SUGGESTION_MS = 120_000;
 
@@ -39,7 +39,7 @@ interface Writer {
 
 /** Lets a model write a commit message for the changes that `git diff` shows with the arguments `compared`. */
 export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
-  const patch = new ShortDiff(DIFF_CHARS);
+  const patch = new ShortDiff(DIFF_BYTES);
   const [stat, subjects] = await Promise.all([
     runGit("unasked", root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
     runGit("unasked", root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),

@@ -542,13 +542,16 @@ describe("a suggested message", () => {
 
   it("lets no long file crowd the others out", () => {
     const file = (name: string, size: number) => `diff --git a/${name} b/${name}\n${"+".repeat(size)}\n`;
-    const patch = Buffer.from(file("long", 9000) + file("kürzer", 50) + file("yarn.lock", 50));
+    const inWindows = Buffer.from("+K\xe4se\n", "latin1");
+    const texts = [file("long", 9000), file("kürzer", 50), inWindows, file("yarn.lock", 50)];
+    const patch = Buffer.concat(texts.map((text) => Buffer.from(text)));
     const diff = new ShortDiff(1000);
     // Git's output arrives in pieces that can end anywhere.
     for (let at = 0; at < patch.length; at += 7) diff.add(patch.subarray(at, at + 7));
     const short = diff.finish();
-    expect(short).toHaveLength(1000);
-    expect(short).toMatch(/^diff --git a\/long .*\n\++…\ndiff/);
-    expect(short.endsWith(`${file("kürzer", 50)}diff --git a/yarn.lock b/yarn.lock\n`)).toBe(true);
+    // Each "ü" has two bytes.
+    expect(short).toHaveLength(1000 - 2);
+    expect(short).toMatch(/^diff --git a\/long .*\n\++\.\.\.\ndiff/);
+    expect(short.endsWith(`${file("kürzer", 50)}+Käse\ndiff --git a/yarn.lock b/yarn.lock\n`)).toBe(true);
   });
 });

@@ -1,4 +1,4 @@
-import { StringDecoder } from "node:string_decoder";
+import { decodeLines } from "../disk/textEncoding";
 
 const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
 const NEXT_FILE = /(?<=\n)(?=diff --git )/;
@@ -6,11 +6,16 @@ const NEXT_FILE = /(?<=\n)(?=diff --git )/;
 const MOST_FILES = 100;
 const HEADER_LENGTH = "\ndiff --git".length;
 
+const CUT = "...\n";
+/** Leaves out what may be only a part of a character. */
+const cutTo = (length: number, text: string): string =>
+  text.slice(0, length - CUT.length).replace(/[\x80-\xff]+$/, "") + CUT;
+
 /**
- * Shortens a patch to `room` characters while git writes it. Shortening many megabytes at once would block the host.
+ * Shortens a patch to `room` bytes while git writes it. Shortening many megabytes at once would block the host. Each file
+ * can have an encoding of its own, so until the end, each byte is kept as one character.
  */
 export class ShortDiff {
-  private readonly decoder = new StringDecoder();
   /** the beginning of each file's patch, as much as would fit if it were the only file */
   private readonly files = [""];
   /** the end of the output so far, which can hold the beginning of the next file's header */
@@ -20,7 +25,7 @@ export class ShortDiff {
 
   add(output: Buffer): void {
     if (this.files.length > MOST_FILES) return;
-    const texts = (this.rest + this.decoder.write(output)).split(NEXT_FILE);
+    const texts = (this.rest + output.toString("latin1")).split(NEXT_FILE);
     const last = texts.pop() as string;
     for (const text of texts) {
       this.keep(text);
@@ -45,9 +50,9 @@ export class ShortDiff {
     let left = this.room;
     for (const [place, file] of [...files].sort((a, b) => a.text.length - b.text.length).entries()) {
       const share = Math.floor(left / (files.length - place));
-      if (file.text.length > share) file.text = share > 2 ? `${file.text.slice(0, share - 2)}…\n` : "";
+      if (file.text.length > share) file.text = share > CUT.length ? cutTo(share, file.text) : "";
       left -= file.text.length;
     }
-    return files.map(({ text }) => text).join("");
+    return decodeLines(Buffer.from(files.map(({ text }) => text).join(""), "latin1"));
   }
 }

@@ -1,5 +1,5 @@
-import { encodingOfFile, NOT_A_FILE, readBytes } from "../../disk/readFile";
-import { decodeText } from "../../disk/textEncoding";
+import { NOT_A_FILE, readBytes } from "../../disk/readFile";
+import { decodeText, isBinary, isExact } from "../../disk/textEncoding";
 import { inEncodingOf, writeProjectFile } from "../../disk/writeFile";
 import { ToolError } from "./tool";
 
@@ -18,7 +18,7 @@ export async function readTextFile(path: string, label: string): Promise<string 
   }
   if (isBinary(bytes)) throw new ToolError(`${label} is a binary file; only text can be edited.`);
   const text = decodeText(bytes);
-  if (text.includes("\uFFFD") && !Buffer.from(text).equals(bytes))
+  if (!isExact(text, bytes))
     throw new ToolError(
       `${label} has an unknown encoding, so editing it would damage it. Convert it with a command, or edit it with one.`,
     );
@@ -36,9 +36,6 @@ export function keepTextFormat(before: string | null, text: string): string {
   return before.startsWith("\uFEFF") && !text.startsWith("\uFEFF") ? `\uFEFF${lines}` : lines;
 }
 
-const BINARY_TEST_LENGTH = 8192;
-export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
-
 /**
  * Replaces a file's text. Fails if somebody has changed the file, so that its text is no longer `before`. The file
  * keeps its permissions, and a link stays a link. It also keeps its encoding, unless that lacks one of the new text's
@@ -54,10 +51,9 @@ export async function replaceTextFile(
       throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
   };
   try {
-    const wasWindows = (await encodingOfFile(path).catch(() => undefined)) === "windows-1252";
     const content = await inEncodingOf(path, after);
     await writeProjectFile(path, content, { check });
-    return wasWindows && typeof content === "string";
+    return typeof content === "string";
   } catch (error) {
     if (error instanceof ToolError) throw error;
     const { code, message } = error as NodeJS.ErrnoException;

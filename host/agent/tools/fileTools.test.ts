@@ -270,8 +270,19 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
   const sign = await use(edit, { ...change, file_path: "list.csv", old_string: "6", new_string: "→ 6" });
   expect(sign).toMatchObject({ raw: expect.stringMatching(/now it's in UTF-8/) });
   expect(await get("list.csv")).toBe("\uFEFFJäger;→ 6 €\r\n");
-  await put("other.txt", Buffer.from([0x66, 0x81, 0x72]));
-  await expect(use(edit, { ...change, file_path: "other.txt", old_string: "f" })).rejects.toThrow(/encoding/);
+
+  await put("out.txt", Buffer.from("\uFEFFone ✓\r\n", "utf16le"));
+  expect(await use(read, { file_path: "out.txt" })).toMatchObject({ raw: "     1\tone ✓" });
+  await use(edit, { ...change, file_path: "out.txt", old_string: "one", new_string: "two" });
+  expect(await readFile(join(project, "out.txt"), "utf16le")).toBe("\uFEFFtwo ✓\r\n");
+  // Here a program has added text in another encoding.
+  const mixed = Buffer.concat([Buffer.from("\uFEFFf", "utf16le"), Buffer.from("end")]);
+  for (const bytes of [Buffer.from([0x66, 0x81, 0x72]), mixed]) {
+    await put("other.txt", bytes);
+    await expect(use(edit, { ...change, file_path: "other.txt", old_string: "f" })).rejects.toThrow(
+      /encoding/,
+    );
+  }
 });
 
 it("names the present path of a file that the user has renamed, and makes no second one unwarned", async () => {

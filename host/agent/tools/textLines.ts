@@ -1,6 +1,4 @@
-import { StringDecoder } from "node:string_decoder";
-import { openToRead } from "../../disk/readFile";
-import { CHUNK_BYTES, decodeAs, encodingOfChunk, type TextEncoding } from "../../disk/textEncoding";
+import { readInPieces } from "../../disk/readFile";
 
 /** How much of a file the model gets with one tool call. */
 export const MOST_LINES = 2000;
@@ -26,9 +24,6 @@ const numbered = (line: number, text: string): string => `${String(line).padStar
 /** Reads a part of a text file. Only this part is kept in memory, however long the file's lines are. */
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
-  const decoder = new StringDecoder("utf8");
-  /** undefined as long as the file contains only ASCII characters */
-  let encoding: TextEncoding | undefined;
   let line = 1;
   let hasBegun = false;
   let unwanted = column - 1;
@@ -77,15 +72,8 @@ export async function readLines(path: string, { from, count, column }: LineRange
     });
   }
 
-  function decode(chunk: Buffer): string {
-    encoding ??= encodingOfChunk(chunk);
-    return encoding === "windows-1252" ? decodeAs(encoding, chunk) : decoder.write(chunk);
-  }
-
-  const file = await openToRead(path);
-  for await (const chunk of file.createReadStream({ highWaterMark: CHUNK_BYTES }))
-    if (!takeAll(decode(chunk as Buffer))) return { text: lines.join("\n"), rest };
-  if (takeAll(decoder.end()) && hasBegun) endLine();
+  for await (const piece of readInPieces(path)) if (!takeAll(piece)) return { text: lines.join("\n"), rest };
+  if (hasBegun) endLine();
   const last = hasBegun ? line : line - 1;
   if (!lines.length && from > 1 && last < from) rest = `The file has only ${last} lines.`;
   return { text: lines.join("\n"), rest };

@@ -35,8 +35,7 @@ function cut(document: DocumentText): DocumentText {
 }
 
 function readPlainText(bytes: Uint8Array): DocumentText {
-  const encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? "utf-16le" : encodingOf(bytes);
-  const text = decodeAs(encoding, bytes);
+  const text = decodeAs(encodingOf(bytes), bytes);
   if (text.includes("\0")) throw new Error("It holds no text.");
   return { text, warnings: text.includes("\ufffd") ? ["Some characters couldn't be read."] : [] };
 }

@@ -53,7 +53,7 @@ it("finds patterns, and says what is wrong with a broken one", async () => {
   await expect(contents("(", true)).rejects.toThrow("unclosed group");
 });
 
-it("finds text in files that Excel saved for Windows", async () => {
+it("finds text in files that Excel and PowerShell saved for Windows", async () => {
   const folder = join(root, "tables");
   await mkdir(folder);
   const text = "Name;Betrag (€)\r\n2025;Müller – Söhne;Telekom\r\nCafé";
@@ -62,11 +62,12 @@ it("finds text in files that Excel saved for Windows", async () => {
   // In Windows-1252, these two characters have other codes than in Latin-1.
   const bytes = Buffer.from(text.replace("€", "\x80").replace("–", "\x96"), "latin1");
   await writeFile(join(folder, "old.csv"), bytes);
+  await writeFile(join(folder, "shell.csv"), `\uFEFF${text}`, "utf16le");
   const found = async (wanted: string, isRegex: boolean) =>
     (await searchContents({ root: folder, text: wanted }, isRegex)).map(
       ({ file, line, content }) => `${file.slice(folder.length + 1)}:${line}:${content}`,
     );
-  const inAll = (line: string) => ["marked", "new", "old"].map((name) => `${name}.csv:${line}`);
+  const inAll = (line: string) => ["marked", "new", "old", "shell"].map((name) => `${name}.csv:${line}`);
   expect(await found("MÜLLER", false)).toEqual(inAll("2:2025;Müller – Söhne;Telekom"));
   expect(await found("telekom", false)).toEqual(inAll("2:2025;Müller – Söhne;Telekom"));
   expect(await found("2025.*Telekom", true)).toEqual(inAll("2:2025;Müller – Söhne;Telekom"));

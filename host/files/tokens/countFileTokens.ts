@@ -1,6 +1,6 @@
 import { closeSync, openSync, readFileSync, readSync } from "node:fs";
 import { statsOf } from "../../disk/statsOf";
-import { decodeText } from "../../disk/textEncoding";
+import { decodeText, isBinary } from "../../disk/textEncoding";
 import { countTokens } from "./countTokens";
 
 /** In bytes. The tokens of larger files are estimated from their size. */
@@ -15,7 +15,7 @@ export function countFileTokens(path: string): number {
     const { size } = stats;
     if (size > LARGEST_COUNTED) return beginsAsText(path) ? Math.round(size / BYTES_PER_TOKEN) : 0;
     const bytes = readFileSync(path);
-    return bytes.includes(0) ? 0 : countTokens(decodeText(bytes));
+    return isBinary(bytes) ? 0 : countTokens(decodeText(bytes));
   } catch {
     return 0;
   }
@@ -25,7 +25,7 @@ function beginsAsText(path: string): boolean {
   const file = openSync(path, "r");
   try {
     const start = Buffer.alloc(8000);
-    return !start.subarray(0, readSync(file, start)).includes(0);
+    return !isBinary(start.subarray(0, readSync(file, start)));
   } finally {
     closeSync(file);
   }

@@ -1,5 +1,6 @@
 import type { LanguageModelV3FilePart, LanguageModelV3TextPart } from "@ai-sdk/provider";
 import type { ContentBlock } from "../../../contract";
+import { decodeText, isBinary, isExact } from "../../disk/textEncoding";
 import type { Protocol } from "../protocol";
 import type { Reader } from "./reader";
 import { type MediaFolder, readMedia } from "./readMedia";
@@ -64,10 +65,7 @@ async function readableImage(data: string, protocol: Protocol): Promise<string |
 }
 
 function asText(base64: string): string | undefined {
-  try {
-    const text = new TextDecoder("utf-8", { fatal: true }).decode(Buffer.from(base64, "base64"));
-    return text.includes("\0") ? undefined : text;
-  } catch {
-    return undefined;
-  }
+  const bytes = Buffer.from(base64, "base64");
+  const text = decodeText(bytes);
+  return isBinary(bytes) || !isExact(text, bytes) ? undefined : text;
 }
