@@ -24,6 +24,7 @@ import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
 import { KEEPS_OUT_OF_CHATS } from "./commands/keepsOutOfChats";
+import { openMadeDocuments } from "./commands/madeDocuments";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
@@ -96,11 +97,12 @@ const REMEMBERED_CHATS = 1000;
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const { dataDir, known, windows, settings, chats, turns, hooks, reportDamage } = needs;
   const modes = createChatModes(chats);
-  const [tasks, notifications, requests, mcpRules] = await Promise.all([
+  const [tasks, notifications, requests, mcpRules, madeDocuments] = await Promise.all([
     openTasks(dataDir, windows),
     openNotifications(dataDir, windows, reportDamage),
     openPermissionRequests(dataDir, windows, settings, modes, reportDamage),
     openMcpRules(dataDir, reportDamage),
+    openMadeDocuments(dataDir, known, reportDamage),
   ]);
   for (const { id, name, type, sessionId, status } of tasks.interrupted)
     await notifications.add(
@@ -113,6 +115,10 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       },
       true,
     );
+  needs.fileChanges.followWrites({
+    mayWrite: async () => {},
+    written: ({ filePath }) => void madeDocuments.noteWrite(filePath).catch(() => {}),
+  });
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells({
     ...KEEPS_OUT_OF_CHATS,
@@ -175,6 +181,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         notifications,
         agents,
         errands,
+        madeDocuments,
         backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
         recentProjects: () => findRecentProjects(settings, known),
       });

@@ -15,6 +15,8 @@ interface BackgroundCommand {
   toolCallId: string;
   /** returns the path of the file for the output; the path changes when the project is moved */
   outputFile(): string;
+  /** called when the command has ended; the returned text is added to its output */
+  whenEnded?(): Promise<string>;
 }
 
 /** Commands that can keep running after the model's reply is complete. The chat is notified when they end. */
@@ -43,7 +45,7 @@ export const createBackgroundCommands = (
   notifications: Pick<Notifications, "add">,
   mostBytes = MOST_STORED_BYTES,
 ): BackgroundCommands => ({
-  async start({ command, cwd, env, chatId, toolCallId, outputFile: whereOutputIs }) {
+  async start({ command, cwd, env, chatId, toolCallId, outputFile: whereOutputIs, whenEnded }) {
     const outputFile = whereOutputIs();
     await mkdir(dirname(outputFile), { recursive: true, mode: 0o700 });
     await writeFile(outputFile, "", { mode: 0o600 });
@@ -77,6 +79,8 @@ export const createBackgroundCommands = (
         const status: TaskStatus = stopped ? "cancelled" : code === 0 ? "completed" : "failed";
         const exitCode = code ?? undefined;
         const outputFile = whereOutputIs();
+        const note = await whenEnded?.().catch(({ message }: Error) => message);
+        if (note) await appendFile(outputFile, `\n${note}`);
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
         // Vantre's windows don't handle a chat's notifications while a task of the chat is running. So they must know

@@ -7,6 +7,7 @@ import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
+import type { MadeDocuments } from "../commands/madeDocuments";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
 import type { BackgroundCommands } from "../tasks/backgroundCommands";
@@ -30,6 +31,7 @@ const SHELL = process.platform === "win32" ? " in Git's bash, where Windows path
 export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
+  madeDocuments: Pick<MadeDocuments, "beginCommand">;
   tasks: Pick<Tasks, "wait" | "get" | "control">;
   fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand">;
 }
@@ -91,7 +93,7 @@ const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.f
 async function startInBackground(
   command: string,
   context: ToolContext,
-  { backgroundCommands, tasks }: BashServices,
+  { backgroundCommands, madeDocuments, tasks }: BashServices,
 ): Promise<ToolResult> {
   const { id, outputFile } = await backgroundCommands.start({
     command,
@@ -100,6 +102,7 @@ async function startInBackground(
     chatId: context.chatId,
     toolCallId: context.callId,
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
+    whenEnded: await madeDocuments.beginCommand(context.project),
   });
   const { signal } = context;
   await tasks.wait(id, withTimeLimit(signal, FIRST_LOOK_MS));
@@ -124,11 +127,11 @@ async function runAndWait(
   text: string,
   seconds: number,
   context: ToolContext,
-  { shells, fileChanges }: BashServices,
+  { shells, fileChanges, madeDocuments }: BashServices,
 ): Promise<ToolResult> {
   await fileChanges.beginCommand(ownerChat(context)).catch(() => {});
   try {
-    return await waitFor(text, seconds, context, shells);
+    return await waitFor(text, seconds, context, shells, await madeDocuments.beginCommand(context.project));
   } finally {
     fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
   }
@@ -139,6 +142,7 @@ async function waitFor(
   seconds: number,
   context: ToolContext,
   shells: Shells,
+  whenEnded: () => Promise<string>,
 ): Promise<ToolResult> {
   const { signal, project, callId } = context;
   signal.throwIfAborted();
@@ -153,15 +157,18 @@ async function waitFor(
   try {
     const end = await command.ended;
     const output = await finish();
+    const note = await whenEnded();
+    // If the command was stopped, the model only gets what was shown.
+    if (note) context.showOutput(`${note}\n`);
     signal.throwIfAborted();
-    return answer(end, output, late ? seconds : undefined);
+    return answer(end, output, note, late ? seconds : undefined);
   } finally {
     timer.stop();
     signal.removeEventListener("abort", command.stop);
   }
 }
 
-function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number): ToolResult {
+function answer(end: CommandEnd, output: CollectedOutput, note: string, stoppedAfter?: number): ToolResult {
   const { stdout, stderr, outputFile, isFileCut, outputLineCount = 0 } = output;
   const printed = stripVTControlCharacters(
     [stdout, stderr].filter(Boolean).join(stdout.endsWith("\n") ? "" : "\n"),
@@ -170,6 +177,7 @@ function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number)
     outputFile &&
       `[The ${isFileCut ? "beginning of the" : "whole"} output, ${outputLineCount} lines, is in ${outputFile}]`,
     end.leftProcesses && "[What the command left running was ended. Run servers with background: true.]",
+    note,
   ].filter(Boolean);
   const text = [printed || "(no output)", ...notes].join("\n");
   if (!stoppedAfter && end.code === 0) return { raw: output, forModel: text };
