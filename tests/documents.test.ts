@@ -61,6 +61,9 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await page.getByRole("textbox", { name: "Message", exact: true }).fill("Plan a trip to the zoo");
   await page.keyboard.press("Enter");
   await page.getByText("Here are").waitFor();
+  await page.getByRole("textbox", { name: "Message", exact: true }).fill("@cos");
+  await page.getByRole("option", { name: "Costs.xlsx" }).waitFor();
+  await page.getByRole("textbox", { name: "Message", exact: true }).fill("");
 
   const openAll = async (folder: string, install: string, costs: string) => {
     await click("the letter");

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import type { FileMentionContext, FileTreeNode } from "../../../contract";
-import { useCurrentProjectPath, useEnableMcpResourceMentions } from "../../core";
+import { useCurrentProjectPath, useEnableMcpResourceMentions, useGlobalStore } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { findFileMentions } from "./fileMentions";
 import { findMcpResources, type McpResource, useMcpResources } from "./mcpResources";
@@ -32,6 +32,13 @@ export function useUnifiedMentions(query: string | null): MentionSection[] {
   }, [files, resources, query]);
 }
 
+/** Returns the documents that the studio's agents have made. The project's tree leaves out their folder. */
+async function listMadeDocuments(projectPath: string): Promise<FileTreeNode[]> {
+  if (useGlobalStore.getState().workspaceMode !== "studio") return [];
+  const { madeHere } = await window.hostAPI.studioListContext(projectPath);
+  return madeHere.map(({ name, path }) => ({ name, path, is_directory: false, children: [] }));
+}
+
 const NO_FILES: FileMentionContext[] = [];
 interface Found {
   /** the project's files and folders when they were searched */
@@ -56,9 +63,10 @@ function useFileMentions(query: string | null): FileMentionContext[] {
     if (isOver) return;
     if (query === null || !tree || !projectPath) return setFound(NOT_SEARCHED);
     let isLatest = true;
-    void findFileMentions(tree, projectPath, query).then(
-      (files) => isLatest && setFound({ tree, query, files }),
-    );
+    void listMadeDocuments(projectPath)
+      .catch(() => [])
+      .then((made) => findFileMentions([...made, ...tree], projectPath, query))
+      .then((files) => isLatest && setFound({ tree, query, files }));
     return () => {
       isLatest = false;
     };
