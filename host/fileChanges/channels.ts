@@ -7,7 +7,6 @@ import type { Windows } from "../windows/windows";
 import { listUndoable, undoAny } from "./earlierReverts";
 import type { FileChanges } from "./fileChanges";
 import { listChanges, sumChanges } from "./listChanges";
-import { restoreSnapshot } from "./restoreSnapshot";
 import { revertAll, revertFile } from "./revertFile";
 import { writeDecided } from "./writeDecided";
 import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from "./writeReviewed";
@@ -59,8 +58,8 @@ export function fileChangesChannels({
     "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
       decide(chatId, (chat) => writeAllReviewed(chat, files)),
     "fcs:undoReverts": (_caller, { chatId, snapshotIds }) => undoAny(fileChanges, chatId, snapshotIds),
-    "fcs:restoreSnapshot": (_caller, request) =>
-      decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
+    "fcs:restoreSnapshot": async (_caller, { chatId, snapshotId }) =>
+      (await undoAny(fileChanges, chatId, [snapshotId]))[0],
     "fcs:start-watch": (page, { chatId }) => watches.start(page, chatId),
     "fcs:stop-watch": (page, { chatId }) => watches.stop(page, chatId),
   } satisfies Partial<RequestHandlers>;

@@ -7,7 +7,7 @@ import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
-import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
+import { noteWrite, saveNotes } from "./writeNoted";
 
 /**
  * Describes a file that a chat is writing at the moment. `row` is the record that lets the user review the file's
@@ -35,7 +35,7 @@ export async function beginChatWrite(
   const { snapshots, beingWritten } = chat;
   // This notes what the chat is about to write. If the program crashes, the next start can tell from this note that the
   // chat made the change.
-  const written = hashOfBytes(await inEncodingOf(filePath, newContent));
+  const written = await inEncodingOf(filePath, newContent);
   const willBeWritten = (row: Snapshot) => noteWrite(row, written, {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);

@@ -1,13 +1,13 @@
 import type { Threads } from "../threads/threads";
 import type { ChangedLines } from "./countChangedLines";
-import type { CountedText } from "./reviewedChat";
+import type { ReviewText } from "./readContent";
 import { fileChangeTasks } from "./threadTasks";
 
 const MAX_REMEMBERED = 2000;
 
 export function createLineCounter(
   threads: Threads,
-): (before: CountedText | null, after: CountedText | null) => Promise<ChangedLines> {
+): (before: ReviewText | null, after: ReviewText | null) => Promise<ChangedLines> {
   const known = new Map<string, ChangedLines>();
   return async (before, after) => {
     const key = `${before?.hash} ${after?.hash}`;

@@ -6,9 +6,9 @@
 
 import { lastReplyOf, type RevertedFile } from "../../contract";
 import type { FileChanges } from "./fileChanges";
-import { type UndoneRevert, undoReverts } from "./restoreSnapshot";
 import { listReverts } from "./revertFile";
 import { openRows, type ReviewedChat } from "./reviewedChat";
+import { type UndoneRevert, undoReverts } from "./undoReverts";
 import { chatOfReply } from "./whichReview";
 
 type Reviews = Pick<FileChanges, "review" | "decide">;

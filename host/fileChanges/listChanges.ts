@@ -3,11 +3,9 @@ import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
 import type { ChangedLines } from "./countChangedLines";
 import { noteOthersWork } from "./noteWork";
-import { type Content, readContent } from "./readContent";
+import { type Content, readContent, reviewTextOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { reviewTextOf } from "./reviewText";
 import type { Snapshot } from "./snapshots";
-import { hashOfBytes } from "./writeNoted";
 
 export interface ChangeList {
   entries: ReviewSnapshotEntry[];
@@ -134,8 +132,7 @@ async function countOpenLines(
 ): Promise<ChangedLines> {
   if (!isAcceptedInPart(row)) return chat.countChangedLines(baseline, current);
   const accepted = Buffer.from((await readAccepted(chat, row)) ?? "");
-  const hash = String(hashOfBytes(accepted));
-  return chat.countChangedLines({ ...reviewTextOf(accepted, hash), hash }, current);
+  return chat.countChangedLines(reviewTextOf(accepted), current);
 }
 
 /**

@@ -23,12 +23,10 @@ export async function findMadeFolder(
  */
 export async function removeMadeFolders({ filePath, madeFolder }: Snapshot): Promise<void> {
   if (!madeFolder) return;
-  for (let folder = dirname(filePath); folder.startsWith(madeFolder); folder = dirname(folder))
-    if (
-      !(await rmdir(folder).then(
-        () => true,
-        () => false,
-      ))
-    )
-      return;
+  try {
+    for (let folder = dirname(filePath); isInside(folder, madeFolder); folder = dirname(folder))
+      await rmdir(folder);
+  } catch {
+    // Something else is in this folder.
+  }
 }

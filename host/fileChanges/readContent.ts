@@ -1,16 +1,46 @@
 import { createHash } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
 import { openToRead } from "../disk/readFile";
-import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from "./reviewText";
+import { decodeText, isBinary, isExact } from "../disk/textEncoding";
 
 /**
- * The content of a file as it's needed for the review, in which the user looks through the changes that agents have
- * made to files.
+ * In the review, the user looks through the changes that agents have made to files. This is a file's content as the
+ * review shows it.
  */
-export interface Content extends ReviewText {
+export interface ReviewText {
+  text: string;
+  /** whether writing `text` in the file's encoding gives exactly its bytes */
+  isExact: boolean;
   /** hash of the file's bytes */
   hash: string;
+}
+
+export interface Content extends ReviewText {
   mode: number;
+}
+
+/** Of larger files, the review only shows the size. */
+const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
+
+export const hashOfBytes = (content: string | Buffer): string =>
+  createHash("sha256").update(content).digest("hex");
+
+/**
+ * The review shows this line in place of the text of a large or binary file. It contains the hash of the file's
+ * content, so the line changes whenever the file does.
+ */
+const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
+  text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
+  isExact: false,
+  hash,
+});
+
+export function reviewTextOf(bytes: Buffer): ReviewText {
+  const hash = hashOfBytes(bytes);
+  if (isBinary(bytes)) return nameContent("Binary file", bytes.length, hash);
+  const text = decodeText(bytes);
+  // A byte order mark is no part of the text. As a change of its own, it would be decided on without being shown.
+  return { text: text.replace(/^\uFEFF/, ""), isExact: isExact(text, bytes), hash };
 }
 
 export async function readContent(path: string): Promise<Content | null> {
@@ -18,15 +48,10 @@ export async function readContent(path: string): Promise<Content | null> {
     const stats = await stat(path);
     // If a folder or a device is in the file's place, the file itself is gone.
     if (!stats.isFile()) return null;
-    const { size } = stats;
-    const permissions = stats.mode & 0o7777;
-    if (size > LARGEST_SHOWN_BYTES) {
-      const hash = await hashOf(path);
-      return { ...nameContent("Large file", size, hash), hash, mode: permissions };
-    }
-    const bytes = await readFile(path);
-    const hash = createHash("sha256").update(bytes).digest("hex");
-    return { ...reviewTextOf(bytes, hash), hash, mode: permissions };
+    const mode = stats.mode & 0o7777;
+    if (stats.size > LARGEST_SHOWN_BYTES)
+      return { ...nameContent("Large file", stats.size, await hashOfFile(path)), mode };
+    return { ...reviewTextOf(await readFile(path)), mode };
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT" || code === "ENOTDIR") return null;
@@ -36,7 +61,7 @@ export async function readContent(path: string): Promise<Content | null> {
   }
 }
 
-async function hashOf(path: string): Promise<string> {
+async function hashOfFile(path: string): Promise<string> {
   const hash = createHash("sha256");
   for await (const chunk of (await openToRead(path)).createReadStream()) hash.update(chunk);
   return hash.digest("hex");

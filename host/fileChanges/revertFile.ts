@@ -5,7 +5,7 @@ import { noteOthersWork } from "./noteWork";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
-import { carryOut, hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
+import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 
 /** Reverts the chat's changes to a file, except those that the user accepted. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
@@ -35,7 +35,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
-  noteWrite(row, hashOfBytes(accepted), becomes);
+  noteWrite(row, accepted, becomes);
   return { row, current, accepted, becomes };
 }
 

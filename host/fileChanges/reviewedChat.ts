@@ -1,10 +1,8 @@
 import { basename } from "node:path";
 import type { AcceptedMap } from "../../contract";
 import type { ChangedLines } from "./countChangedLines";
-import { type Content, readContent } from "./readContent";
+import { type Content, type ReviewText, readContent } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
-
-export type CountedText = Pick<Content, "text" | "hash">;
 
 /**
  * In a review, the user accepts or rejects the changes that a chat has made to files. Each chat has two reviews: one
@@ -29,7 +27,7 @@ export interface ReviewedChat {
     decisions: AcceptedMap,
     withUndecided?: boolean,
   ): Promise<string>;
-  countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
+  countChangedLines(before: ReviewText | null, after: ReviewText | null): Promise<ChangedLines>;
   withOthersChanges(
     baseline: string,
     written: string,
@@ -42,7 +40,7 @@ export interface ReviewedChat {
   beingWritten: Set<Snapshot>;
 }
 
-export const hashOf = (content: Content | null): string | null => content?.hash ?? null;
+export const hashOf = (content: ReviewText | null): string | null => content?.hash ?? null;
 
 /** All snapshots except those of reverted files, which are only kept so that the user can undo the revert. */
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>

@@ -4,11 +4,9 @@ import { firstUse } from "../channels/firstUse";
 import { pathInGit } from "../system/git/pathInGit";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { noteOthersWork } from "./noteWork";
-import { readContent } from "./readContent";
-import { openRows, type ReviewedChat } from "./reviewedChat";
-import { reviewTextOf } from "./reviewText";
+import { readContent, reviewTextOf } from "./readContent";
+import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
-import { hashOfBytes } from "./writeNoted";
 
 const git = firstUse(async () => ({
   ...(await import("../system/git/resolveName")),
@@ -117,28 +115,27 @@ async function takeUp(
   before: Buffer | null,
   after: Buffer | null,
 ): Promise<boolean> {
-  const hash = hashOfBytes(after);
-  if (hashOfBytes(before) === hash) return false;
+  const [former, committed] = [before, after].map((bytes) => bytes && reviewTextOf(bytes));
+  if (hashOf(former) === hashOf(committed)) return false;
   await noteOthersWork(chat, row);
   await settleDecisions(chat, row);
   const { snapshots, withOthersChanges } = chat;
   const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;
-  const textOf = (bytes: Buffer | null) => (bytes ? reviewTextOf(bytes, "").text : "");
-  const isCommitted = hash === row.written;
-  if (isCommitted || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after))) {
+  const isCommitted = hashOf(committed) === row.written;
+  if (isCommitted || (committed && written?.text.replaceAll("\r\n", "\n") === committed.text)) {
     // `readWritten` only works for text files, since no copy of other files is kept.
     await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
     row.isMixed = row.beforeConflict = undefined;
     return true;
   }
   const baseline = await readBaseline(chat, row);
-  if (hashOfBytes(before) === (baseline?.hash ?? null)) {
+  if (hashOf(former) === hashOf(baseline)) {
     await setAccepted(chat, row, after);
     return true;
   }
-  if (!baseline?.isExact || !after) return false;
+  if (!baseline?.isExact || !committed) return false;
   // On Windows, Git usually stores "\r\n" as "\n".
-  const [wanted, earlier] = [after, before].map(textOf).map((text) => {
+  const [wanted, earlier] = [committed.text, former?.text ?? ""].map((text) => {
     const isConverted = baseline.text.includes("\r\n") && !text.includes("\r");
     return isConverted ? text.replaceAll("\n", "\r\n") : text;
   });

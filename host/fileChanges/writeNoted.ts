@@ -1,9 +1,8 @@
-import { createHash } from "node:crypto";
 import { inEncodingOf, writeProjectFile } from "../disk/writeFile";
 import { noteOutcome, readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { noteOwnWrite } from "./noteWork";
-import { readContent } from "./readContent";
+import { hashOfBytes, readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -19,15 +18,16 @@ interface ReviewWrite {
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
 
-export const hashOfBytes = (content: string | Buffer | null): string | null =>
-  content === null ? null : createHash("sha256").update(content).digest("hex");
-
 /**
  * Notes in the file's snapshot what will be written, before it's written. If the program crashes, `settleWrites` later
  * compares the file with this note, and so finds out whether the write was made.
  */
-export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
-  row.underWay = { hash, ...becomes };
+export function noteWrite(
+  row: Snapshot,
+  content: ReviewWrite["content"],
+  becomes: ReviewWrite["becomes"],
+): void {
+  row.underWay = { hash: content === null ? null : hashOfBytes(content), ...becomes };
 }
 
 /**
@@ -63,7 +63,7 @@ export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snap
 export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
   const baseline = chat.snapshots.pathOf(row.snapshotId, "baseline");
   const content = await inEncodingOf(row.filePath, write.content, baseline);
-  noteWrite(row, hashOfBytes(content), write.becomes);
+  noteWrite(row, content, write.becomes);
   await saveNotes(chat, [row]);
   await carryOut(chat, row, { ...write, content });
 }

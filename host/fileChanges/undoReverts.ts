@@ -7,73 +7,41 @@ import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
-interface Restoring {
-  filePath: string;
-  snapshotId: string;
-  /**
-   * the text that the file should get. Null deletes the file. If this is undefined, the chat's changes are put back, and
-   * what somebody has changed since the revert stays.
-   */
-  previousOnDiskContent?: string | null;
-}
-
-/**
- * When the user reverts a file, the chat's changes are removed from it. This undoes the revert: the file gets its
- * changes back, and the user can review them again.
- */
-export async function restoreSnapshot(
-  chat: ReviewedChat,
-  restoring: Restoring,
-): Promise<{ restored: boolean }> {
-  await putBack(chat, restoring);
-  await chat.snapshots.save();
-  chat.changed();
-  return { restored: true };
-}
-
 export interface UndoneRevert {
   filePath: string;
   restored: boolean;
   reason?: string;
 }
 
+/**
+ * When the user reverts a file, the chat's changes are removed from it. This undoes such reverts: the files get their
+ * changes back, and the user can review them again. What somebody has changed since the revert stays.
+ */
 export async function undoReverts(
   chat: ReviewedChat,
   snapshotIds: readonly string[],
 ): Promise<UndoneRevert[]> {
   const results: UndoneRevert[] = [];
   for (const snapshotId of snapshotIds) {
-    const filePath = chat.snapshots.rows.find((row) => row.snapshotId === snapshotId)?.filePath ?? "";
+    const row = chat.snapshots.rows.find((known) => known.snapshotId === snapshotId);
+    const filePath = row?.filePath ?? "";
     const failed = (error: unknown) => ({ filePath, restored: false, reason: String(error) });
-    results.push(
-      await putBack(chat, { filePath, snapshotId }).then(() => ({ filePath, restored: true }), failed),
-    );
+    results.push(await putBack(chat, row).then(() => ({ filePath, restored: true }), failed));
   }
   await chat.snapshots.save();
   chat.changed();
   return results;
 }
 
-async function putBack(
-  chat: ReviewedChat,
-  { filePath, snapshotId, previousOnDiskContent }: Restoring,
-): Promise<void> {
-  const { snapshots } = chat;
-  const row = snapshots.rows.find((known) => known.snapshotId === snapshotId);
-  if (!row?.reverted || row.reverted.isOvertaken || row.filePath !== filePath)
-    throw new Error(`There is no revert of ${filePath} to undo.`);
-  if (previousOnDiskContent === undefined) await takeInChanges(chat, row);
+async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
+  if (!row?.reverted || row.reverted.isOvertaken) throw new Error("There is no revert to undo.");
+  await takeInChanges(chat, row);
   const before = hashOf(await readUntouched(chat, row));
-
   const { existed, mode } = row.reverted;
-  const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
-  const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
-  // `kept` is the file as it was before the revert. If it has the wanted text, its bytes are written: the text alone
-  // couldn't restore a file in an unknown encoding.
-  const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
+  const content = existed ? await chat.snapshots.read(row.snapshotId, "reverted") : null;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;
-  chat.reviewed.add(filePath);
+  chat.reviewed.add(row.filePath);
   await noteOwnWrite(chat, row);
   await noteOutcome(chat, row, before);
 }
