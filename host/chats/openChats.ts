@@ -9,6 +9,7 @@ import { cp } from "node:fs/promises";
 import { basename, join, sep } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import { ignoreMissing } from "../storage/ignoreMissing";
 import type { Project } from "../storage/knownProjects";
 import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
@@ -21,7 +22,6 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
-import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { closeToOthers, makeFolder } from "./makeFolder";
 import {

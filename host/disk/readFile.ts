@@ -1,8 +1,10 @@
+import { isAscii } from "node:buffer";
 import { constants } from "node:fs";
 import { type FileHandle, open, stat } from "node:fs/promises";
 import { hostText } from "../../contract";
+import { ignoreMissing } from "../storage/ignoreMissing";
 import { contentType } from "./contentType";
-import { CHUNK_BYTES, decodeText, encodingOfChunk, type TextEncoding } from "./textEncoding";
+import { decodeText, encodingOf, type TextEncoding } from "./textEncoding";
 
 export const NOT_A_FILE = "NOT_A_FILE";
 
@@ -24,20 +26,24 @@ export async function readBytes(path: string): Promise<Buffer> {
   }
 }
 
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === "ENOENT";
-
 /** Returns null for a missing file, and throws for every other problem. */
 export async function readText(path: string): Promise<string | null> {
-  try {
-    return decodeText(await readBytes(path));
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
+  const bytes = await readBytes(path).catch(ignoreMissing);
+  return bytes ? decodeText(bytes) : null;
 }
+
+/** Files are read in chunks of this size where they needn't be in memory as a whole. */
+const CHUNK_BYTES = 256 * 1024;
 
 const readChunks = async (path: string): Promise<AsyncIterable<Buffer>> =>
   (await openToRead(path)).createReadStream({ highWaterMark: CHUNK_BYTES });
+
+/** Like `encodingOf`, for a chunk of a file. Returns undefined if the chunk only contains ASCII characters. */
+function encodingOfChunk(chunk: Buffer): TextEncoding | undefined {
+  // A full chunk may end in the middle of a character, so its last bytes don't count.
+  const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
+  return isAscii(whole) ? undefined : encodingOf(whole);
+}
 
 /** Reads only as much of the file as it takes to guess its encoding. */
 export async function encodingOfFile(path: string): Promise<TextEncoding> {
@@ -84,12 +90,3 @@ export const isFolder = (path: string): Promise<boolean> =>
     (stats) => stats.isDirectory(),
     () => false,
   );
-
-/** Throws if a project's folder is gone. Call this before a write, which would otherwise create the folder again. */
-export async function expectFolder(path: string): Promise<void> {
-  const found = await stat(path).catch((error) => {
-    if (!isMissing(error)) throw error;
-  });
-  if (!found?.isDirectory())
-    throw Object.assign(new Error(`ENOENT: ${path} is no longer there.`), { code: "ENOENT" });
-}

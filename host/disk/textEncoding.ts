@@ -1,4 +1,4 @@
-import { isAscii, isUtf8 } from "node:buffer";
+import { isUtf8 } from "node:buffer";
 
 export type TextEncoding = "utf-8" | "utf-16le" | "windows-1252";
 
@@ -35,16 +35,6 @@ export function encodingOf(bytes: Uint8Array): TextEncoding {
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
   const isDamaged = count(/[\x80-\uFFFC]/g) >= count(/\uFFFD/g);
   return !isDamaged && isWestern(rows) ? "windows-1252" : "utf-8";
-}
-
-/** Files are read in chunks of this size where they needn't be in memory as a whole. */
-export const CHUNK_BYTES = 256 * 1024;
-
-/** Like `encodingOf`, for a chunk of a file. Returns undefined if the chunk only contains ASCII characters. */
-export function encodingOfChunk(chunk: Uint8Array): TextEncoding | undefined {
-  // A full chunk may end in the middle of a character, so its last bytes don't count.
-  const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
-  return isAscii(whole) ? undefined : encodingOf(whole);
 }
 
 /** Without `stream`, some versions of Node read Windows-1252 as Latin-1, which has no "€" and no "–". */

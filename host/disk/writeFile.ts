@@ -14,6 +14,7 @@ import {
 import { basename, dirname, resolve } from "node:path";
 import { hostText } from "../../contract";
 import { createQueues } from "../async/inOrder";
+import { ignoreMissing } from "../storage/ignoreMissing";
 import { patiently } from "../storage/patiently";
 import { removeFile } from "../storage/removeFile";
 import { replaceFile } from "../storage/replaceFile";
@@ -45,10 +46,10 @@ export const writeProjectFile = async (
       await check?.();
       if (content === null) return removeFile(path);
       await mkdir(dirname(path), { recursive: true });
-      const target = await realpath(path).catch(missingAsNull);
-      if (target === null) {
+      const target = await realpath(path).catch(ignoreMissing);
+      if (!target) {
         // If the path is a link whose target is missing, writing through it creates the target.
-        const isLink = await lstat(path).catch(missingAsNull);
+        const isLink = await lstat(path).catch(ignoreMissing);
         return isLink ? writeFile(path, content) : replaceFile(path, content, { mode });
       }
       await access(target, constants.W_OK);
@@ -127,9 +128,4 @@ async function overwrite(path: string, content: string | Uint8Array, size: numbe
   } finally {
     await file.close();
   }
-}
-
-function missingAsNull(error: NodeJS.ErrnoException): null {
-  if (error.code === "ENOENT") return null;
-  throw error;
 }

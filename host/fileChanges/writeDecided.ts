@@ -1,5 +1,5 @@
 import type { DecidedFile, DecidedFiles } from "../../contract";
-import { expectFolder } from "../disk/readFile";
+import { assertFolder } from "../disk/assertFolder";
 import { writeText } from "../disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
@@ -14,7 +14,8 @@ export async function writeDecided(
 ): Promise<void> {
   if (!wanted) return;
   const { before, content } = wanted;
-  await expectFolder(project);
+  // The write would make a missing folder again.
+  await assertFolder(project);
   const write = () => writeText(filePath, content, before);
   // An edit that a tool made counts as the chat's change. Other edits were only proposed in the reply's text. They are
   // written now because the user accepted them, so they count as the user's change.

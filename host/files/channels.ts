@@ -12,10 +12,11 @@ import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import { inProject } from "../channels/inProject";
 import type { OpenChats } from "../chats/openChats";
+import { assertFolder } from "../disk/assertFolder";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
 import { fullPath } from "../disk/fullPath";
-import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
+import { fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { writeText } from "../disk/writeFile";
 import { writtenPath } from "../disk/writtenPath";
 import type { FileChanges } from "../fileChanges/fileChanges";
@@ -114,7 +115,8 @@ export function filesChannels({
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
     "write-file-content": async (caller, path, content, before, editedFrom) => {
       const project = folders.current(caller);
-      if (project && isInside(path, project)) await expectFolder(project);
+      // The write would make a missing folder again.
+      if (project && isInside(path, project)) await assertFolder(project);
       const write = () => writeText(path, content, before);
       await fileChanges.writeForUser(fullPath(path), write, editedFrom);
       return true;

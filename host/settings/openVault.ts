@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { hostText } from "../../contract";
 import { createSaver } from "../storage/createSaver";
+import { ignoreMissing } from "../storage/ignoreMissing";
 import { patiently } from "../storage/patiently";
 import { asideOf } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
@@ -101,10 +102,7 @@ export async function openVault(path: string): Promise<Vault> {
     },
     async beginAnew() {
       if (!failure) return;
-      for (const file of [path, `${path}.key`])
-        await rename(file, asideOf(file)).catch((error: NodeJS.ErrnoException) => {
-          if (error.code !== "ENOENT") throw error;
-        });
+      for (const file of [path, `${path}.key`]) await rename(file, asideOf(file)).catch(ignoreMissing);
       ({ sealKey, keys } = await readVault(path));
       failure = undefined;
     },

@@ -6,6 +6,7 @@ import { endsInTime } from "../async/endsInTime";
 import { answers, LONGEST_WAIT_MS } from "./answers";
 import { createSaver } from "./createSaver";
 import { CHATS_FORMAT, readFormerMark } from "./formats";
+import { ignoreMissing } from "./ignoreMissing";
 import { readRecordFile } from "./readRecordFile";
 import { realFolder } from "./realFolder";
 import { replaceFile } from "./replaceFile";
@@ -255,11 +256,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const mark = JSON.stringify({ format: CHATS_FORMAT, id, folder, seal: own });
       const path = join(folder, MARK);
       if ((await readFile(path, "utf8").catch(() => "")) === mark) return;
-      await replaceFile(path, mark).catch((error: NodeJS.ErrnoException) => {
-        // The mark lies in the project's folder for chats. If there is none yet, the mark is written later, with the
-        // first chat.
-        if (error.code !== "ENOENT") throw error;
-      });
+      // The mark lies in the project's folder for chats. If there is none yet, the mark is written later, with the
+      // first chat.
+      await replaceFile(path, mark).catch(ignoreMissing);
     },
     onLeft: (listener) => void listeners.push(listener),
   };

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { ignoreMissing } from "./ignoreMissing";
 import { patiently } from "./patiently";
 import { replaceFile } from "./replaceFile";
 
@@ -24,9 +25,7 @@ const KEY_BYTES = 32;
 
 export async function openSeals(dataDir: string): Promise<Seals> {
   const path = join(dataDir, "seal.key");
-  const stored = await patiently(() => readFile(path)).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== "ENOENT") throw error;
-  });
+  const stored = await patiently(() => readFile(path)).catch(ignoreMissing);
   if (stored?.length === KEY_BYTES) return createSeals(stored);
   const key = randomBytes(KEY_BYTES);
   await replaceFile(path, key, { mode: 0o600, flush: true });

@@ -5,9 +5,9 @@ import type { ChatMessage } from "../../contract";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
 import { staysInside } from "../disk/followLinks";
+import { withFreeName } from "../disk/withFreeName";
 import { runRipgrep } from "../files/search/runRipgrep";
 import type { Project } from "../storage/knownProjects";
-import { withFreeName } from "./projectContext";
 
 interface Move {
   from: Project;

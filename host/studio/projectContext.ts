@@ -1,11 +1,11 @@
 import { constants } from "node:fs";
 import { copyFile, writeFile } from "node:fs/promises";
-import { basename, dirname, join, parse } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { ProjectInstructions } from "../../contract";
-import { ignoreMissing } from "../chats/ignoreMissing";
 import { makeFolder } from "../chats/makeFolder";
 import { staysInside } from "../disk/followLinks";
-import { readBytes } from "../disk/readFile";
+import { readText } from "../disk/readFile";
+import { withFreeName } from "../disk/withFreeName";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
@@ -17,30 +17,10 @@ export async function attachDocument(project: string, file: string): Promise<voi
 export const addDocument = (project: string, name: string, content: Uint8Array): Promise<string> =>
   withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
 
-/**
- * Calls `make` to create a file or folder with this name. If the name is in use, `make` gets another name, for example
- * "plan (2).pdf". Returns the new path.
- */
-export async function withFreeName(
-  folder: string,
-  taken: string,
-  make: (path: string) => Promise<void>,
-): Promise<string> {
-  const { name, ext } = parse(taken);
-  for (let count = 1; ; count++)
-    try {
-      const path = join(folder, count === 1 ? taken : `${name} (${count})${ext}`);
-      await make(path);
-      return path;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    }
-}
-
 async function readInside(project: string, name: string): Promise<string> {
   const file = join(project, ".vantre", name);
   if (!(await staysInside(file, project))) throw new Error(`${file} leads out of the project.`);
-  return (await readBytes(file).catch(ignoreMissing))?.toString() ?? "";
+  return (await readText(file)) ?? "";
 }
 
 const INSTRUCTIONS = "instructions.md";

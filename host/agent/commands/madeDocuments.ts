@@ -3,9 +3,9 @@ import { join, parse, sep } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import { ignoreMissing } from "../../chats/ignoreMissing";
 import { staysInside } from "../../disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
+import { ignoreMissing } from "../../storage/ignoreMissing";
 import type { KnownProjects, Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 

@@ -1,7 +1,8 @@
 import { constants, copyFile, mkdir, readFile, rm } from "node:fs/promises";
 import { homedir } from "node:os";
-import { extname, join, resolve } from "node:path";
+import { join, resolve } from "node:path";
 import type { Session } from "../../chromium/protocol";
+import { withFreeName } from "../../disk/withFreeName";
 import { endOfName } from "../../storage/endOfName";
 import { ignoreFailure } from "./ignoreFailure";
 
@@ -74,15 +75,5 @@ async function downloadsFolder(): Promise<string> {
 async function keep(file: string, name: string): Promise<string> {
   const folder = await downloadsFolder();
   await mkdir(folder, { recursive: true });
-  const extension = extname(name);
-  const stem = name.slice(0, name.length - extension.length);
-  for (let number = 0; ; number++) {
-    const path = join(folder, number ? `${stem} (${number})${extension}` : name);
-    try {
-      await copyFile(file, path, constants.COPYFILE_EXCL);
-      return path;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    }
-  }
+  return withFreeName(folder, name, (path) => copyFile(file, path, constants.COPYFILE_EXCL));
 }

@@ -1,5 +1,5 @@
 import { join, relative } from "node:path";
-import { ignoreMissing } from "../ignoreMissing";
+import { ignoreMissing } from "../../storage/ignoreMissing";
 import { History } from "./history";
 import { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";

@@ -1,12 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { dirname, sep } from "node:path";
+import { ignoreMissing } from "../../storage/ignoreMissing";
 import { patiently } from "../../storage/patiently";
 import { moveAside } from "../../storage/readRecordFile";
 import { removeFile } from "../../storage/removeFile";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Seal } from "../../storage/seals";
 import { type Fields, hasShape } from "../../storage/shapes";
-import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 

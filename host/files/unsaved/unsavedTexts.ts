@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { LeftText, UnsavedText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
+import { ignoreMissing } from "../../storage/ignoreMissing";
 import type { Project } from "../../storage/knownProjects";
 import { patiently } from "../../storage/patiently";
 import { moveAside } from "../../storage/readRecordFile";
@@ -69,9 +70,9 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     join(folderOf(project), `${hash(file)}@${encodeURIComponent(windowId).replaceAll(".", "%2E")}`);
 
   async function readEntry(place: string): Promise<UnsavedText | null> {
-    const bytes = await patiently(() => readFile(place)).catch(missingAsNull);
+    const bytes = await patiently(() => readFile(place)).catch(ignoreMissing);
     try {
-      return bytes && parse(bytes);
+      return bytes ? parse(bytes) : null;
     } catch (error) {
       await moveAside(place, error as Error, reportDamage);
       return null;
@@ -83,7 +84,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     const wanted = hash(file);
     const own = placeOf(windowId, project, file);
     const entries = await Promise.all(
-      ((await readdir(parent).catch(missingAsNull)) ?? []).map(async (name) => {
+      ((await readdir(parent).catch(ignoreMissing)) ?? []).map(async (name) => {
         const [, of, id] = name.match(ENTRY_NAME) ?? [];
         const place = join(parent, name);
         const text = of === wanted && (await inOrder(place, () => readEntry(place)));
@@ -124,7 +125,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
 
   return {
     async find(project: Project, files: string[]): Promise<string[]> {
-      const names = (await readdir(folderOf(project)).catch(missingAsNull)) ?? [];
+      const names = (await readdir(folderOf(project)).catch(ignoreMissing)) ?? [];
       const known = new Set(names.map((name) => name.match(ENTRY_NAME)?.[1]));
       return files.filter((file) => known.has(hash(file)));
     },
@@ -214,8 +215,3 @@ function addFormerChanges(text: UnsavedText, lines: string): void {
 }
 
 const hash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 32);
-
-function missingAsNull(error: NodeJS.ErrnoException): null {
-  if (error.code === "ENOENT") return null;
-  throw error;
-}

@@ -4,6 +4,7 @@ import type { Node } from "jsonc-parser";
 import { hostText, isRecord } from "../../../contract";
 import { staysInside } from "../../disk/followLinks";
 import { writeProjectFile } from "../../disk/writeFile";
+import { ignoreMissing } from "../../storage/ignoreMissing";
 
 const LARGEST_FILE = 1_000_000;
 
@@ -13,9 +14,7 @@ async function readText(project: string): Promise<string> {
   const path = projectFileOf(project);
   // A cloned project could contain a link here that leads to one of the user's own files.
   if (!(await staysInside(path, project))) throw new Error(hostText("mcpFileLeadsOut", { path }));
-  const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== "ENOENT") throw error;
-  });
+  const found = await stat(path).catch(ignoreMissing);
   if (!found) return "";
   if (!found.isFile() || found.size > LARGEST_FILE) throw new Error(hostText("mcpFileOdd", { path }));
   return (await readFile(path, "utf8")).replace(/^\uFEFF/, "");
