@@ -710,8 +710,8 @@ it("knows after a restart what to take back, and after a command what it changed
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
 });
 
-it("undoes a revert also after a restart, but not over what was written since", async () => {
-  for (const name of ["a.txt", "b.txt"]) {
+it("undoes a revert also after a restart, but not over what was written since or without the kept text", async () => {
+  for (const name of ["a.txt", "b.txt", "c.txt"]) {
     await writeFile(at(name), "1\r\n");
     await chatWrites(name, "2\r\n");
   }
@@ -720,10 +720,12 @@ it("undoes a revert also after a restart, but not over what was written since", 
   start();
   await writeFile(at("b.txt"), "mine\n");
   const snapshotIds = reverted.flatMap(({ deletedRow }) => deletedRow?.snapshotId ?? []);
+  await rm(join(folder, "data/file-changes", chatId, `${snapshotIds[2]}.reverted`));
   const answers = await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
-  expect(answers).toMatchObject([{ restored: true }, { restored: false }]);
+  expect(answers).toMatchObject([{ restored: true }, { restored: false }, { restored: false }]);
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
   expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
+  expect(await readFile(at("c.txt"), "utf8")).toBe("1\r\n");
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
 });
 
