@@ -20,6 +20,6 @@ it("tells the studio's assistant of documents that were changed after its last w
   for (const message of chat) message.timestamp = new Date(1000);
   const tell = () => describeChangedDocuments("chat", "/p", chat);
   promptInputStore.getState().settleIn("chat", "studio");
-  expect(await tell()).toContain('not by you: "Budget.xlsx". Read');
+  expect(await tell()).toContain(`you don't see: "Budget.xlsx". Read`);
   expect(await describeChangedDocuments("chat", "/p", chat.slice(0, 1))).toBe("");
 });

@@ -24,7 +24,8 @@ export async function describeChangedDocuments(
   const more = changed.length > MOST_NAMED ? ` and ${changed.length - MOST_NAMED} more` : "";
   return [
     "<system-reminder>",
-    `New or changed since your last answer, and not by you: ${names.join(", ")}${more}. Read a document again before you rebuild it, and keep what was changed.`,
+    // The reply can be in another chat, or the user has replaced it.
+    `New or changed since your last answer, by the user or in a reply that you don't see: ${names.join(", ")}${more}. Read a document again before you rebuild it, and keep what the user has changed.`,
     "</system-reminder>",
   ].join("\n");
 }
