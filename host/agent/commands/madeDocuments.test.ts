@@ -1,55 +1,62 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { openMadeDocuments } from "./madeDocuments";
 
+const tellUser = vi.fn();
 let folder: string;
 let documents: string;
-const tellUser = vi.fn();
-let time = Date.UTC(2026, 4, 1, 12);
+let time = Date.now();
 
 beforeEach(async () => {
+  tellUser.mockReset();
   folder = await mkdtemp(join(tmpdir(), "documents-"));
   documents = join(folder, ".vantre", "artifacts");
   await mkdir(documents, { recursive: true });
-  tellUser.mockReset();
   onTestFinished(() => rm(folder, { recursive: true }));
 });
 
-const project = () => ({ id: "project", folder });
-const open = () => openMadeDocuments(folder, { all: () => [project()] }, tellUser);
+const open = () => openMadeDocuments(folder, tellUser);
 async function put(name: string, text: string): Promise<void> {
   await writeFile(join(documents, name), text);
   time += 60_000;
   await utimes(join(documents, name), new Date(time), new Date(time));
 }
-async function run(made: Awaited<ReturnType<typeof open>>, ...texts: string[]): Promise<string> {
-  const end = await made.beginCommand(project());
-  for (const text of texts) await put("letter.docx", text);
+async function run(made: Awaited<ReturnType<typeof open>>, texts: Record<string, string>): Promise<string> {
+  const end = await made.beginCommand({ id: "project", folder });
+  for (const [name, text] of Object.entries(texts)) await put(name, text);
   return end();
 }
 
-it("keeps what the user has corrected when a command overwrites it, also after a restart", async () => {
+it("keeps what the user has written or corrected when a command overwrites it, also after a restart", async () => {
   const first = await open();
-  expect(await run(first, "one")).toBe("");
+  expect(await run(first, { "letter.docx": "one" })).toBe("");
   await put("letter.docx", "corrected");
-  // This command leaves the letter alone.
-  expect(await run(first)).toBe("");
-  const told = await run(await open(), "two");
-  const [version] = (await readdir(documents)).filter((name) => name !== "letter.docx");
-  expect(version).toMatch(/^letter 2026-05-0\d \d\d\.\d\d\.00\.docx$/);
-  expect(told).toContain(version);
-  expect(tellUser.mock.calls).toEqual([[expect.stringContaining(version)]]);
-  expect(await readFile(join(documents, version), "utf8")).toBe("corrected");
+  await put("saved.docx", "styled");
+  const end = await first.beginCommand({ id: "project", folder });
+  await rename(join(documents, "saved.docx"), join(documents, "saved as.docx"));
+  expect(await end()).toBe("");
+  const told = await run(await open(), { "letter.docx": "two", "saved as.docx": "three" });
+  const versions = (await readdir(documents)).filter((name) => /\d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d/.test(name));
+  const texts = versions.sort().map((name) => readFile(join(documents, name), "utf8"));
+  expect(await Promise.all(texts)).toEqual(["corrected", "styled"]);
+  for (const name of versions) {
+    expect(told).toContain(name);
+    expect(tellUser).toHaveBeenCalledWith(expect.stringContaining(name));
+  }
 });
 
 it("takes nothing that agents have written for the user's work", async () => {
+  await put("of last year.docx", "old");
+  time = Date.now() + 1000;
+  await utimes(join(documents, "of last year.docx"), new Date(0), new Date(0));
   const made = await open();
-  for (const text of ["one", "two", "three"]) expect(await run(made, text)).toBe("");
+  for (const text of ["one", "two", "three"]) expect(await run(made, { "letter.docx": text })).toBe("");
   await put("~$letter.docx", "Ada");
-  await put("letter.docx", "edited by a tool");
-  void made.noteWrite(join(documents, "letter.docx"));
-  expect(await run(made, "four")).toBe("");
-  expect((await readdir(documents)).sort()).toEqual(["letter.docx", "~$letter.docx"]);
+  await put("page.html", "written by a tool");
+  void made.noteWrite(join(documents, "page.html"));
+  await rename(join(documents, "letter.docx"), join(documents, "renamed.docx"));
+  expect(await run(made, { "renamed.docx": "", "page.html": "", "of last year.docx": "" })).toBe("");
+  expect(tellUser).not.toHaveBeenCalled();
 });

@@ -1,12 +1,11 @@
 import { readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join, parse, sep } from "node:path";
-import { isDeepStrictEqual } from "node:util";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { staysInside } from "../../disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
 import { ignoreMissing } from "../../storage/ignoreMissing";
-import type { KnownProjects, Project } from "../../storage/knownProjects";
+import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 
 /**
@@ -19,85 +18,95 @@ export interface MadeDocuments {
    * version of a document was kept, it returns a text that tells the model.
    */
   beginCommand(project: Project): Promise<() => Promise<string>>;
-  /** Call this when an agent has written a file without a command. Otherwise the change would count as the user's. */
+  /** Call this when an agent has written a file without a command. Otherwise it would count as the user's work. */
   noteWrite(filePath: string): Promise<void>;
 }
 
-/** The date and size of each document, by its path in `FOLDER`. */
-type States = Record<string, string>;
+/**
+ * The date and size of a file, for example "1777646400000 5120". This is enough to recognize a document that an agent
+ * has made, even if the user has renamed it or moved it to another project.
+ */
+type State = string;
 
 const FOLDER = join(".vantre", "artifacts");
 /** Matches scripts, the packages that they install, and what office programs put beside an open document. */
 const NO_DOCUMENT = /^([.~]|node_modules$)/;
+/** Larger files are films and the like, which nobody corrects. */
+const MOST_BYTES = 100_000_000;
+const MOST_STATES = 2000;
 
-const stateOf = async (path: string): Promise<string> => {
-  const { mtimeMs, size } = await stat(path);
-  return `${mtimeMs} ${size}`;
-};
+const dateOf = (state: State): number => Number.parseInt(state, 10);
 
-async function addStates(folder: string, into: States, inner = ""): Promise<States> {
-  for (const entry of await readdir(join(folder, inner), { withFileTypes: true }).catch(() => [])) {
-    if (NO_DOCUMENT.test(entry.name)) continue;
-    const name = join(inner, entry.name);
-    if (entry.isDirectory()) await addStates(folder, into, name);
-    if (!entry.isFile()) continue;
-    const state = await stateOf(join(folder, name)).catch(ignoreMissing);
-    if (state) into[name] = state;
-  }
-  return into;
+async function stateOf(path: string): Promise<State | undefined> {
+  const stats = await stat(path).catch(ignoreMissing);
+  if (stats && stats.size <= MOST_BYTES) return `${Math.floor(stats.mtimeMs)} ${stats.size}`;
 }
 
-async function readStates({ folder }: Project): Promise<States> {
+/** Returns the state of each document, by its path in `FOLDER`. */
+async function readStates({ folder }: Project): Promise<Map<string, State>> {
+  const states = new Map<string, State>();
   const documents = join(folder, FOLDER);
-  return (await staysInside(documents, folder)) ? addStates(documents, {}) : {};
+  async function add(inner: string): Promise<void> {
+    for (const entry of await readdir(join(documents, inner), { withFileTypes: true }).catch(() => [])) {
+      if (NO_DOCUMENT.test(entry.name)) continue;
+      const name = join(inner, entry.name);
+      if (entry.isDirectory()) await add(name);
+      const state = entry.isFile() && (await stateOf(join(documents, name)));
+      if (state) states.set(name, state);
+    }
+  }
+  if (await staysInside(documents, folder)) await add("");
+  return states;
 }
 
 /** Names a version after the time at which the user saved it, for example "letter 2026-05-01 14.30.00.docx". */
-function nameOfVersion(document: string, state: string): string {
+function nameOfVersion(document: string, state: State): string {
   const { dir, name, ext } = parse(document);
-  const saved = new Date(Number.parseFloat(state));
+  const saved = new Date(dateOf(state));
   const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();
   return join(dir, `${name} ${inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".")}${ext}`);
 }
 
 export async function openMadeDocuments(
   dataDir: string,
-  known: Pick<KnownProjects, "all">,
   tellUser: (text: string) => void,
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
-  /** The documents of each project as its agents have left them, by the project's id. */
-  const left = (await readRecordFile(path, tellUser, { "*": { "*": "string" } })) as Record<string, States>;
-  const save = createSaver(path, () => JSON.stringify(left));
+  const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
+  /** The states in which agents have left documents since then. Older documents count as theirs too. */
+  const states = new Set(stored.states as State[] | undefined);
+  let since = (stored.since as number | undefined) ?? Date.now();
+  const save = createSaver(path, () => JSON.stringify({ since, states: [...states] }));
   const inOrder = createQueues();
 
-  function noteLeft(id: string, states: States): void {
-    if (isDeepStrictEqual(left[id] ?? {}, states)) return;
-    left[id] = states;
+  function noteStates(left: State[]): void {
+    if (left.length === 0) return;
+    for (const state of left) states.add(state);
+    for (const state of [...states].slice(0, -MOST_STATES)) {
+      states.delete(state);
+      since = Math.max(since, dateOf(state));
+    }
     save().catch((error: Error) => tellUser(error.message));
   }
 
   async function beginCommand(project: Project): Promise<() => Promise<string>> {
-    const { id } = project;
     const before = await readStates(project);
-    const corrected = new Map<string, Buffer>();
-    for (const [name, state] of Object.entries(before)) {
-      if (state === (left[id]?.[name] ?? state)) continue;
+    const ofUser: { name: string; state: State; content: Buffer }[] = [];
+    for (const [name, state] of before) {
+      if (states.has(state) || dateOf(state) < since) continue;
       // If this fails, another program has locked the document, so the command can't write it either.
       const content = await readFile(join(project.folder, FOLDER, name)).catch(() => null);
-      if (content) corrected.set(name, content);
+      if (content) ofUser.push({ name, state, content });
     }
     return async () => {
       const after = await readStates(project);
+      // A document that the command has only renamed keeps its state.
+      const [old, present] = [new Set(before.values()), new Set(after.values())];
+      noteStates([...present].filter((state) => !old.has(state)));
       const kept: string[] = [];
-      for (const [name, state] of Object.entries(after)) {
-        if (state === before[name]) {
-          after[name] = left[id]?.[name] ?? state;
-          continue;
-        }
-        const content = corrected.get(name);
-        if (!content) continue;
-        const version = nameOfVersion(name, before[name]);
+      for (const { name, state, content } of ofUser) {
+        if (!after.has(name) || present.has(state)) continue;
+        const version = nameOfVersion(name, state);
         // The file can exist already, if another command has ended first.
         await writeFile(join(project.folder, FOLDER, version), content, { flag: "wx" }).catch((error) => {
           if (error.code !== "EEXIST") throw error;
@@ -105,26 +114,25 @@ export async function openMadeDocuments(
         tellUser(hostText("documentReplaced", { name, version }));
         kept.push(JSON.stringify(join(FOLDER, version).replaceAll(sep, "/")));
       }
-      noteLeft(id, after);
-      return kept.length
-        ? `[This command has overwritten what the user had corrected. Their version is kept as ${kept.join(", ")}. Take over from there what the new one lacks.]`
+      return kept.length > 0
+        ? `[This command has overwritten what the user had written or corrected. Their version is kept as ${kept.join(", ")}. Take over from there what the new one lacks.]`
         : "";
     };
   }
 
   return {
     beginCommand: (project) =>
-      inOrder(project.id, async () => {
+      inOrder(project.folder, async () => {
         const end = await beginCommand(project);
-        return () => inOrder(project.id, end);
+        return () => inOrder(project.folder, end);
       }),
     noteWrite: async (filePath) => {
       const [folder, name] = filePath.split(join(sep, FOLDER, sep));
-      const project = name && known.all().find((one) => one.folder === folder);
-      if (project && !NO_DOCUMENT.test(name))
-        await inOrder(project.id, async () =>
-          noteLeft(project.id, { ...left[project.id], [name]: await stateOf(filePath) }),
-        );
+      if (!name || NO_DOCUMENT.test(name)) return;
+      await inOrder(folder, async () => {
+        const state = await stateOf(filePath);
+        if (state) noteStates([state]);
+      });
     },
   };
 }
