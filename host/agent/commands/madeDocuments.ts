@@ -4,7 +4,6 @@ import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { staysInside } from "../../disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
-import { ignoreMissing } from "../../storage/ignoreMissing";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 
@@ -38,7 +37,8 @@ const MOST_STATES = 2000;
 const dateOf = (state: State): number => Number.parseInt(state, 10);
 
 async function stateOf(path: string): Promise<State | undefined> {
-  const stats = await stat(path).catch(ignoreMissing);
+  // The file can be missing by now, or locked by another program. No command should fail for that.
+  const stats = await stat(path).catch(() => null);
   if (stats && stats.size <= MOST_BYTES) return `${Math.floor(stats.mtimeMs)} ${stats.size}`;
 }
 
