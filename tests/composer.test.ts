@@ -2,7 +2,6 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { CALL_UNANSWERED } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
 import { skillText, writeFiles } from "./support/skillSources";
@@ -311,41 +310,37 @@ it("lets a running command finish when Enter is pressed once more", async () => 
   expect(said(/(?<=mentioned_file path=")[^"]+/g)).toEqual(["notes.md"]);
 });
 
-it.each([
-  {
-    call: "AskUserQuestion",
-    input: { questions: [{ question: "Tea or coffee?" }, { question: "Sugar?" }] },
-    keys: "one Enter",
-  },
-  {
-    call: "Write",
-    input: { file_path: "made.txt", content: "made", what: "Add it", why: "To see" },
-    keys: "a second Enter",
-  },
-])("sends what answers $call in the message field with $keys", async ({ keys, ...asked }) => {
-  provider.nextRound(asked);
+it("keeps a message waiting while a call needs consent, also when Enter is pressed once more", async () => {
+  const make = (name: string) => ({ call: "Bash", input: { command: `touch ${name}`, description: "Make" } });
+  provider.nextRound(make("one.txt"), make("two.txt"));
   provider.nextRound("Understood.");
   await page.getByRole("button", { name: /^Permission mode/ }).click();
   await page.getByRole("menuitemradio", { name: /^Confirm all/ }).click();
   await editor().click();
   await page.keyboard.type("Begin\n");
-  await page.getByText(/Tea or coffee|Allow edit to/).waitFor();
+  await page.getByTestId("permission-allow-once").waitFor();
   await editor().click();
-  await page.keyboard.type("Rather coffee\n");
-  if (keys === "a second Enter") {
-    await page.getByText("Sends at the next step — Enter again to send now").waitFor();
-    await page.keyboard.press("Enter");
+  await page.keyboard.type("Yes\n");
+  await page.getByText('Waits for your answer above: "Yes" or "No"').waitFor();
+  await page.keyboard.press("Enter");
+  for (const name of ["one.txt", "two.txt"]) {
+    await page.getByText(name, { exact: true }).waitFor();
+    await page.getByTestId("permission-allow-once").click();
   }
   await page.getByText("Understood.").waitFor();
-  const [call, answer] = rounds()[1].messages.slice(-2);
-  expect(call.calls).toMatchObject([{ name: asked.call, input: asked.input }]);
-  expect(answer).toMatchObject({ text: "Rather coffee", results: [{ text: CALL_UNANSWERED }] });
-  expect(await readdir(project.path)).not.toContain("made.txt");
+  expect(said(/Begin|Yes/g)).toEqual(["Begin", "Yes"]);
+  expect(await readdir(project.path)).toEqual(expect.arrayContaining(["one.txt", "two.txt"]));
 });
 
-it.each(["at once", "after a reload"])(
-  "sends the answers given in a form along with a message, %s",
+it.each(["at once", "after a reload", "from the queue"])(
+  "takes a message for the answers that are missing in a question's form, %s",
   async (when) => {
+    if (when === "from the queue") {
+      await chatWindow.close();
+      chatWindow = await openChatWindow(browser, { sendCuedMessagesAfterTurn: true });
+      ({ page, project, provider } = chatWindow);
+      await editor().click();
+    }
     const options = ["Tea", "Coffee"].map((label) => ({ label }));
     const questions = [{ question: "Which?", options }, { question: "Sugar?" }];
     provider.nextRound({ call: "AskUserQuestion", input: { questions } });
@@ -359,11 +354,18 @@ it.each(["at once", "after a reload"])(
     }
     await editor().click();
     await page.keyboard.type("Without sugar\n");
+    if (when === "from the queue") {
+      await page.getByText("Sends after the turn — Enter again to send now").waitFor();
+      await page.keyboard.press("Enter");
+    }
     await page.getByText("Understood.").waitFor();
-    provider.nextRound("Bye.");
-    await page.keyboard.type("Thanks\n");
-    await page.getByText("Bye.").waitFor();
-    expect(said(/^Which[\s\S]+|→|Thanks/g)).toEqual(["Which?\n→ Coffee\n\nWithout sugar", "Thanks"]);
+    await page.getByText("Coffee, Answered in the message below").waitFor();
+    const { text, results } = rounds()[1].messages.at(-1) ?? {};
+    expect(text).toBe("Without sugar");
+    expect(JSON.parse(results?.[0].text ?? "").answers).toEqual([
+      { question: "Which?", answer: "Coffee" },
+      { question: "Sugar?", answer: expect.stringContaining("message that follows") },
+    ]);
   },
 );
 

@@ -11,6 +11,13 @@ export function toolPathLabel(args: unknown): string {
   return Array.isArray(named) ? named.join(", ") : String(named ?? "unknown");
 }
 
+/** The texts of the questions in a call's arguments, or nothing if there are none. */
+export function questionsIn({ questions }: Record<string, unknown>): string | undefined {
+  if (!Array.isArray(questions)) return undefined;
+  const texts = questions.filter(isRecord).map(({ question }) => question);
+  return texts.filter((text) => typeof text === "string").join(" ") || undefined;
+}
+
 /** Describes the arguments of a call in one line. */
 export function summarizeToolArgs(name: unknown, args: unknown): string {
   const given = isRecord(args) ? args : {};
@@ -49,6 +56,8 @@ export function summarizeToolArgs(name: unknown, args: unknown): string {
       return first("task_id", "taskId");
     case "invoke_skill":
       return first("name");
+    case "AskUserQuestion":
+      return truncateWithEllipsis(questionsIn(given) ?? "", 140);
     default: {
       const text = Object.values(given).find((value) => typeof value === "string" && value.trim());
       return text ? truncateWithEllipsis((text as string).trim(), 140) : "completed";

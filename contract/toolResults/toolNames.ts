@@ -37,6 +37,7 @@ const NEVER_EVICTED_TOOLS = new Set(
 );
 
 export const isSkillTool = (name: unknown): boolean => normalizedToolName(name) === "invoke_skill";
+export const isQuestionTool = (name: unknown): boolean => normalizedToolName(name) === "askuserquestion";
 export const isOutlineTool = (name: unknown): boolean => normalizedToolName(name) === "browsersnapshot";
 export const isReadTool = (name: unknown): boolean => READ_TOOLS.has(normalizedToolName(name));
 /** An MCP server's tool named "edit" or "write" doesn't count, since it changes no file that can be shown. */

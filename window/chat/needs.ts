@@ -1,4 +1,4 @@
-import type { ModelPreset, PermissionMode } from "../../contract";
+import type { ModelPreset, PermissionMode, ToolEventContent, ToolPayload } from "../../contract";
 import { createNeeds } from "../core";
 import type { StreamBlock } from "./messages/streamBlocks";
 import type { ChatRecord } from "./registry/types";
@@ -65,6 +65,12 @@ interface EngineServices {
   isDagChildChat(chatId: string): boolean;
 }
 
+/** From `window/transcript`. */
+interface TranscriptServices {
+  /** the result of a call whose open question the user's next message answers; undefined for other calls */
+  resultBeforeMessage(call: ToolEventContent): ToolPayload | undefined;
+}
+
 /** From `window/workspace` and `window/studio`. */
 interface WorkspaceServices {
   clearTabStatus(tabId: string): void;
@@ -86,6 +92,7 @@ export interface ChatNeeds
     ContextServices,
     EditServices,
     EngineServices,
+    TranscriptServices,
     WorkspaceServices {}
 
 export const { needs, connect: connectChat } = createNeeds<ChatNeeds>("chat");

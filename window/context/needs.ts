@@ -10,6 +10,8 @@ export interface ContextNeeds {
   logHeapUsage(label: string, fields: Record<string, unknown>): void;
   /** From `window/composer`: stops the chat's running turn. */
   abortSessionWorkflow(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void>;
+  /** From `window/transcript`: answers the agent's question with what the user has chosen there and the next message. */
+  answerInMessage(chatId: string): Promise<void>;
   /** From `window/models`: prepares the local engine for a request, and throws if the model's engine isn't running. */
   prepareLocalEngine(preset: ModelPreset): void;
 }

@@ -10,7 +10,12 @@ import { connectNotices, useNotificationQueueStore } from "../notices";
 import { connectRoutines } from "../routines";
 import { studioForRoomsBelow } from "../studio";
 import { isDagChildChat, taskGraphForTranscript, useHasTaskGraph } from "../taskgraph";
-import { connectTranscript, transcriptForEngine } from "../transcript";
+import {
+  connectTranscript,
+  transcriptForChat,
+  transcriptForContext,
+  transcriptForEngine,
+} from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
@@ -33,6 +38,7 @@ export function connectRooms(): void {
     ...contextForChat,
     ...editsForChat,
     ...engineForChat,
+    ...transcriptForChat,
     isDagChildChat,
     ...workspaceForChat,
   });
@@ -43,6 +49,7 @@ export function connectRooms(): void {
     ...engineForContext,
     ...composerForContext,
     ...editsForContext,
+    ...transcriptForContext,
     prepareLocalEngine,
   });
   connectEdits({ FileSearch, FileBrowser });

@@ -35,7 +35,7 @@ export { OffersRunContext } from "./codeBlock/CodeBlockBody";
 export { followAgents } from "./followAgents";
 export * from "./format/amounts";
 export * from "./format/durations";
-export { transcriptForEngine } from "./forRoomsBelow";
+export { transcriptForChat, transcriptForContext, transcriptForEngine } from "./forRoomsBelow";
 export { findPart } from "./links/scrollToPart";
 export { ShownProjectContext } from "./links/textPlace";
 export { definitionsIn } from "./markdown/definitions";
@@ -51,9 +51,8 @@ export {
   type TranscriptNeeds,
 } from "./needs";
 export { CallArguments } from "./permissions/CallArguments";
-export { useHasQuestion, useOpenRequests } from "./permissions/permissionStore";
+export { useAsksConsent, useHasQuestion, useOpenRequests } from "./permissions/permissionStore";
 export { restorePermission } from "./permissions/restorePermission";
-export { readBegunAnswers } from "./questions/begunAnswers";
 export { useErrorReportStore } from "./reports/errorReportStore";
 export { REVEAL_SKIP_EVENT, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { splitRateLimitWait } from "./status/waits";

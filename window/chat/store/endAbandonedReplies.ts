@@ -17,6 +17,7 @@ import {
   stoppedResult,
   withResult,
 } from "../messages/openCalls";
+import { needs } from "../needs";
 
 /** The id of the message that shows a running agent's work in its chat. The host writes this message. */
 export const liveSubagentId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
@@ -68,6 +69,7 @@ function endReply(
   isNextTurn: boolean,
 ): AssistantMessageData {
   let isAsking = false;
+  let ending: Pick<AssistantMessageData, "stopReason" | "isContinuation"> = { stopReason: "error" };
   const completed = changeCalls(withMissingCalls(data, recorded), (stored) => {
     if (stored.eventType === "result") return stored;
     const known = recorded.find(({ call }) => call.toolCallId === stored.toolCallId);
@@ -79,16 +81,18 @@ function endReply(
     };
     const { result, printed = "" } = known ?? {};
     if (call.toolCallId === askingCallId && !printed && (!result || result.ending === "stopped")) {
-      isAsking = true;
-      return isNextTurn ? withResult(call, stoppedResult(CALL_UNANSWERED, undefined)) : call;
+      isAsking = !isNextTurn;
+      if (isAsking) return call;
+      const answer = needs.resultBeforeMessage(call);
+      ending = answer ? { stopReason: "response_finish", isContinuation: true } : { stopReason: "user_stop" };
+      return withResult(call, answer ?? stoppedResult(CALL_UNANSWERED, undefined));
     }
     const { liveOutput = "" } = call.payload;
     // For a long output, the host has only the beginning, and the reply only the end.
     const output = printed.includes(liveOutput) ? printed : liveOutput;
     return withResult(call, result ?? stoppedResult(CALL_BROKEN_OFF, output));
   });
-  if (isAsking && !isNextTurn) return completed;
-  return { ...completed, isStreaming: false, stopReason: isAsking ? "user_stop" : "error" };
+  return isAsking ? completed : { ...completed, isStreaming: false, ...ending };
 }
 
 function withMissingCalls(data: AssistantMessageData, recorded: RecordedCall[]): AssistantMessageData {

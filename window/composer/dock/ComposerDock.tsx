@@ -6,7 +6,7 @@ import { useSendCuedMessagesAfterTurn } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { useNow } from "../../kit";
-import { useHasQuestion } from "../../transcript";
+import { useAsksConsent, useHasQuestion } from "../../transcript";
 import styles from "./Dock.module.css";
 import { DockQueuePanel } from "./DockQueuePanel";
 import { DockTabBar, dockTabId } from "./DockTabBar";
@@ -102,14 +102,17 @@ function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   );
   const sendsAfterTurn = useSendCuedMessagesAfterTurn() || !isForTurn;
   const hasQuestion = useHasQuestion(chatId);
+  const asksConsent = useAsksConsent(chatId);
   const isHeldUp = useChatStore((state) => isToolRunning(state, chatId, hasQuestion));
   const hint = queue.every((message) => message.isHeld)
     ? "chat:queue.heldHint"
-    : sendsAfterTurn
-      ? "chat:queue.afterTurnHint"
-      : isHeldUp
-        ? "chat:queue.afterToolHint"
-        : "chat:queue.nextStepHint";
+    : asksConsent
+      ? "chat:queue.consentHint"
+      : sendsAfterTurn
+        ? "chat:queue.afterTurnHint"
+        : isHeldUp
+          ? "chat:queue.afterToolHint"
+          : "chat:queue.nextStepHint";
   const removeAll = async () => {
     for (const { queueId, status } of queue)
       if (status === "queued") await withdrawQueuedMessage(chatId, queueId);

@@ -31,12 +31,10 @@ export async function preparePrompt(submission: Submission): Promise<PreparedPro
   const command = await findCommand(submission);
   const expanded = await expandPrompt(chatId, projectPath ?? undefined, input.text, command);
   const { context, files } = await fitContext(submission, expanded.text.length);
-  // A command has to stay at the beginning of its message, and answers no question.
-  const answers = command ? "" : submission.begunAnswers;
-  const text = answers + expanded.text + context;
+  const text = expanded.text + context;
   return {
     text,
-    userText: expanded.activations ? answers + input.text + context : text,
+    userText: expanded.activations ? input.text + context : text,
     fileAttachments: [...input.attachments, ...files].map(toAttachmentPayload),
     activations: expanded.activations,
     isInstruction: Boolean(command || expanded.activations),

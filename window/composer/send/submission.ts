@@ -1,10 +1,9 @@
 import type { SlashCommand } from "../../../contract";
 import { chatStore, messageIdOf, type PromptInput, promptInputStore } from "../../chat";
 import { sentMessages } from "../../context";
-import { getProjectStoreState, useGlobalStore } from "../../core";
+import { getProjectStoreState } from "../../core";
 import { commandsByRank } from "../../extensions";
 import type { CodeReference } from "../../files";
-import { readBegunAnswers } from "../../transcript";
 import { getComposerState } from "../chatInput/composerStore";
 import { selectedFilesOf } from "../chatInput/selectedFiles";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
@@ -25,17 +24,11 @@ export interface Submission {
   selectedPaths: string[];
   /** The chat has a turn already, which is running or waiting. */
   isBusy: boolean;
-  /** The message ends the agent's open question, so it takes along what the user has already answered there. */
-  begunAnswers: string;
 }
 
 export function readSubmission(chatId: string, editor: ChatInputEditorHandle | null): Submission {
   const project = getProjectStoreState();
   const projectPath = chatStore.getState().getSessionProject(chatId);
-  const isBusy =
-    chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
-    [...sentMessages.values()].some((waiting) => waiting.chatId === chatId);
-  const isForLater = isBusy && useGlobalStore.getState().sendCuedMessagesAfterTurn;
   return {
     chatId,
     projectPath,
@@ -46,8 +39,9 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     commands: commandsByRank(getComposerState(chatId).pickedCommand),
     models: readChatModels(chatId),
     selectedPaths: selectedFilesOf(chatId),
-    isBusy,
-    begunAnswers: isForLater ? "" : readBegunAnswers(chatId),
+    isBusy:
+      chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
+      [...sentMessages.values()].some((waiting) => waiting.chatId === chatId),
   };
 }
 

@@ -1,6 +1,6 @@
 import { hostConnected, isHostConnected } from "../../bridge";
 import { promptInputStore, sendMessage } from "../../chat";
-import { type ChatTurnReservation, pendingPermissions, sendQueuedNow } from "../../context";
+import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { SendRefusal } from "../../engine";
 import { slashCommandsLoaded } from "../../extensions";
@@ -105,18 +105,14 @@ async function clearAndSend(
   try {
     const prompt = await preparePrompt(submission);
     startTurn(submission, prompt, reservation);
-    // The agent goes on only once its question is answered, so a message that waits for its next step would wait forever.
-    const isForNextStep = submitAction?.kind === "enqueue" && submitAction.dispatchNow;
-    if (isForNextStep && pendingPermissions.hasQuestion(chatId)) void sendQueuedNow(chatId, [messageId]);
-    else
-      void markSteerableSubmission({
-        chatId,
-        submitAction,
-        reservation,
-        prompt,
-        images: input.images,
-        selectedPaths,
-      });
+    void markSteerableSubmission({
+      chatId,
+      submitAction,
+      reservation,
+      prompt,
+      images: input.images,
+      selectedPaths,
+    });
   } catch (error) {
     giveBackSent(submission);
     showComposerError(chatId, describeError(error));

@@ -1,4 +1,4 @@
-import { getQueuedMessages } from "../../context";
+import { getQueuedMessages, pendingPermissions } from "../../context";
 import { useGlobalStore } from "../../core";
 import { hasContent, type Submission } from "./submission";
 
@@ -9,5 +9,7 @@ export type SubmitAction =
 export function decideWhileGenerating({ chatId, input }: Submission): SubmitAction {
   if (hasContent(input))
     return { kind: "enqueue", dispatchNow: !useGlobalStore.getState().sendCuedMessagesAfterTurn };
-  return { kind: getQueuedMessages(chatId).length > 0 ? "sendNow" : "nothing" };
+  // Sending now would end the call that needs the user's consent, and those after it.
+  const mayInterrupt = getQueuedMessages(chatId).length > 0 && !pendingPermissions.asksConsent(chatId);
+  return { kind: mayInterrupt ? "sendNow" : "nothing" };
 }

@@ -2,6 +2,7 @@ import {
   buildEvictionStubIfShorter,
   findOutputFilePath,
   isEvictableToolResult,
+  isQuestionTool,
   isSkillTool,
   splitNews,
   type ToolPayload,
@@ -45,7 +46,8 @@ interface ReadResult {
 
 /** If the result can be read again, a note says how. Otherwise, only its beginning and end are kept. */
 export function shortResult({ toolName, args, text, payload, isError }: ReadResult): string {
-  if (isSkillTool(toolName)) return text;
+  // The user's answers are their words, which stay whole.
+  if (isSkillTool(toolName) || isQuestionTool(toolName)) return text;
   const [result, news] = splitNews(text);
   const file = { outputFile: findOutputFilePath(payload), resultPayload: payload };
   return !isError && isEvictableToolResult({ toolName, args, ...file })

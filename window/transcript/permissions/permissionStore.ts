@@ -29,6 +29,13 @@ export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermi
 export const useHasQuestion = (chatId: string): boolean =>
   usePermissionStore(({ byChat }) => (byChat.get(chatId) ?? NO_PERMISSIONS).requests.size > 0);
 
+export const useAsksConsent = (chatId: string): boolean =>
+  usePermissionStore(({ byChat }) =>
+    [...(byChat.get(chatId) ?? NO_PERMISSIONS).requests.values()].some(
+      ({ permissionInfo }) => permissionInfo.type !== "question",
+    ),
+  );
+
 export const useOpenRequests = (): PermissionRequest[] =>
   usePermissionStore(
     useShallow(({ byChat }) => [...byChat.values()].flatMap(({ requests }) => [...requests.values()])),

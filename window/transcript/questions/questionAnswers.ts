@@ -1,6 +1,9 @@
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { OTHER, type QuestionDraft } from "./questionDraftStore";
 
+/** What the model reads as the answer to a question that the user answers in a message. */
+export const IN_MESSAGE = "See the user's message that follows.";
+
 const hasOptions = ({ options }: QuestionItem): boolean => Boolean(options?.length);
 
 export const chosenLabels = ({ selections }: QuestionDraft, index: number): string[] => {

@@ -1,8 +1,8 @@
-import { baseToolName, isBashTool, TOOL_CANCELLED_BY_USER } from "../../../contract";
+import { baseToolName, isBashTool, questionsIn, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import { i18n, localizeHostText } from "../../i18n";
 import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
 import { parseJsonObject } from "./parseJsonObject";
-import { readAnswers, readQuestions, readShortAnswers } from "./results/askedQuestions";
+import { readAnswers, readShortAnswers } from "./results/askedQuestions";
 import { type BatchReadEntry, parseBatchReadOutput } from "./results/batchRead";
 import { countOutputLines, dottedExtensionOf, stripLineNumberPrefixes } from "./results/outputText";
 import { parseScreenshotResult, readServerPictures, type ScreenshotImage } from "./results/screenshot";
@@ -53,7 +53,7 @@ const SPOKEN_SUMMARIES = new Set(
 export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const { toolName, input, state, output = "", error = "", liveOutput = "" } = tool;
   const given = parseJsonObject(input);
-  const questions = readQuestions(given);
+  const questions = given && questionsIn(given);
   const act = toolName === "BrowserAct" && readAct(tool);
   const called = tool.subject ?? summarizeToolCall(toolName, input);
   const summary = questions ?? (act || (called === toolName ? "" : called));

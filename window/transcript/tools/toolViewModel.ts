@@ -1,6 +1,6 @@
 import {
-  baseToolName,
   isBashTool,
+  isQuestionTool,
   isRecord,
   type PermissionInfo,
   type PermissionRequest,
@@ -58,7 +58,7 @@ export interface ToolViewModel {
 }
 
 export const isQuestionCall = ({ permissionInfo, toolName }: ToolViewModel): boolean =>
-  permissionInfo?.type === "question" || baseToolName(toolName).toLowerCase() === "askuserquestion";
+  permissionInfo?.type === "question" || isQuestionTool(toolName);
 
 type EventType = ToolEventContent["eventType"];
 

@@ -1,6 +1,6 @@
-/** Each chat's open permission requests. While there are any, no message is sent into the running turn. */
+/** Each chat's open permission requests: questions of the agent, and calls that need the user's consent. */
 function createPendingPermissions() {
-  /** the ids of the requests, and whether each is a question that the user answers in words */
+  /** the ids of the requests, and whether each is a question */
   const byChat = new Map<string, Map<string, boolean>>();
   return {
     add: (chatId: string, requestId: string, isQuestion = false): void => {
@@ -12,7 +12,7 @@ function createPendingPermissions() {
       if (requests?.size === 0) byChat.delete(chatId);
     },
     hasPending: (chatId: string): boolean => byChat.has(chatId),
-    hasQuestion: (chatId: string): boolean => [...(byChat.get(chatId)?.values() ?? [])].includes(true),
+    asksConsent: (chatId: string): boolean => [...(byChat.get(chatId)?.values() ?? [])].includes(false),
     clear: (): void => byChat.clear(),
   };
 }

@@ -8,7 +8,8 @@ import { dispatchSteers } from "./steer";
 export async function sendQueuedNow(chatId: string, queueIds: readonly string[]): Promise<boolean> {
   const [first, ...rest] = queueIds;
   if (!first) return false;
-  const { requestId, queueIds: sent } = await dispatchSteers(chatId, queueIds);
+  const { requestId, queueIds: sent, areAnswer } = await dispatchSteers(chatId, queueIds);
+  if (areAnswer) return true;
   if (requestId && sent.length > 0) {
     try {
       await window.hostAPI.flushUserInjection(requestId, sent);

@@ -1,6 +1,7 @@
 import type { ContentBlock } from "../../../../contract";
 import { useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
+import { needs } from "../../needs";
 import { attachmentToContentBlocks } from "../../prompt/attachments/attachmentBlocks";
 import { imageDataUrlToBlock } from "../../prompt/attachments/imageBlocks";
 import { withReminders } from "../../reminders";
@@ -34,21 +35,27 @@ interface Dispatch {
   requestId?: string;
   /** the messages that are being sent into the request */
   queueIds: string[];
+  /** The agent had asked the user a question, and takes the messages for the answer. */
+  areAnswer?: boolean;
 }
 
-/** While the agent waits for the user, no message can join the turn: it waits too, or ends the turn and gets its own. */
+/** No message counts as consent, so while a call needs that, messages wait too. */
 const findTarget = (chatId: string): string | undefined =>
-  pendingPermissions.hasPending(chatId) ? undefined : findSteerableRequestId(chatId);
+  pendingPermissions.asksConsent(chatId) ? undefined : findSteerableRequestId(chatId);
 
 /**
- * Sends waiting messages into the running request. A message that can't be sent stays in the queue for its own turn.
+ * Sends waiting messages into the running request. A message that can't be sent stays in the queue for its own turn. If
+ * the agent has asked a question, the messages answer it, since it would otherwise go on waiting.
  */
 export async function dispatchSteers(chatId: string, queueIds: readonly string[]): Promise<Dispatch> {
   const requestId = findTarget(chatId);
+  const hasQuestion = pendingPermissions.hasPending(chatId);
   const sent: string[] = [];
   for (const queueId of requestId ? queueIds : [])
     if (requestId && (await inject(chatId, requestId, queueId))) sent.push(queueId);
-  return { requestId, queueIds: sent };
+  const areAnswer = hasQuestion && sent.length > 0;
+  if (areAnswer) await needs.answerInMessage(chatId);
+  return { requestId, queueIds: sent, areAnswer };
 }
 
 export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>

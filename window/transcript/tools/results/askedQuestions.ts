@@ -1,16 +1,13 @@
 import { isRecord } from "../../../../contract";
+import { i18n } from "../../../i18n";
+import { IN_MESSAGE } from "../../questions/questionAnswers";
 import { parseJsonObject } from "../parseJsonObject";
-
-/** The texts of the questions in a call's arguments, or nothing if there are none. */
-export function readQuestions(given: Record<string, unknown> | undefined): string | undefined {
-  if (!Array.isArray(given?.questions)) return undefined;
-  const texts = given.questions.filter(isRecord).map(({ question }) => question);
-  return texts.filter((text) => typeof text === "string").join(" ") || undefined;
-}
 
 function answersIn(output: string): Record<string, unknown>[] | undefined {
   const answers = parseJsonObject(output)?.answers;
-  return Array.isArray(answers) && answers.every(isRecord) ? answers : undefined;
+  if (!Array.isArray(answers) || !answers.every(isRecord)) return undefined;
+  const inMessage = i18n.t("chat:question.answeredInMessage");
+  return answers.map((item) => (item.answer === IN_MESSAGE ? { ...item, answer: inMessage } : item));
 }
 
 /** The user's answers in readable form. Any other output stays unchanged. */
@@ -24,8 +21,6 @@ const LONGEST_SHOWN = 40;
 
 /** The answers without their questions, if they are short. */
 export function readShortAnswers(output: string): string | undefined {
-  const text = answersIn(output)
-    ?.map(({ answer }) => answer)
-    .join(", ");
+  const text = [...new Set(answersIn(output)?.map(({ answer }) => answer))].join(", ");
   return text && text.length <= LONGEST_SHOWN ? text : undefined;
 }
