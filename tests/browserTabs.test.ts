@@ -301,7 +301,7 @@ describe("a tab of its own", () => {
   });
 
   it("saves downloads without writing over one another", async () => {
-    for (const name of ["report.csv", "report (1).csv"]) {
+    for (const name of ["report.csv", "report (2).csv"]) {
       await clickRow(5);
       await page.getByText(`Downloaded to ${join(home, "Downloads", name)}`).waitFor();
       expect(await readFile(join(home, "Downloads", name), "utf8")).toBe("1,2");
