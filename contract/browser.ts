@@ -1,14 +1,5 @@
 /** Browser tabs: what the host asks of them and what they report. */
 
-export interface OpenInEditorEvent {
-  filePath: string;
-  sourceChatId?: string;
-  planSeed?: PlanSeed | null;
-  startLine?: number;
-  endLine?: number;
-  fromInlineFileLink?: boolean;
-}
-
 export interface PlanSeed {
   kind: "plan";
   planUrl: string;
@@ -58,13 +49,6 @@ export interface BrowserBridgeRequest {
 export interface BrowserRequests {
   "browser:open-external"(address: string): void;
   "browser:detect-plan-seed"(address: string): PlanSeed | null;
-  "file:open-in-editor"(
-    path: string,
-    sourceChatId?: string,
-    startLine?: number,
-    endLine?: number,
-    fromInlineFileLink?: boolean,
-  ): { success: boolean; code?: string; reason?: string };
   "browser:viewport:get"(tabId: string): Viewport | null;
 }
 
@@ -95,7 +79,6 @@ export interface BrowserMessages {
 }
 
 export interface BrowserEvents {
-  "file:open-in-editor"(file: OpenInEditorEvent): void;
   "browser:open-internal-tab"(request: OpenBrowserTabRequest): void;
   "browser:bridge:request"(request: BrowserBridgeRequest): void;
   /** `path` is missing if the download failed */

@@ -1,5 +1,6 @@
 /** The project folder, its tree and files, search, token counts, chat media and attachments. */
 
+import type { PlanSeed } from "./browser";
 import type { ExtractedImageRef } from "./chatMessages";
 
 export interface FileTreeNode {
@@ -123,6 +124,15 @@ export interface FolderFailure {
   error: string;
 }
 
+export interface OpenInEditorEvent {
+  filePath: string;
+  sourceChatId?: string;
+  planSeed?: PlanSeed | null;
+  startLine?: number;
+  endLine?: number;
+  fromInlineFileLink?: boolean;
+}
+
 export interface FileRequests {
   /** null when there is no such file */
   "read-file-content"(path: string): string | null;
@@ -223,6 +233,13 @@ export interface FileRequests {
   /** Keeps the file if another window's draft or a waiting message uses it. */
   "media:delete"(project: string, chatId: string, mediaRef: string): void;
   "attachment:extract"(request: ExtractionRequest): ExtractionResult;
+  "file:open-in-editor"(
+    path: string,
+    sourceChatId?: string,
+    startLine?: number,
+    endLine?: number,
+    fromInlineFileLink?: boolean,
+  ): { success: boolean; code?: string; reason?: string };
 }
 
 export interface FileMessages {
@@ -237,6 +254,7 @@ export interface FileEvents {
   "refreshed-tree"(tree: FileTreeNode[]): void;
   "project-opened"(event: { type: "project-opened"; folderPath: string } | { type: "switch-project" }): void;
   "file-association-open"(file: { filePath: string }): void;
+  "file:open-in-editor"(file: OpenInEditorEvent): void;
   "token-count-update"(update: { tokenCounts: Record<string, number>; progress: number }): void;
   "token-count-complete"(): void;
   "token-count-error"(failure: { error: string }): void;

@@ -37,11 +37,8 @@ export function laterFamilies(needs: Needs) {
         ),
       },
     ),
-    familyOnFirstUse(["browser:", "file:open-in-editor"], async () =>
-      (await import("./browser/channels")).browserChannels({
-        ...needs,
-        browserTabs: await needs.browserTabs(),
-      }),
+    familyOnFirstUse(["browser:"], async () =>
+      (await import("./browser/channels")).browserChannels(await needs.browserTabs()),
     ),
     familyOnFirstUse(["code-map:"], async () => ({
       requests: await (await import("./codeMap/openMaps")).openMaps(needs),

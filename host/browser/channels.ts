@@ -1,39 +1,14 @@
-import { planSeedOf, planSeedOfFile } from "../../contract";
+import { planSeedOf } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import { ignore } from "../channels/refuse";
-import type { KnownProjects } from "../storage/knownProjects";
-import type { WindowProjects } from "../windows/windowProjects";
-import type { Windows } from "../windows/windows";
-import { findEditorFile } from "./findEditorFile";
 import type { BrowserTabs } from "./openBrowserTabs";
 import { openExternal } from "./openExternal";
 import { runScript } from "./pages/runScript";
 
-interface Needs {
-  windows: Windows;
-  projects: WindowProjects;
-  known: KnownProjects;
-  browserTabs: BrowserTabs;
-}
-
-export function browserChannels({ windows, projects, known, browserTabs }: Needs) {
-  const { views, agentPages } = browserTabs;
+export function browserChannels({ views, agentPages }: BrowserTabs) {
   const requests = {
     "browser:open-external": (_caller, address) => openExternal(address),
     "browser:detect-plan-seed": (_caller, address) => planSeedOf(address),
-    "file:open-in-editor": async (caller, path, sourceChatId, startLine, endLine, fromInlineFileLink) => {
-      const found = await findEditorFile(projects.of(caller.windowId)?.folder ?? null, path, known.all());
-      if (!found.success) return found;
-      windows.send(caller, "file:open-in-editor", {
-        filePath: found.filePath,
-        sourceChatId,
-        planSeed: planSeedOfFile(found.filePath),
-        startLine,
-        endLine,
-        fromInlineFileLink,
-      });
-      return { success: true };
-    },
     "browser:viewport:get": (caller, tabId) => views.viewportOf(caller, tabId),
     "browser:view:create": (caller, viewId, tabId) => views.create(caller, viewId, tabId),
     "browser:view:leave": (caller, viewId) => views.find(caller, viewId)?.leave() ?? true,

@@ -7,7 +7,7 @@
 
 import { lstat } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
-import { hostText, LogCategory } from "../../contract";
+import { hostText, LogCategory, planSeedOfFile } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import { inProject } from "../channels/inProject";
@@ -31,6 +31,7 @@ import { createPageWatches } from "../windows/pageWatches";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { extractAttachment } from "./extract/extractAttachment";
+import { findEditorFile } from "./findEditorFile";
 import type { FolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
 import type { Media } from "./media/media";
@@ -215,6 +216,19 @@ export function filesChannels({
           await media.delete(project, chatId, mediaRef);
       },
     }),
+    "file:open-in-editor": async (caller, path, sourceChatId, startLine, endLine, fromInlineFileLink) => {
+      const found = await findEditorFile(projects.of(caller.windowId)?.folder ?? null, path, known.all());
+      if (!found.success) return found;
+      windows.send(caller, "file:open-in-editor", {
+        filePath: found.filePath,
+        sourceChatId,
+        planSeed: planSeedOfFile(found.filePath),
+        startLine,
+        endLine,
+        fromInlineFileLink,
+      });
+      return { success: true };
+    },
     "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media, known }),
   } satisfies Partial<RequestHandlers>;
   const messages = {

@@ -90,6 +90,8 @@ export class WebPage {
   scale = 1;
   /** Which chats may act on which sites in this page, as "<chat's id> <site>". */
   workable = new Set<string>();
+  /** Like `workable`, for chats that may read a page which the user has opened. */
+  readonly readable = new Set<string>();
   /** Whether the user has typed into the present document. A reload would lose that text. */
   isWrittenIn = false;
   isHung = false;

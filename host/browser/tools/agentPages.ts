@@ -31,11 +31,6 @@ export function createAgentPages({ windows, projects, content, browser, views }:
    * they work instead: pop-ups, and pages without a tab. They use the last of these pages, which is the newest.
    */
   const followed = new Map<string, WebPage[]>();
-  /**
-   * For each page that the user has opened: the chats that may read it, and the site on which they may do so. An entry
-   * is "<chat's id> <site>".
-   */
-  const allowed = new WeakMap<WebPage, Set<string>>();
   const questions = new Map<string, (result: unknown) => void>();
 
   /** The window that asked for the chat's reply, as long as it shows the chat's project. */
@@ -107,7 +102,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       const window = windowOf(actor);
       if (!page || !window || followed.get(actor.chatId)?.includes(page)) return undefined;
       const site = siteOf(page);
-      if (allowed.get(page)?.has(`${actor.chatId} ${site}`)) return undefined;
+      if (page.readable.has(`${actor.chatId} ${site}`)) return undefined;
       const tabId = views.showing(page)?.needs.tabId;
       return (await askWindow(window, "isTabOfChat", tabId, actor.chatId)) === true ? undefined : site;
     },
@@ -115,8 +110,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     mayWork: ({ chatId }: Actor, page: WebPage, site: string) => page.workable.has(`${chatId} ${site}`),
     letWork: ({ chatId }: Actor, page: WebPage, site: string) => void page.workable.add(`${chatId} ${site}`),
     async allowSite(actor: Actor, site: string): Promise<void> {
-      const page = await current(actor);
-      allowed.set(page, (allowed.get(page) ?? new Set()).add(`${actor.chatId} ${site}`));
+      (await current(actor)).readable.add(`${actor.chatId} ${site}`);
     },
 
     /**

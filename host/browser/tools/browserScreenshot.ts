@@ -1,3 +1,4 @@
+import type { PageArea } from "../../../contract";
 import { pictureResult } from "../../agent/tools/pictureResult";
 import type { ToolContext, ToolResult } from "../../agent/tools/tool";
 import type { Mark } from "../pages/hiddenPage";
@@ -23,22 +24,20 @@ export const browserAnnotatedScreenshot = pageReader(
     workOnPage(page, context.signal, async () => takePicture(page, await controlsInView(page), context)),
 );
 
+const scaleArea = ({ x, y, width, height }: PageArea, scale: number): PageArea => ({
+  x: Math.round(x * scale),
+  y: Math.round(y * scale),
+  width: Math.round(width * scale),
+  height: Math.round(height * scale),
+});
+
 async function controlsInView(page: WebPage): Promise<(Mark & { what: string })[]> {
   const { controls } = await readTree(page);
   const { scale } = (await page.session.send("Page.getLayoutMetrics")).cssVisualViewport;
   const marks = await Promise.all(
     [...controls].map(([label, element]) =>
       areaOf(element).then(
-        ({ x, y, width, height }) => [
-          {
-            x: x * scale,
-            y: y * scale,
-            width: width * scale,
-            height: height * scale,
-            label,
-            what: element.label,
-          },
-        ],
+        (area) => [{ ...scaleArea(area, scale), label, what: element.label }],
         // An element that isn't drawn has no place, and so gets no label.
         () => [],
       ),
@@ -60,18 +59,11 @@ async function takePicture(
   const { width, height } = page.size;
   const captured = await page.capture();
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
-  const scaled = (length: number) => Math.round(length * scale);
   const drawn = await page.shared.hiddenPage.redraw(
     captured,
-    scaled(width),
-    scaled(height),
-    marks.map(({ label, x, y, width, height }) => ({
-      label,
-      x: scaled(x),
-      y: scaled(y),
-      width: scaled(width),
-      height: scaled(height),
-    })),
+    Math.round(width * scale),
+    Math.round(height * scale),
+    marks.map((mark) => ({ label: mark.label, ...scaleArea(mark, scale) })),
   );
   const caption = [
     describePage(page),
