@@ -322,6 +322,20 @@ it("a question that is taller than the chat takes a key once all of it was seen"
   await page.getByText("It is done.").waitFor();
 });
 
+it("one key answers a question taller than the chat that was read to its end", async () => {
+  await page.setViewportSize({ width: 1000, height: 440 });
+  provider.nextRound(run(`cat > done <<'EOF'\n${"A line\n".repeat(40)}EOF`));
+  provider.nextRound("It is done.");
+  await send("Begin");
+  await page.locator("[data-asks] [tabindex='0']:focus").waitFor();
+  await pause(500);
+  await page.keyboard.press("End");
+  await pause(500);
+  await yes().focus();
+  await page.keyboard.press("Enter");
+  await page.getByText("It is done.").waitFor();
+});
+
 it.each(["the chat", "an agent's card"])(
   "no key allows an act in %s before its end was on screen",
   async (place) => {

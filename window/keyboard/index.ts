@@ -16,6 +16,6 @@ export {
 export { isPressed } from "./isPressed";
 export { keysOf, listedShortcuts } from "./listedShortcuts";
 export { isMac, modifierKey } from "./platform";
-export { findUnread, holdUnread, isTyping, readsOnAt, settle, showRest, whenRested } from "./questions";
+export { findUnread, holdUnread, isTyping, readsOnAt, settle, showStart, whenRested } from "./questions";
 export { useShortcut } from "./useShortcut";
 export { viewOf } from "./viewOf";

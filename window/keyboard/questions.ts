@@ -47,21 +47,29 @@ export function readsOnAt(button: Element): boolean {
   return asked !== null && scrollOn(asked);
 }
 
+function scrollToEdge(asked: HTMLElement, edge: "top" | "bottom"): void {
+  const list = scrollerOf(asked);
+  if (!list) return asked.scrollIntoView({ block: "nearest" });
+  // `scrollIntoView` would also scroll the window.
+  const distance = asked.getBoundingClientRect()[edge] - list.getBoundingClientRect()[edge];
+  list.scrollTop += Math.min(distance, list.clientHeight);
+}
+
+/** Shows a question's beginning. From then on, it counts as read once its end has been shown too. */
+export function showStart(asked: HTMLElement): void {
+  if (!viewOf(asked).start) scrollToEdge(asked, "top");
+  begun.add(asked);
+}
+
 /** Scrolls to the part of a question that hasn't been shown, or to the question itself if it's out of view. */
-export function showRest(asked: HTMLElement): boolean {
+function showRest(asked: HTMLElement): boolean {
   const { start, end, isTooTall } = viewOf(asked);
-  if (!(end && (start || (isTooTall && begun.has(asked))))) {
-    if (isTooTall && start) begun.add(asked);
-    const edge = begun.has(asked) ? "bottom" : "top";
-    const list = isTooTall ? scrollerOf(asked) : undefined;
-    if (list) {
-      // `scrollIntoView` would also scroll the window.
-      const distance = asked.getBoundingClientRect()[edge] - list.getBoundingClientRect()[edge];
-      list.scrollTop += Math.min(distance, list.clientHeight);
-    } else asked.scrollIntoView({ block: "nearest" });
-    return true;
-  }
-  return scrollOn(asked);
+  if (start) begun.add(asked);
+  if (end && (start || (isTooTall && begun.has(asked)))) return scrollOn(asked);
+  if (!isTooTall) asked.scrollIntoView({ block: "nearest" });
+  else if (begun.has(asked)) scrollToEdge(asked, "bottom");
+  else showStart(asked);
+  return true;
 }
 
 /** A user who has pressed a key within this time is still typing. */

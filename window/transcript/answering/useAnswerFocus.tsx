@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
-import { findUnread, isText, settle, showRest, viewOf } from "../../keyboard";
+import { findUnread, isText, settle, showStart, viewOf } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
@@ -73,8 +73,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
       else if (activeElement !== document.body && !(isHandedOn && isFocusLost())) return;
       const { start, end, isTooTall } = viewOf(asked);
       if (!(start && end) && !isTooTall) return;
-      // What is too tall is read from its beginning. The next keys show the rest.
-      if (!start) showRest(asked);
+      showStart(asked);
       latest.current();
     };
     const wait = () => {

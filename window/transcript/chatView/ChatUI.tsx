@@ -42,7 +42,6 @@ export function ChatUI() {
           ) : (
             <ChatMessages />
           )}
-          <UnseenQuestions />
           <ParentTaskPill sessionId={chatId} />
           <div className={styles.notes}>
             <DAGPlanCard sessionId={chatId} />
@@ -52,6 +51,7 @@ export function ChatUI() {
             {!isStudio && <needs.FeatureAnnouncementBanner />}
           </div>
           <needs.ChatInput />
+          <UnseenQuestions />
         </div>
       </div>
       <Carousel chatId={chatId} />
