@@ -291,3 +291,16 @@ it("offers only the review for part of a reply, whose first part stays", async (
   await dialog.getByText("changed c.txt. You can take that back in the review.").waitFor();
   expect(await dialog.getByRole("button").allInnerTexts()).toEqual(["Cancel", "Keep the changes"]);
 });
+
+it("leaves the changes alone while the user types for a search beside them", async () => {
+  await press(/^Review/);
+  await fileList().getByText("a.txt").click();
+  // The first of these opens nothing.
+  for (const key of ["Control+k", "Control+f"]) {
+    await page.keyboard.press(key);
+    await page.keyboard.type("da");
+  }
+  expect(await page.locator("search input").inputValue()).toBe("da");
+  await fileList().getByText("b.txt").waitFor();
+  expect(await files()).toBe("one 2 three 4 five 6 seven | new");
+});

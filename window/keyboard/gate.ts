@@ -91,9 +91,24 @@ function isTaken(event: KeyboardEvent, ids: readonly ShortcutId[]): boolean {
   });
 }
 
+const isBare = ({ ctrlKey, metaKey, altKey }: KeyboardEvent) => !ctrlKey && !metaKey && !altKey;
+
+/** Letters that follow a shortcut, with shorter pauses than this, are meant for the field that the shortcut opens. */
+const PAUSE_MS = 1000;
+let typesUntil = 0;
+
+/** Whether the key is such a letter. The field may still be loading, or the shortcut may open none. */
+function isForNewField(event: KeyboardEvent): boolean {
+  // An accent such as "`" is a "Dead" key on many keyboards.
+  if (event.key.length > 1 && event.key !== "Dead") return false;
+  const isLetter = isBare(event);
+  if (isLetter && Date.now() > typesUntil) return false;
+  typesUntil = Date.now() + PAUSE_MS;
+  return isLetter;
+}
+
 function pass(event: KeyboardEvent, turn: "first" | "last"): void {
-  const isBare = !event.ctrlKey && !event.metaKey && !event.altKey;
-  if (isBare && isKeyForText(event)) return;
+  if (isBare(event) && isKeyForText(event)) return;
   const isForProgram = !isMac() && isIn(event, ".xterm");
   const isForEditor = isIn(event, ".monaco-wrapper, .monaco-editor");
   const ids = IDS.filter((id) => {
@@ -101,6 +116,8 @@ function pass(event: KeyboardEvent, turn: "first" | "last"): void {
     return own === turn && !(isForProgram && !inTerminal) && !(isForEditor && notInEditor);
   });
   if (!isTaken(event, ids)) return;
+  // The view in front has used the key, so no field opens.
+  if (turn === "last") typesUntil = 0;
   event.preventDefault();
   // Not `stopImmediatePropagation`: other listeners of the window may still need to note the key.
   event.stopPropagation();
@@ -149,6 +166,7 @@ function openGate(): void {
   if (isOpen) return;
   isOpen = true;
   let isDisarmed = false;
+  let isForOther = false;
   window.addEventListener(
     "keydown",
     (event) => {
@@ -160,6 +178,7 @@ function openGate(): void {
         event.stopPropagation();
         return;
       }
+      isForOther = isForNewField(event);
       pass(event, "first");
       isDisarmed = !event.defaultPrevented && disarm(event);
       // While an input method is active, Escape only discards its suggestion. It mustn't also close a dialog or stop a chat.
@@ -169,6 +188,6 @@ function openGate(): void {
   );
   window.addEventListener("keydown", (event) => {
     // After `disarm`, `defaultPrevented` doesn't mean that a view has used the key. Such a view stops the event.
-    if (isDisarmed || !event.defaultPrevented) pass(event, "last");
+    if (!isForOther && (isDisarmed || !event.defaultPrevented)) pass(event, "last");
   });
 }

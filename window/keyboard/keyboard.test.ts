@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { holdKeyboard, takeShortcut } from "./gate";
 import { isPressed } from "./isPressed";
 import { keysHere } from "./platform";
@@ -58,6 +58,7 @@ function eventOf(keys: string, layout: string): KeyboardEvent {
 let taken: ShortcutId[];
 let ends: (() => void)[];
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"] });
   taken = [];
   ends = IDS.map((id) => takeShortcut(id, () => void taken.push(id)));
   document.body.innerHTML =
@@ -65,9 +66,11 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const end of ends) end();
+  vi.useRealTimers();
 });
 
-const press = (id: ShortcutId, layout = "English", target = "p") => {
+const press = (id: ShortcutId, layout = "English", target = "p", pause = 2000) => {
+  vi.setSystemTime(Date.now() + pause);
   taken = [];
   const event = eventOf(keysHere(shortcutOf(id).keys), layout);
   document.querySelector(target)?.dispatchEvent(event);
@@ -171,6 +174,17 @@ test("a terminal, the editor and a text have their own keys", () => {
   const kept = (target: string) => IDS.filter((id) => !left(target).includes(id)).toSorted();
   expect(kept("textarea")).toEqual(ofText.toSorted());
   expect(kept(".monaco-editor b")).toEqual([...ofText, ...ofEditor].toSorted());
+});
+
+test("letters typed after a shortcut decide on nothing, since they are meant for what it opens", () => {
+  const type = (id: ShortcutId, pause: number) => press(id, "English", "p", pause).taken;
+  for (const opens of ["searchFiles", "modelPicker"] as const) {
+    press(opens);
+    const typed = [type("revertHighlighted", 700), type("acceptHighlighted", 700)];
+    expect([...typed, type("revertHighlighted", 2000)]).toEqual([[], [], ["revertHighlighted"]]);
+  }
+  press("undo");
+  expect(type("acceptHighlighted", 100)).toEqual(["acceptHighlighted"]);
 });
 
 test("a key that something nearer has used does nothing else", () => {

@@ -1,4 +1,4 @@
-import { Suspense } from "react";
+import { Suspense, useLayoutEffect } from "react";
 import { useActiveTabId, useTabs } from "../../chat";
 import { openFolderAsProject, useCurrentProjectPath } from "../../core";
 import { openFolderDialog } from "../../files";
@@ -6,7 +6,7 @@ import { useTranslation } from "../../i18n";
 import { Button, lazyView, PanelHeader } from "../../kit";
 import { needs } from "../needs";
 import styles from "./FolderView.module.css";
-import { useReviewListPlace } from "./reviewListPlace";
+import { useIsListInSidePanel, useReviewListPlace } from "./reviewListPlace";
 
 const ReviewChangesSidePanel = lazyView(
   async () => (await import("./ReviewChangesSidePanel")).ReviewChangesSidePanel,
@@ -15,7 +15,9 @@ const ReviewChangesSidePanel = lazyView(
 /** The side panel with the project's files, or with the files of the open review. */
 export function FolderView() {
   const chatId = useReviewedChat();
-  const { isInSidePanel } = useReviewListPlace();
+  const isInSidePanel = useIsListInSidePanel();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next review's list is in the side panel again
+  useLayoutEffect(() => () => useReviewListPlace.setState({ isSearching: false }), [chatId]);
   if (!chatId || !isInSidePanel) return <ProjectFiles />;
   return <ReviewChangesSidePanel embedded key={chatId} chatId={chatId} />;
 }

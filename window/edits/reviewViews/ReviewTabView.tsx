@@ -5,7 +5,7 @@ import { watchReview } from "../review/reviewChangesStore";
 import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
 import { ReviewFileList } from "./ReviewFileList";
 import styles from "./ReviewTabView.module.css";
-import { useReviewListPlace } from "./reviewListPlace";
+import { useIsListInSidePanel } from "./reviewListPlace";
 
 interface ReviewTabViewProps {
   chatId: string;
@@ -15,7 +15,7 @@ interface ReviewTabViewProps {
 export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
   const { handleFileOpened } = useTabActions();
   const isShown = useIsReviewShown(chatId);
-  const { isInSidePanel } = useReviewListPlace();
+  const isInSidePanel = useIsListInSidePanel();
   useEffect(() => watchReview(chatId), [chatId]);
   return (
     <div className={styles.tab}>

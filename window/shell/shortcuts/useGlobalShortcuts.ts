@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { flushSync } from "react-dom";
 import { raise } from "../../bridge";
 import { useGlobalStore } from "../../core";
+import { useReviewListPlace } from "../../edits";
 import { modifierKey, useShortcut } from "../../keyboard";
 import { dictationController } from "../../voice";
 import { useLayoutStore } from "../layout/layoutStore";
@@ -16,7 +17,10 @@ const searchFiles = (mode: "all" | "filename" | "content") => () => {
   // The studio has no files panel.
   if (useGlobalStore.getState().workspaceMode === "studio") return false;
   const focus = () => raise("focus-file-search", { mode });
-  flushSync(() => useLayoutStore.getState().showTopPanel("folder"));
+  flushSync(() => {
+    useReviewListPlace.setState({ isSearching: true });
+    useLayoutStore.getState().showTopPanel("folder");
+  });
   // Focuses the field at once, or the first letters would go to the previously focused element.
   focus();
   if (!document.activeElement?.closest("search")) setTimeout(focus, PANEL_OPEN_MS);
