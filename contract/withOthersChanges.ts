@@ -9,12 +9,25 @@ interface Change {
 }
 
 const PATIENCE_MS = 2000;
+/** How many lines a search for changes prepares in a millisecond. It looks at the clock only after that. */
+const PREPARED_PER_MS = 500;
 
-function changesBetween(common: string[], other: string[]): Change[] | undefined {
-  const parts = diffArrays(common, other, { timeout: PATIENCE_MS });
-  if (!parts) return undefined;
+/**
+ * Returns the changes that lead from one text to the other. If finding them would take longer than `patienceMs`,
+ * everything from the first to the last differing line counts as one change.
+ */
+export function changesBetween(common: string[], other: string[], patienceMs = PATIENCE_MS): Change[] {
+  const shorter = Math.min(common.length, other.length);
+  let head = 0;
+  while (head < shorter && common[head] === other[head]) head++;
+  let tail = 0;
+  while (tail < shorter - head && common.at(-1 - tail) === other.at(-1 - tail)) tail++;
+  const [before, after] = [common, other].map((lines) => lines.slice(head, lines.length - tail));
+  const isLong = before.length + after.length > PREPARED_PER_MS * patienceMs;
+  const parts = isLong ? undefined : diffArrays(before, after, { timeout: patienceMs });
+  if (!parts) return [{ from: head, to: common.length - tail, lines: after }];
   const changes: Change[] = [];
-  let place = 0;
+  let place = head;
   for (const { added, removed, value } of parts) {
     const to = added ? place : place + value.length;
     if (added || removed) {
@@ -70,22 +83,22 @@ export function withOthersChanges(
   written: string,
   current: string,
   othersWin = false,
+  patienceMs = PATIENCE_MS,
 ): string | null {
   const common = linesOf(written);
-  const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
-  if (!wishes || !others) return null;
+  const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text), patienceMs));
   // A change that others have already made isn't made again.
   const missing = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   const own = missing.filter((change) => !others.some((other) => areAtOdds(change, other)));
   if (own.length < missing.length && !othersWin) return null;
-  let text = "";
+  const merged: string[] = [];
   let place = 0;
   for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
-    text += common.slice(place, from).join("");
+    for (; place < from; place++) merged.push(common[place]);
     // A last line without a line break would run into the next one.
-    if (lines.length > 0 && text && !text.endsWith("\n")) text += "\n";
-    text += lines.join("");
+    if (lines.length > 0 && merged.length > 0 && !merged[merged.length - 1].endsWith("\n")) merged.push("\n");
+    for (const line of lines) merged.push(line);
     place = to;
   }
-  return text + common.slice(place).join("");
+  return merged.join("") + common.slice(place).join("");
 }

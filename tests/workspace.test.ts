@@ -216,6 +216,22 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await until(async () => expect(await onDisk("two.txt")).toBe("mine two.txt\n"));
 });
 
+it("merges what others change in a file with what the user types elsewhere in it, also after an undo", async () => {
+  const text = (first: string, last: string) => `${first}\r\ntwo\r\nthree\r\n${last}\r\n`;
+  await writeFile(at("one.txt"), text("one.txt", "four"));
+  await typeInto("one.txt", "mine ");
+  await writeFile(at("one.txt"), text("one.txt", "theirs"));
+  const lines = page.locator(".monaco-editor .view-line");
+  await lines.getByText("theirs").waitFor();
+  await page.keyboard.type("X");
+  expect(await firstLine()).toBe("mine Xone.txt");
+  for (let steps = 0; steps < 2; steps++) await page.keyboard.press("Control+z");
+  await lines.getByText("four").waitFor();
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "theirs")));
+  await lines.getByText("theirs").waitFor();
+});
+
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {
   await writeFile(at("old.csv"), Buffer.from("M\xfcller;5 \x80\r\n\xd6zdemir;6 \x80\r\n", "latin1"));
   await open("old.csv");

@@ -39,6 +39,22 @@ export const focusShownEditor = (path: string): void => shown.get(path)?.focus()
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
   [...shown].find(([, other]) => other === codeEditor)?.[0];
 
+/** Changes the text while the caret's line stays where it is on screen, or the top line if the caret is out of sight. */
+export function holdView(path: string, change: () => void): void {
+  const codeEditor = shown.get(path);
+  const [visible] = codeEditor?.getVisibleRanges() ?? [];
+  if (!codeEditor || !visible) return change();
+  const caret = codeEditor.getPosition();
+  const line = caret && visible.containsPosition(caret) ? caret.lineNumber : visible.startLineNumber;
+  const range = { startLineNumber: line, startColumn: 1, endLineNumber: line, endColumn: 1 };
+  const held = codeEditor.createDecorationsCollection([{ range, options: {} }]);
+  const place = () => codeEditor.getTopForLineNumber(held.getRange(0)?.endLineNumber ?? line);
+  const before = place();
+  change();
+  codeEditor.setScrollTop(codeEditor.getScrollTop() + place() - before);
+  held.clear();
+}
+
 /** Registers which file the editor shows, until the returned function is called. */
 export function noteShownEditor(path: string, codeEditor: editor.IStandaloneCodeEditor): () => void {
   shown.set(path, codeEditor);

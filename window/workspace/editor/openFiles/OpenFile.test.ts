@@ -4,7 +4,7 @@ import { createBridge } from "../../../bridge";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { OpenFile } from "./OpenFile";
 
-const editor = vi.hoisted(() => ({ text: "", noteTyping: () => {} }));
+const editor = vi.hoisted(() => ({ text: "", noteTyping: (_change: object) => {} }));
 vi.mock("../../../kit", async (load) => ({
   ...(await load<object>()),
   loadCodeEditor: async () => ({
@@ -18,7 +18,7 @@ vi.mock("../../../kit", async (load) => ({
           getAlternativeVersionId: () => 1,
           dispose() {},
           createSnapshot: () => ({ read: () => null }),
-          onDidChangeContent: (listener: () => void) => {
+          onDidChangeContent: (listener: typeof editor.noteTyping) => {
             editor.noteTyping = listener;
           },
         };
@@ -43,7 +43,7 @@ test("takes back the notice of a failed save when the user undoes the edits", as
   const { file } = await open("/p/a.txt");
   const type = (text: string) => {
     editor.text = text;
-    editor.noteTyping();
+    editor.noteTyping({});
   };
   type("new");
   expect(await file.save()).toBe(false);

@@ -11,12 +11,15 @@ import {
   type TextInPieces,
 } from "../../../files";
 import { loadCodeEditor } from "../../../kit";
+import { holdView } from "../shownEditors";
+import { EditBase } from "./EditBase";
 import {
   describeFileFailure,
   hasLostBytes,
   holdsText,
   inFormOf,
   isSameText,
+  mergedText,
   normalized,
   piecesOf,
   replaceText,
@@ -68,12 +71,7 @@ export class OpenFile {
   model: editor.ITextModel | null = null;
   private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
-  /** the file's text from which the edits started, normalized */
-  private diskText = "";
-  /** the editor's version of the text when it last took over a change of the file */
-  private diskVersion = 0;
-  /** whether the user has undone that change in the editor, so that saving would undo it in the file */
-  private isBehind = false;
+  private readonly base = new EditBase();
   private editedAt = 0;
   /** unsaved text that is older than the file's last change */
   private olderEdits: string | undefined;
@@ -233,16 +231,14 @@ export class OpenFile {
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
-      this.diskText = normalized(disk ?? "");
-      this.diskVersion = 0;
-      this.isBehind = false;
+      this.base.take(normalized(disk ?? ""), 0);
       const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
       this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
       spareLargeText(this.model);
       this.model.onDidChangeContent(this.noteTyping);
       this.set({
         stage: "text",
-        edits: holdsText(this.model, this.diskText) ? "none" : "unsaved",
+        edits: holdsText(this.model, this.base.newest) ? "none" : "unsaved",
         notice: this.noticeAfterLoad(disk === null, isDamaged),
       });
       // This window now stores the unsaved text that another window has left.
@@ -273,38 +269,50 @@ export class OpenFile {
     return isNewer ? left.content : null;
   }
 
-  private readonly noteTyping = (): void => {
-    const { model } = this;
+  private readonly noteTyping = ({ isUndoing, isRedoing }: editor.IModelContentChangedEvent): void => {
+    const { model, base } = this;
     if (!model) return;
     const { edits, notice } = this.state;
     this.editedAt = Date.now();
-    if (holdsText(model, this.diskText)) {
-      this.isBehind = false;
+    base.noteEdit(model.getAlternativeVersionId(), isUndoing || isRedoing);
+    if (holdsText(model, base.newest)) {
       this.set({ edits: "none" });
       if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
-    } else if (!this.isBehind && model.getAlternativeVersionId() < this.diskVersion) {
-      // Only undoing leads back to an earlier version.
-      this.isBehind = true;
-      this.noteConflict();
-    } else if (edits === "none") this.set({ edits: "unsaved" });
+    } else if (edits !== "overtaken") {
+      if (base.text === undefined) this.noteConflict();
+      else if (edits === "none") this.set({ edits: "unsaved" });
+      // The user has undone a merged change of the file, mostly to get back to an edit before it, and writes on.
+      if (!isUndoing && !isRedoing && base.text !== base.newest) void this.followDisk();
+    }
     this.kept.noteChange();
   };
 
   private giveUp(): void {
     this.olderEdits = undefined;
     this.kept.noteChange();
-    if (this.model) return this.takeDiskText(this.model, this.diskText);
+    if (this.model) return this.takeDiskText(this.model, this.base.newest);
     this.kept.forget();
     this.set({ edits: "none" });
   }
 
+  /** Shows a change of the file beside the user's edits. If both have changed the same lines, the user decides. */
   private takeChange(model: editor.ITextModel, disk: string): void {
     const { edits, notice } = this.state;
-    if (edits === "none" || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
-    else if (this.isBehind || !isSameText(disk, this.diskText)) this.noteConflict();
-    // The file is back to the text from which the edits started, for example after switching branches twice.
-    else if (["changedOnDisk", "deleted"].includes(notice?.kind ?? ""))
-      this.setEdits("unsaved", this.noticeAfterLoad(false, false));
+    const text = normalized(disk);
+    if (edits === "none" || holdsText(model, text)) return this.takeDiskText(model, text);
+    const base = this.base.text;
+    if (text !== base) {
+      const merged = base === undefined ? null : mergedText(model, base, text);
+      if (merged === null) return this.noteConflict();
+      this.base.take(text, model.getAlternativeVersionId(), true);
+      this.show(model, merged);
+    }
+    const isAnswered = notice?.kind === "changedOnDisk" || notice?.kind === "deleted";
+    this.set({
+      edits: holdsText(model, text) ? "none" : "unsaved",
+      notice: isAnswered ? this.noticeAfterLoad(false, false) : notice,
+    });
+    if (edits === "overtaken") this.kept.noteChange();
   }
 
   private noteConflict(): void {
@@ -312,13 +320,17 @@ export class OpenFile {
   }
 
   private takeDiskText(model: editor.ITextModel, disk: string): void {
-    this.diskText = normalized(disk);
-    this.isBehind = false;
-    if (!holdsText(model, this.diskText)) {
-      replaceText(model, disk);
-      this.diskVersion = model.getAlternativeVersionId();
+    const text = normalized(disk);
+    if (holdsText(model, text)) this.base.noteSaved(text);
+    else {
+      this.base.take(text, model.getAlternativeVersionId());
+      this.show(model, text);
     }
     this.setEdits("none", this.noticeAfterLoad(false, this.state.notice?.kind === "notText"));
+  }
+
+  private show(model: editor.ITextModel, text: string): void {
+    if (!holdsText(model, text)) holdView(this.path, () => replaceText(model, text));
   }
 
   private setEdits(edits: OpenFileState["edits"], notice: FileNotice | null): void {
@@ -329,24 +341,22 @@ export class OpenFile {
   }
 
   private async write(overwrite: boolean): Promise<boolean> {
-    const { model, path, isBehind } = this;
+    const { model, path, base } = this;
     const { edits, notice } = this.state;
     if (!model || (edits === "none" && notice?.kind !== "deleted")) return edits === "none";
-    const text = textOf(model);
     this.set({ stage: "saving" });
     try {
       const disk = await readFileContent(path);
-      const isOvertaken = disk !== null && (isBehind || !isSameText(disk, this.diskText));
-      if (!overwrite && isOvertaken && !isSameText(disk, text)) {
-        this.noteConflict();
-        return false;
+      if (!overwrite && disk !== null) {
+        this.takeChange(model, disk);
+        if (this.state.edits === "overtaken") return false;
       }
-      const editedFrom = overwrite ? inFormOf(disk, this.diskText) : undefined;
+      const text = textOf(model);
+      const editedFrom = overwrite ? inFormOf(disk, base.text ?? base.newest) : undefined;
       if (!(await writeFileContent(path, inFormOf(disk, text), disk, editedFrom)))
         throw new Error("The host didn't write it.");
-      this.diskText = normalized(text);
-      this.isBehind = false;
-      this.setEdits(holdsText(model, this.diskText) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
+      base.noteSaved(normalized(text));
+      this.setEdits(holdsText(model, base.newest) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
       return true;
     } catch (error) {
       this.set({ notice: { kind: "saveFailed", reason: describeFileFailure(error) } });

@@ -1,5 +1,7 @@
 import { diffArrays } from "diff";
 import type { editor } from "monaco-editor";
+import { linesOf } from "../../../../contract/diffTexts";
+import { changesBetween, withOthersChanges } from "../../../../contract/withOthersChanges";
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
@@ -50,33 +52,29 @@ export function piecesOf(model: editor.ITextModel): Iterable<string> {
   })();
 }
 
+/** How long the window may look for the changes between two texts. */
+const PATIENCE_MS = 20;
+/** Merging a larger text would hold up the window. */
+const MOST_MERGED_CHARACTERS = 500_000;
+
+/**
+ * Returns the editor's text with the changes that lead from `base` to `disk`. Null if the user has changed the same lines
+ * or the text is too large. All texts are normalized.
+ */
+export const mergedText = (model: editor.ITextModel, base: string, disk: string): string | null =>
+  model.getValueLength() > MOST_MERGED_CHARACTERS
+    ? null
+    : withOthersChanges(model.getValue(LF), base, disk, false, PATIENCE_MS);
+
 /** Replaces only the lines that differ, so that the caret keeps its place. The user can undo it. */
 export function replaceText(model: editor.ITextModel, text: string): void {
-  const before = model.getLinesContent();
-  const after = withoutMark(text).split(LINE_END);
-  const shorter = Math.min(before.length, after.length);
-  let head = 0;
-  while (head < shorter - 1 && before[head] === after[head]) head++;
-  let tail = 0;
-  while (tail < shorter - head - 1 && before[before.length - 1 - tail] === after[after.length - 1 - tail])
-    tail++;
-  const lastLine = before.length - tail;
+  const [before, after] = [model.getValue(LF), normalized(text)].map(linesOf);
+  const edits = changesBetween(before, after, PATIENCE_MS).map(({ from, to, lines }) => ({
+    range: { startLineNumber: from + 1, startColumn: 1, endLineNumber: to + 1, endColumn: 1 },
+    text: lines.join(""),
+  }));
   model.pushStackElement();
-  model.pushEditOperations(
-    [],
-    [
-      {
-        range: {
-          startLineNumber: head + 1,
-          startColumn: 1,
-          endLineNumber: lastLine,
-          endColumn: model.getLineMaxColumn(lastLine),
-        },
-        text: after.slice(head, after.length - tail).join(model.getEOL()),
-      },
-    ],
-    () => null,
-  );
+  model.pushEditOperations([], edits, () => null);
   model.pushStackElement();
 }
 
