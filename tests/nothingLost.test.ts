@@ -208,6 +208,23 @@ it("takes a tab and its unsaved text along when the file is renamed", async () =
   expect(existsSync(at("old.txt"))).toBe(false);
 });
 
+it("tells the model which files hold changes that the user hasn't saved", async () => {
+  await writeFile(at("draft.txt"), "one\n");
+  await page.getByTestId("chat-input").waitFor();
+  const detail = { filePath: at("draft.txt") };
+  await page.evaluate(
+    (detail) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail })),
+    detail,
+  );
+  await page.locator(".monaco-editor .view-line").first().click();
+  await page.keyboard.type("more");
+  await page.getByRole("tab", { name: "Chat" }).click();
+  provider.nextRound("Save it first.");
+  await send("Look at my draft");
+  await page.getByText("Save it first.").waitFor();
+  expect(lastRound()).toMatch(/aren't saved to disk yet: \W*draft\.txt/);
+});
+
 it("sends no prompt twice that was too long, and offers no summary once that has failed", async () => {
   for (const word of ["one", "two"]) {
     provider.nextRound(`Answer ${word}.`);

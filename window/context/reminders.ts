@@ -1,6 +1,7 @@
 import { type ChatMessage, describeMode, describeReview, PermissionMode } from "../../contract";
 import { chatStore, isAssistantMessage, isSameProjectPath } from "../chat";
 import { getProjectStoreState, LogCategory, logger } from "../core";
+import { isPathInside, pathSep } from "../files";
 import { i18n } from "../i18n";
 import { describeChangedDocuments } from "./changedDocuments";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
@@ -38,6 +39,7 @@ export async function withReminders(
     memory && !isReminderHeld(earlier, selections, memory) ? memory : "",
     modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
     documents ?? "",
+    describeUnsavedFiles(projectPath),
     describeUnfinishedTurn(earlier),
     describeSwitchedReplies(chatId, earlier, projectPath),
     ...kept,
@@ -51,6 +53,14 @@ export function joinWithReminders(messages: readonly { words: string; modelText:
   const reminders = messages.map(({ words, modelText }) => remindersBefore(words, modelText));
   const texts = messages.map(({ modelText }, index) => modelText.slice(reminders[index].length));
   return [...new Set(reminders), texts.filter(Boolean).join("\n---\n")].join("");
+}
+
+/** Names the files whose unsaved changes the model can't see, since it reads files from the disk. */
+function describeUnsavedFiles(projectPath: string): string {
+  const unsaved = window.hostAPI.getUnsavedFiles().filter((path) => isPathInside(path, projectPath, pathSep));
+  if (unsaved.length === 0) return "";
+  const names = unsaved.map((path) => JSON.stringify(toRegistryPath(path, projectPath))).join(", ");
+  return `<system-reminder>\nThe user has changes in the editor that aren't saved to disk yet: ${names}.\n</system-reminder>`;
 }
 
 /** Tells the model that its last turn ended early, since an incomplete answer can look complete. */
