@@ -83,6 +83,11 @@ export interface PlannedTask extends NewDagTask {
   descriptionReady?: boolean;
   testsReady?: boolean;
   relevantFiles?: string[];
+  /**
+   * The first of the task's agents. The review of its chat shows the changes of all of them. Undefined once the task is
+   * done.
+   */
+  firstChildId?: string;
 }
 
 export const toPlannedTask = (task: NewDagTask, tasks: ReadonlyMap<string, DagTask>): PlannedTask => ({
@@ -243,7 +248,7 @@ export interface DagChild {
   childSessionId: string;
   parentSessionId: string;
   taskId: string;
-  /** the first of the task's agents, whose review shows the changes of all of them */
+  /** as in `PlannedTask` */
   firstChildId?: string;
   /** the only tools that the child is offered */
   allowedTools: readonly string[];
@@ -256,12 +261,16 @@ export interface TaskGraphRequests {
   "dag:unregister-child"(child: { childSessionId: string }): void;
   /** Only one window at a time runs a plan. Returns whether it's this window. */
   "dag:claim-plan"(plan: { sessionId: string }): boolean;
-  "dag:release-plan"(plan: { sessionId: string }): void;
+  /** Takes back what a cancelled plan has left unfinished, since it can't go on. */
+  "dag:release-plan"(plan: { sessionId: string; isCancelled?: boolean }): void;
   /** Returns whether another window runs the plan. */
   "dag:restore-state"(chatId: string, state: SavedDagState): boolean;
-  /** also for a task that the user skipped */
-  "dag:complete-task"(task: GraphTask & { completedBy: string }): void;
-  /** only for a task that is being replaced by smaller ones */
+  /**
+   * Also for a task that the user skipped. `doneIn` is the chat of the agent that has made the tests pass. What the
+   * task's agents have changed is then committed, if the user has switched this on. Without `doneIn`, it's taken back.
+   */
+  "dag:complete-task"(task: GraphTask & { completedBy: string; doneIn?: string; projectPath: string }): void;
+  /** Only for a task that is being replaced by smaller ones. Takes back what its agents have changed. */
   "dag:fail-task"(task: GraphTask & { reason: string }): void;
   "dag:add-tasks"(change: { sessionId: string; tasks: NewDagTask[] }): void;
   "dag:rewire-dependencies"(change: GraphTask & { newDeps: string[] }): void;

@@ -26,6 +26,7 @@ import { windowsChannels } from "./windows/channels";
 export function createHandlers(services: Services): FindHandler {
   const hostModels = createHostModels(services);
   const { folders, ...files } = filesChannels(services);
+  const { autoCommits, ...sourceControl } = sourceControlChannels({ ...services, hostModels });
   const atStart = [
     accountChannels(),
     agentChannels(services),
@@ -38,12 +39,12 @@ export function createHandlers(services: Services): FindHandler {
     modelsChannels({ ...services, hostModels }),
     routinesChannels(services),
     settingsChannels(services),
-    sourceControlChannels({ ...services, hostModels }),
+    sourceControl,
     speechChannels(services),
     turnsChannels(services),
     windowsChannels(services),
   ] as const;
-  const later = laterFamilies({ ...services, hostModels, folders });
+  const later = laterFamilies({ ...services, hostModels, folders, autoCommits });
 
   type Every = (typeof atStart)[number] | NonNullable<(typeof later)[number]["handlers"]>;
   const join = <Kind extends keyof AnyFamily>(kind: Kind): Intersection<Every[Kind]> =>

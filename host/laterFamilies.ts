@@ -15,9 +15,10 @@ import type { ProjectFolders } from "./files/project/projectFolders";
 import { openLocalModels, STOPPED } from "./localEngine/localModels";
 import type { HostModels } from "./models/hostModels";
 import type { Services } from "./services";
+import type { AutoCommits } from "./sourceControl/autoCommit";
 import { mayPlan } from "./taskGraph/tools/mayPlan";
 
-type Needs = Services & { hostModels: HostModels; folders: ProjectFolders };
+type Needs = Services & { hostModels: HostModels; folders: ProjectFolders; autoCommits: AutoCommits };
 
 export function laterFamilies(needs: Needs) {
   const withProfile = async () => ({ ...needs, profile: await needs.profile() });

@@ -8,6 +8,7 @@ import { PermissionMode } from "../contract";
 import type { ChildTurn } from "./support/planModel";
 import { createPlan, playChildren, testScriptOf, write } from "./support/planModel";
 import { processesOf } from "./support/processes";
+import { shellIn } from "./support/repository";
 import { connectClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "./support/vantre";
@@ -444,6 +445,8 @@ it("lets a task be skipped before the plan runs, and a failed one while it runs"
     const testDir = request.messages[0].text.match(/testDir: "(.+)"/)?.[1];
     const testScript = `${testDir}run-tests.sh`;
     return [
+      { call: "Read", input: { file_path: join(testbed.project.path, "notes.md") } },
+      write("notes.md", "A stub"),
       write(testScript, "[ -f ran ] || echo tests passed 0 out of 1; touch ran"),
       { call: "ReportDiscovery", input: { description: "Counts only once", testDir, testScript } },
     ];
@@ -463,8 +466,51 @@ it("lets a task be skipped before the plan runs, and a failed one while it runs"
   await skip("a");
   await page.getByTestId("dag-completion-summary").waitFor();
   expect(await built()).toEqual(["b.txt"]);
+  expect(await readFile(join(testbed.project.path, "notes.md"), "utf8")).toBe("Some notes");
   await page.getByTestId("dag-delete-tests").click();
   await expect.poll(() => existsSync(join(testbed.project.path, "tests"))).toBe(false);
+});
+
+it("commits a task only when its tests pass, and takes back what a cancelled one has left half done", async () => {
+  const { path } = testbed.project;
+  const git = shellIn(path);
+  git("git init -qb main; git config user.name Ada; git config user.email ada@example.com");
+  git("echo works | tee a.js > b.js; save First");
+  const client = await connectClient(testbed.vantre.address);
+  await client.request("store:merge", "preferences", { autoCommitEnabled: true });
+  client.close();
+  const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
+    const rewrite = (content: string) => [
+      { call: "Read", input: { file_path: `${taskId}.js` } },
+      write(`${taskId}.js`, content),
+    ];
+    if (role === "implementation")
+      return taskId === "a" ? [...rewrite("works better\n"), write("a.txt", "done")] : [{ silence: true }];
+    const testDir = request.messages[0].text.match(/testDir: "(.+)"/)?.[1];
+    const testScript = `${testDir}run-tests.sh`;
+    return [
+      ...rewrite("not implemented\n"),
+      write(testScript, testScriptOf(taskId)),
+      { call: "ReportDiscovery", input: { description: "Build it", testDir, testScript } },
+    ];
+  });
+  await plan({ a: [], b: [] });
+  await page.getByTestId("execute-plan").click();
+  const commits = () => git("git rev-list --count HEAD");
+  await expect.poll(commits, { timeout: 60_000 }).toBe("2");
+  expect(git("git show HEAD:a.js HEAD:b.js")).toBe("works better\nworks");
+  await followUntil(() => tasksOf(turns, "implementation").includes("b"));
+
+  const unfinished = page.getByTestId("dag-unfinished-b");
+  await page.getByTestId("stop-dag").click();
+  await unfinished.getByText("still in: b.js").waitFor();
+  await page.getByTestId("resume-dag").click();
+  await unfinished.waitFor({ state: "detached" });
+  expect(git("cat b.js")).toBe("not implemented");
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
+  await page.getByRole("button", { name: "Stop All" }).click();
+  await expect.poll(() => git("cat a.js b.js")).toBe("works better\nworks");
+  expect(commits()).toBe("2");
 });
 
 it("stops its children with the plan or under a lower mode, and cancels it when its tab is closed", async () => {

@@ -8,6 +8,7 @@ import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { OpenTurns } from "../turns/openTurns";
 import type { Windows } from "../windows/windows";
+import type { CommittedWork } from "./commitTurns";
 
 export interface AutoCommitServices {
   settings: Settings;
@@ -19,11 +20,18 @@ export interface AutoCommitServices {
   callModel: CallModel;
 }
 
+export interface AutoCommits {
+  /** Commits and pushes these files, if the user has switched this on. Resolves after the commit. */
+  commit(work: CommittedWork, files: string[]): Promise<void>;
+  /** From now on, the files that `find` returns aren't committed automatically. Their paths must have no links. */
+  leaveOut(find: () => Promise<string[]>): void;
+}
+
 /**
  * A turn is the work on one message of a chat. After each turn, the files that it wrote are committed and pushed, as
  * far as the user has switched this on.
  */
-export function commitAfterTurns(services: AutoCommitServices): void {
+export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   const { settings, turns, fileChanges } = services;
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
@@ -36,6 +44,19 @@ export function commitAfterTurns(services: AutoCommitServices): void {
    */
   const headByTurn = new Map<string, string | null>();
   const inChatOrder = createQueues();
+  let findLeftOut = async (): Promise<string[]> => [];
+
+  async function commit(work: CommittedWork, written: string[], headBefore?: string | null): Promise<void> {
+    const committing = inChatOrder(work.chatId, async () =>
+      (await git()).commitWork(work, written, await findLeftOut()),
+    );
+    committing
+      .then(async (done) => {
+        if (done && pushes()) await (await git()).pushWork(work, done, headBefore);
+      })
+      .catch(async (error) => (await git()).tellFailure(work, error));
+    await committing.catch(() => {});
+  }
 
   fileChanges.followWrites({
     // A chat's next turn can begin while the files of its last turn are still being committed. The new turn's writes
@@ -61,12 +82,17 @@ export function commitAfterTurns(services: AutoCommitServices): void {
       const headBefore = headByTurn.get(turn.token);
       writtenByChat.delete(turn.chatId);
       headByTurn.delete(turn.token);
-      if (!commits() || (written.length === 0 && headBefore === undefined)) return;
-      inChatOrder(turn.chatId, async () => (await git()).commitTurn(turn, written))
-        .then(async (done) => {
-          if (done && pushes()) await (await git()).pushTurn(turn, done, headBefore);
-        })
-        .catch(async (error) => (await git()).tellFailure(turn, error));
+      if (commits() && (written.length > 0 || headBefore !== undefined))
+        void commit(turn, written, headBefore);
     },
   });
+
+  return {
+    commit: async (work, files) => {
+      if (commits()) await commit(work, files.flatMap(fileChanges.pathsOf));
+    },
+    leaveOut: (find) => {
+      findLeftOut = find;
+    },
+  };
 }

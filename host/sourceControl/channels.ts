@@ -13,7 +13,7 @@ import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
  */
 export function sourceControlChannels(services: AutoCommitServices) {
   const { settings } = services;
-  commitAfterTurns(services);
+  const autoCommits = commitAfterTurns(services);
   const requests = {
     "project:getGitStatus": async (_caller, project) =>
       (await import("./readGitStatus")).readGitStatus(project),
@@ -23,5 +23,5 @@ export function sourceControlChannels(services: AutoCommitServices) {
     "auto-commit:set-enabled": () => {},
     "auto-push:set-enabled": () => {},
   } satisfies Partial<RequestHandlers>;
-  return { requests, messages: {} };
+  return { autoCommits, requests, messages: {} };
 }

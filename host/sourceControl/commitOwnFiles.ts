@@ -27,18 +27,19 @@ function plainMessage(files: string[]): string {
 }
 
 /**
- * Commits the files that an agent has changed (`written`), without the user's other changes. `describe` writes the
- * commit message. `permit` throws an error if the commit would start a program that the agent may not run, such as a
- * git hook.
+ * Commits the files that an agent has changed (`written`), except those in `leftOut`, and without the user's other
+ * changes. `describe` writes the commit message. `permit` throws an error if the commit would start a program that the
+ * agent may not run, such as a git hook.
  */
 export async function commitOwnFiles(
   root: string,
   written: string[],
   describe: (compared: string[]) => Promise<string | undefined>,
   permit: () => Promise<void> = async () => {},
+  leftOut: readonly string[] = [],
 ): Promise<OwnCommit | undefined> {
   const real = await Promise.all(written.map((path) => followLinks(path).catch(() => path)));
-  const own = new Set(real.map((path) => pathInGit(root, path)));
+  const own = new Set(real.flatMap((path) => (leftOut.includes(path) ? [] : pathInGit(root, path))));
   // A staged rename is one change with two paths. A commit of only one would hold the file twice or not at all.
   const bothPaths = ({ path, origPath = path }: Change) => [origPath, path];
   const changes = (await readChanges(root)).filter((change) =>

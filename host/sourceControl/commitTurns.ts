@@ -3,7 +3,7 @@ import { mayReadChat } from "../chats/mayReadChat";
 import { GitFailure } from "../system/git/GitFailure";
 import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
-import type { RunningTurn } from "../turns/turns";
+import type { ReservedTurn, RunningTurn } from "../turns/turns";
 import type { AutoCommitServices } from "./autoCommit";
 import { writeCommitMessage } from "./commitMessage";
 import { commitOwnFiles, failureText } from "./commitOwnFiles";
@@ -12,6 +12,9 @@ import { findStartedProgram } from "./git/findStartedProgram";
 import { readHead } from "./git/readHead";
 import { push, readRemotes } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
+
+/** A chat's work, and the page (one loaded window of Vantre) that is told of its commit. */
+export type CommittedWork = Pick<ReservedTurn, "chatId" | "project" | "page">;
 
 const MESSAGE_MS = 10_000;
 
@@ -27,16 +30,18 @@ async function hasCommandCommitted(root: string, before: string | null): Promise
   );
 }
 
-/**
- * A turn is the work on one message of a chat. This commits the files that a turn has written, and pushes the commit.
- */
+/** Commits the files that a chat has written, and pushes the commit. */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
    * Throws if the commit or push would make git run hooks or filters of the project, unless the chat may run all
    * commands unasked. Switching the hooks off and committing anyway wouldn't be safe: a hook may be there to keep
    * passwords out of commits.
    */
-  async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
+  async function refusePrograms(
+    { project, chatId }: CommittedWork,
+    root: string,
+    command: "commit" | "push",
+  ) {
     const unasking = PermissionMode.EverythingYes;
     if ((await chats.record(project, chatId))?.permissionMode === unasking) return;
     const program = await findStartedProgram(root, command);
@@ -47,8 +52,9 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  async function commitTurn(turn: RunningTurn, written: string[]) {
-    const { chatId, project, page } = turn;
+  /** `leftOut` lists files that aren't committed even if they were written. */
+  async function commitWork(work: CommittedWork, written: string[], leftOut: string[]) {
+    const { chatId, project, page } = work;
     const repository = await findRepository(project.folder).catch(() => undefined);
     if (!repository) return;
     const { root } = repository;
@@ -60,7 +66,8 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
         if (!preset || !(await mayReadChat(preset, chats.folder(project, chatId)))) return undefined;
         return writeCommitMessage(root, compared, { callModel, preset, limitMs: MESSAGE_MS });
       };
-      const made = await commitOwnFiles(root, written, describe, () => refusePrograms(turn, root, "commit"));
+      const permit = () => refusePrograms(work, root, "commit");
+      const made = await commitOwnFiles(root, written, describe, permit, leftOut);
       if (made)
         windows.send(page, "auto-commit:completed", {
           projectDir: project.folder,
@@ -73,20 +80,20 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   }
 
   /**
-   * Pushes if the turn has made a commit. `before` is the newest commit before the turn's first command, or undefined
-   * if the turn ran no command.
+   * Pushes if there is a new commit. `before` is the newest commit before the first command of the turn that did the
+   * work, or undefined if it ran no command.
    */
-  const pushTurn = (
-    turn: RunningTurn,
+  const pushWork = (
+    work: CommittedWork,
     { repository, hasCommitted }: { repository: Repository; hasCommitted: boolean },
     before: string | null | undefined,
   ) =>
     inRemoteQueue(repository, async () => {
       const { root } = repository;
-      const { chatId, project, page } = turn;
+      const { chatId, project, page } = work;
       if (!hasCommitted && (before === undefined || !(await hasCommandCommitted(root, before)))) return;
       if ((await readRemotes(root)).length === 0) return;
-      const error = await refusePrograms(turn, root, "push")
+      const error = await refusePrograms(work, root, "push")
         .then(() => push(repository))
         .then(() => undefined, failureText);
       windows.send(page, "auto-push:completed", {
@@ -97,7 +104,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       });
     });
 
-  function tellFailure({ page, project, chatId }: RunningTurn, error: unknown): void {
+  function tellFailure({ page, project, chatId }: CommittedWork, error: unknown): void {
     windows.send(page, "auto-commit:completed", {
       projectDir: project.folder,
       chatId,
@@ -108,8 +115,8 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
 
   return {
     headOf: ({ project }: RunningTurn) => resolveName(project.folder, "HEAD"),
-    commitTurn,
-    pushTurn,
+    commitWork,
+    pushWork,
     tellFailure,
   };
 }

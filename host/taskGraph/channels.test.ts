@@ -7,6 +7,7 @@ import { createShells } from "../agent/commands/shells";
 import type { Tool } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";
 import { PlanOwners } from "../chats/planOwners";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import { taskGraphChannels } from "./channels";
 
 function open() {
@@ -17,7 +18,9 @@ function open() {
     windows: { send: () => {}, onPageGone: () => () => {}, list: () => [] },
     agent: { tools, shells },
     chats: { plans: new PlanOwners() },
-    fileChanges: { share: async () => {} },
+    fileChanges: { share: async () => {} } as unknown as FileChanges,
+    autoCommits: { commit: async () => {}, leaveOut: () => {} },
+    known: { at: (folder) => ({ id: folder, folder }) },
     ending: { before: (work) => void atEnd.push(work) },
   });
   return { tools, requests, end: () => Promise.all(atEnd.map((work) => work())) };

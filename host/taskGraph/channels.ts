@@ -14,30 +14,41 @@ import type { Family } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { moveToTrash } from "../files/trash/moveToTrash";
+import type { AutoCommits } from "../sourceControl/autoCommit";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Ending } from "../windows/ending";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
 import { changedTests } from "./testRuns/watchTests";
 import { offerGraphTools } from "./tools/offerGraphTools";
+import { UnfinishedWork } from "./unfinishedWork";
 
 export function taskGraphChannels({
   windows,
   agent,
   chats,
   fileChanges,
+  autoCommits,
+  known,
   ending,
 }: {
   windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
   agent: Pick<Agent, "tools" | "shells">;
-  fileChanges: Pick<FileChanges, "share">;
+  fileChanges: Pick<FileChanges, "share" | "decide" | "review">;
+  autoCommits: AutoCommits;
+  known: Pick<KnownProjects, "at">;
   ending: Pick<Ending, "before">;
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const owners = chats.plans;
-  const graphs = new Graphs(windows, owners);
+  const unfinished = new UnfinishedWork(fileChanges);
+  const graphs = new Graphs(windows, owners, unfinished);
   const testRuns = createTestRuns(agent.shells);
   const { plans } = graphs;
+  autoCommits.leaveOut(() =>
+    unfinished.filesOf([...plans.values()].flatMap(({ tasks }) => [...tasks.values()])),
+  );
   windows.onPageGone((page) => {
     testRuns.stop((run) => run.pageId === page.pageId);
     owners.releaseAll(page);
@@ -51,12 +62,18 @@ export function taskGraphChannels({
       if (page.pageId !== by?.pageId) windows.send(page, "dag:plan-changed", { sessionId });
   });
 
+  /** The plan goes on even if this fails. Its card names the files that still hold changes. */
+  async function takeBack(sessionId: string, taskId?: string): Promise<void> {
+    const tasks = [...(plans.get(sessionId)?.tasks.values() ?? [])];
+    await unfinished.takeBack(tasks.filter(({ id }) => !taskId || id === taskId)).catch(() => {});
+  }
+
   return {
     tools: offerGraphTools(agent.tools, graphs, testRuns),
     requests: {
       "dag:register-child": async (page, child) => {
         graphs.register(page, child);
-        await fileChanges.share(child.childSessionId, child.firstChildId ?? child.childSessionId);
+        if (child.firstChildId) await fileChanges.share(child.childSessionId, child.firstChildId);
       },
       "dag:unregister-child": (page, { childSessionId }) => {
         if (graphs.isOfOtherWindow(page, childSessionId)) return;
@@ -64,17 +81,33 @@ export function taskGraphChannels({
         if (left) testRuns.stop(({ script }) => script === left.testScript);
       },
       "dag:claim-plan": (page, { sessionId }) => owners.claim(page, sessionId),
-      "dag:release-plan": (page, { sessionId }) => owners.release(page, sessionId),
+      "dag:release-plan": async (page, { sessionId, isCancelled }) => {
+        if (isCancelled) await takeBack(sessionId);
+        owners.release(page, sessionId);
+      },
       "dag:restore-state": (page, chatId, state) => {
         graphs.restore(chatId, state);
         return owners.isElsewhere(page, chatId);
       },
-      "dag:complete-task": (page, { sessionId, taskId, completedBy }) =>
-        plans.get(sessionId)?.complete(taskId, completedBy, graphs.teller(page, sessionId)),
-      "dag:fail-task": (page, { sessionId, taskId, reason }) =>
+      "dag:complete-task": async (page, { sessionId, taskId, completedBy, doneIn, projectPath }) => {
+        const plan = plans.get(sessionId);
+        const task = plan?.tasks.get(taskId);
+        if (!task) return;
+        const commit = async (chatId: string) => {
+          const files = await unfinished.finish(task);
+          await autoCommits.commit({ chatId, page, project: known.at(projectPath) }, files);
+        };
+        // The tasks that depend on this one begin after the commit, so that it holds nothing of theirs.
+        if (doneIn) await commit(doneIn).catch(() => {});
+        else await takeBack(sessionId, taskId);
+        plan?.complete(taskId, completedBy, graphs.teller(page, sessionId));
+      },
+      "dag:fail-task": async (page, { sessionId, taskId, reason }) => {
+        await takeBack(sessionId, taskId);
         plans
           .get(sessionId)
-          ?.update(taskId, { status: "failed", failReason: reason }, graphs.teller(page, sessionId)),
+          ?.update(taskId, { status: "failed", failReason: reason }, graphs.teller(page, sessionId));
+      },
       "dag:add-tasks": (_page, { sessionId, tasks }) => void plans.get(sessionId)?.add(tasks),
       "dag:rewire-dependencies": (page, { sessionId, taskId, newDeps }) =>
         plans.get(sessionId)?.rewire(taskId, newDeps, graphs.teller(page, sessionId)),

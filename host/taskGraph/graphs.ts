@@ -4,6 +4,7 @@ import type { PlanOwners } from "../chats/planOwners";
 import type { Windows } from "../windows/windows";
 import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
+import type { UnfinishedWork } from "./unfinishedWork";
 
 /**
  * A chat can make a plan of tasks, also called a task graph. Child chats then work on these tasks. This class holds the
@@ -18,6 +19,7 @@ export class Graphs {
   constructor(
     private readonly windows: Pick<Windows, "send" | "onPageGone">,
     private readonly owners: PlanOwners,
+    readonly unfinished: Pick<UnfinishedWork, "takeBack">,
   ) {
     windows.onPageGone(({ pageId }) => {
       for (const [id, child] of this.children) if (child.pageId === pageId) this.children.delete(id);
@@ -86,7 +88,10 @@ export class Graphs {
       throw new Error("This window doesn't run the plan.");
     this.children.set(child.childSessionId, { ...child, windowId, pageId });
     const plan = this.plans.get(child.parentSessionId);
-    if (plan) plan.hasBegun = true;
+    if (!plan) return;
+    plan.hasBegun = true;
+    const task = plan.tasks.get(child.taskId);
+    if (task) task.firstChildId = child.firstChildId;
   }
 
   /** Whether another window registered this chat. Only the window that runs a plan may remove its chats. */
@@ -115,8 +120,19 @@ export class Graphs {
 
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
-  const { failReason, skipReason } = task;
+  const { failReason, skipReason, firstChildId } = task;
   // A task that was started again may still have the reason of an earlier failure.
   const why = status === "failed" || status === "skipped" ? { failReason, skipReason } : {};
-  return { id, title, description, dependencies, status, splitGeneration, testDir, testScript, ...why };
+  return {
+    id,
+    title,
+    description,
+    dependencies,
+    status,
+    splitGeneration,
+    testDir,
+    testScript,
+    firstChildId,
+    ...why,
+  };
 }

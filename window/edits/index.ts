@@ -14,7 +14,7 @@ export { useFileDiff } from "./fileDiffs/useFileDiff";
 export { editsForChat, editsForContext, editsForNotices } from "./forRoomsBelow";
 export { connectEdits, type EditsNeeds } from "./needs";
 export { listUndecidedFiles, takeBackReplacedReply } from "./review/lastReply";
-export { clearCompletedReviewSnapshots } from "./review/reviewChangesStore";
+export { clearCompletedReviewSnapshots, useUndecidedFiles } from "./review/reviewChangesStore";
 export { FolderView } from "./reviewViews/FolderView";
 export { ReviewChangesButton } from "./reviewViews/ReviewChangesButton";
 export { useReviewListPlace } from "./reviewViews/reviewListPlace";

@@ -18,6 +18,14 @@ function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
   return task;
 }
 
+/** Takes back what the agents of these tasks have changed. Returns what the model must know about it. */
+async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>): Promise<string> {
+  const left = await unfinished.takeBack(tasks);
+  return left.length
+    ? ` Some unfinished changes by its agents couldn't be taken back. Tell the user to look at: ${left.join(", ")}.`
+    : "";
+}
+
 export const planningTools = (graphs: Graphs): Tool[] =>
   [createPlan, createTask, skipTask, inspectDagTask].map((create) => create(graphs));
 
@@ -34,7 +42,7 @@ const createPlan = (graphs: Graphs): Tool => ({
     required: ["summary", "tasks"],
   },
   prepare: ({ summary, tasks }, { chatId, page, mode }) => ({
-    run: () => {
+    run: async () => {
       if (graphs.isRunning(chatId))
         throw new ToolError(
           "The present plan is still running. The user must stop it before another takes its place.",
@@ -42,6 +50,7 @@ const createPlan = (graphs: Graphs): Tool => ({
       const mainTaskSummary = requiredText(summary, "The summary");
       const plan = new Plan();
       const added = plan.add(readNewTasks(tasks, plan.tasks));
+      const left = await takeBack(graphs, graphs.plans.get(chatId)?.tasks.values() ?? []);
       graphs.plans.set(chatId, plan);
       graphs.teller(page, chatId)("dag:tasks-ready", { tasks: added, replace: true, mainTaskSummary });
       const start =
@@ -49,7 +58,7 @@ const createPlan = (graphs: Graphs): Tool => ({
           ? "It starts by itself."
           : 'It starts only when they press "Execute Plan"; neither you nor a message in the chat can start it. Tell them so.';
       return {
-        raw: `The plan of ${added.length} task(s) is shown to the user. ${start} You will be told when it has ended. Don't do the tasks yourself; end your turn now.`,
+        raw: `The plan of ${added.length} task(s) is shown to the user. ${start} You will be told when it has ended. Don't do the tasks yourself; end your turn now.${left}`,
       };
     },
   }),
@@ -92,7 +101,7 @@ const skipTask = (graphs: Graphs): Tool => ({
     required: ["taskId", "reason"],
   },
   prepare: ({ taskId, reason }, { chatId, page }) => ({
-    run: () => {
+    run: async () => {
       const plan = planOf(graphs, chatId);
       const task = taskOf(plan, taskId);
       if (isTerminalDagStatus(task.status)) throw new ToolError(`"${taskId}" has ended already.`);
@@ -100,8 +109,9 @@ const skipTask = (graphs: Graphs): Tool => ({
         throw new ToolError(
           `Work on "${taskId}" has begun. If it waits for a decision, use ResolveDAGTask; else the user must stop the plan first.`,
         );
+      const left = await takeBack(graphs, [task]);
       plan.skip(task, reason, graphs.teller(page, chatId));
-      return { raw: `Task "${taskId}" is skipped.` };
+      return { raw: `Task "${taskId}" is skipped.${left}` };
     },
   }),
 });

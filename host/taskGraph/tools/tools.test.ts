@@ -39,6 +39,7 @@ beforeEach(() => {
   graphs = new Graphs(
     { send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} },
     owners,
+    { takeBack: async () => [] },
   );
   table = createToolTable(() => []);
   table.addSource(

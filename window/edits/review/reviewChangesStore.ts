@@ -1,4 +1,6 @@
+import { useEffect } from "react";
 import { create } from "zustand";
+import { useShallow } from "zustand/react/shallow";
 import {
   type FileDiffId,
   lastReplyOf,
@@ -179,6 +181,15 @@ export function watchReview(chatId: string): () => void {
     watches.delete(chatId);
     if (closed.delete(chatId)) drop(chatId);
   };
+}
+
+/** The files that the chat has changed and that the user hasn't finished reviewing. */
+export function useUndecidedFiles(chatId: string): string[] {
+  useEffect(() => watchReview(chatId), [chatId]);
+  return useReview(
+    chatId,
+    useShallow(({ entries }) => entries.flatMap(({ completed, filePath }) => (completed ? [] : filePath))),
+  );
 }
 
 const drop = (chatId: string) =>

@@ -32,11 +32,15 @@ export async function buildAgenticSystemPrompt(context: PromptContext): Promise<
   return whole;
 }
 
+/** The agents of a task graph don't commit: their work is committed for them when the task's tests pass. */
+const commitsItsWork = ({ settings, additionalContext }: PromptContext): boolean =>
+  settings?.autoCommitEnabled === true && additionalContext?.agentRole === undefined;
+
 async function cutToSettings(key: PromptKey, context: PromptContext): Promise<string> {
   const { settings = {}, additionalContext } = context;
-  const { enableGitHubIssueCreation = true, autoCommitEnabled = false } = settings;
+  const { enableGitHubIssueCreation = true } = settings;
   let template = await loadSystemPromptTemplate(key);
-  if (!autoCommitEnabled) template = withoutSection(template, "COMMIT_DISCIPLINE");
+  if (!commitsItsWork(context)) template = withoutSection(template, "COMMIT_DISCIPLINE");
   // Agents of a task graph already have a plan, so they get no instructions for making one.
   const plans = additionalContext?.agentRole === undefined;
   if (plans && enableGitHubIssueCreation && (await isOnGitHub(context))) return template;
@@ -95,7 +99,7 @@ const describeGit = async (context: PromptContext): Promise<string> =>
   buildGitStatusSection(
     await gitStatusOf(context),
     projectFolderName(context.projectPath),
-    context.settings?.autoCommitEnabled === true,
+    commitsItsWork(context),
   );
 
 /** The project's git status. The window stores it only for the project that it shows. */

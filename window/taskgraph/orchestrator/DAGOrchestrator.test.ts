@@ -59,9 +59,9 @@ beforeEach(() => {
   [turns, messages, opened, results, told, ladder, changed] = [[], new Map(), 0, [], [], [null], []];
   const invoke = async (
     channel: string,
-    { taskId }: { taskId: string },
+    { taskId, doneIn }: { taskId: string; doneIn?: string },
   ): Promise<DagTestResult | string[] | undefined> => {
-    if (channel === "dag:complete-task") told.push(taskId);
+    if (channel === "dag:complete-task") told.push(doneIn ? taskId : `${taskId}, undone`);
     if (channel === "tdd:changed-tests") return changed;
     if (channel !== "tdd:run-tests") return undefined;
     const [passed, total, error] = results.shift() ?? [0, 1];
@@ -243,7 +243,7 @@ it("waits out the provider's limit once, then leaves it to the user", async () =
   expect(turns).toHaveLength(2);
   expect(taskOf("a").pauseInfo?.message).toContain("retry or skip");
   await orchestrator.applyPausedAction("a", { type: "skip" });
-  expect([taskOf("a").phase, told]).toEqual(["skipped", ["a"]]);
+  expect([taskOf("a").phase, told]).toEqual(["skipped", ["a, undone"]]);
 });
 
 it("goes on by itself with the same attempt when the connection is back", async () => {
@@ -324,7 +324,7 @@ it("resumes with the user's edit, releases what was skipped meanwhile, and lets 
   turns = [];
   await resume();
   expect(turns.map(({ text }) => text)).toEqual([expect.stringContaining("## Description\nOther words")]);
-  expect([told, taskOf("waiting").phase]).toEqual([["skipped"], "human_review"]);
+  expect([told, taskOf("waiting").phase]).toEqual([["skipped, undone"], "human_review"]);
 });
 
 const ENDS: Record<string, [end: (chatId: string) => Partial<AssistantMessageData>, reason: RegExp]> = {
@@ -498,4 +498,6 @@ it("has tests that were changed after their failure fail again, unless work has 
   await judge({ type: "retry" });
   expect(taskOf("a").phase).toBe("human_review");
   expect(told).toEqual([]);
+  await orchestrator.applyHumanAction("a", { type: "skip" });
+  expect(told).toEqual(["a"]);
 });

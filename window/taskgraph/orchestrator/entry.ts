@@ -23,6 +23,7 @@ const LATER = [
   "testDir",
   "testScript",
   "relevantFiles",
+  "firstChildId",
   "discoveryTabId",
   "currentImplementationTabId",
   "revisionTabId",

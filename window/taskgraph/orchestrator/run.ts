@@ -128,6 +128,7 @@ export class Run {
   async openChild(entry: DagTaskEntry, role: ChildRole, model: ModelPreset) {
     const title = childTitle(role, this.titleOf(entry.taskId));
     const chatId = await this.wait(this.chats.openChat(title, model));
+    entry.firstChildId ??= chatId;
     return chatId && (await this.link(entry, role, chatId)) ? chatId : undefined;
   }
 
@@ -146,7 +147,7 @@ export class Run {
    * so it isn't used if this fails.
    */
   private async link(entry: DagTaskEntry, role: ChildRole, chatId: string): Promise<boolean> {
-    const { taskId, testDir, testScript } = entry;
+    const { taskId, testDir, testScript, firstChildId } = entry;
     this.links.set(chatId, { entry, role });
     childChats.add(chatId);
     try {
@@ -155,7 +156,7 @@ export class Run {
           childSessionId: chatId,
           parentSessionId: this.sessionId,
           taskId,
-          firstChildId: role === "discovery" ? chatId : (entry.discoveryTabId ?? chatId),
+          firstChildId,
           allowedTools: CHILD_TOOLS[role],
           ...(role === "implementation" &&
             testDir &&
@@ -258,11 +259,24 @@ export class Run {
     if (phase === "failed") this.unlinkChildrenOf(entry);
   }
 
-  /** Reports a task's end. The host then sends the tasks that may start. */
+  /**
+   * Reports the end of a task that was completed or skipped. The host then sends the tasks that may start, and takes
+   * back what the agents have changed, unless the tests pass: the user may skip a task because it's done.
+   */
   release(entry: DagTaskEntry): void {
     const { sessionId } = this;
+    const { worktreePath, projectPath } = this.session;
+    const { taskId, currentImplementationTabId, lastTestResult } = entry;
+    const doneIn = lastTestResult?.allPassed ? currentImplementationTabId : undefined;
+    if (doneIn) entry.firstChildId = undefined;
     window.hostAPI.ipc
-      .invoke("dag:complete-task", { sessionId, taskId: entry.taskId, completedBy: "DAGOrchestrator" })
+      .invoke("dag:complete-task", {
+        sessionId,
+        taskId,
+        completedBy: "DAGOrchestrator",
+        doneIn,
+        projectPath: worktreePath ?? projectPath,
+      })
       .catch((error) => warn("A task's end could not be told", error));
     this.unlinkChildrenOf(entry);
   }

@@ -58,7 +58,9 @@ async function start(sessionId: string, planNumber: number, tabStore: TabStore):
 }
 
 const release = (sessionId: string) =>
-  window.hostAPI.ipc.invoke("dag:release-plan", { sessionId }).catch(() => {});
+  window.hostAPI.ipc
+    .invoke("dag:release-plan", { sessionId, isCancelled: sessionOf(sessionId)?.isCancelled })
+    .catch(() => {});
 
 function end(sessionId: string, { subscriptions, stop }: Runner): void {
   runners.delete(sessionId);

@@ -21,6 +21,7 @@ import { PHASE_CONFIG } from "./look";
 import { Chip, Progress } from "./marks";
 import { PlanButtons } from "./PlanButtons";
 import { PlanTests } from "./PlanTests";
+import { UnfinishedChanges } from "./UnfinishedChanges";
 import { useOpenChild } from "./useOpenChild";
 
 interface PlanProps {
@@ -96,6 +97,7 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
           {isPlanPending && <Tasks tasks={[...session.tasks.values()]} />}
           {isPlanPending && <p className={styles.note}>{t("chat:missionControl.rightsNote")}</p>}
           {session.runsElsewhere && <p className={styles.note}>{t("chat:missionControl.runsElsewhere")}</p>}
+          <UnfinishedChanges session={session} />
           {progress}
           <div className={styles.row}>{buttons}</div>
           {waiting.length > 0 && (
@@ -210,6 +212,7 @@ function DAGCompletionSummary({ sessionId, session }: PlanProps) {
           <ExternalLinkIcon size={13} />
         </Button>
       </div>
+      <UnfinishedChanges session={session} />
       <PlanTests session={session} />
     </section>
   );

@@ -1,0 +1,47 @@
+import { isTerminalDagStatus, type PlannedTask, type ReviewSnapshotEntry } from "../../contract";
+import type { FileChanges } from "../fileChanges/fileChanges";
+import { listChanges } from "../fileChanges/listChanges";
+import { revertAll } from "../fileChanges/revertFile";
+
+/**
+ * What a task's agents change in the project is unfinished until the task's tests pass, since they may replace working
+ * code by stubs first. Unfinished changes aren't committed automatically, and they are taken back if the task ends.
+ */
+export class UnfinishedWork {
+  constructor(private readonly fileChanges: Pick<FileChanges, "decide" | "review">) {}
+
+  /** Lists the files with unfinished changes, except those in which the user has accepted them. */
+  async filesOf(tasks: readonly PlannedTask[]): Promise<string[]> {
+    const changes = await Promise.all(tasks.map((task) => this.changesOf(task)));
+    return changes.flat().flatMap(({ completed, filePath }) => (completed ? [] : filePath));
+  }
+
+  /** From now on, the task's changes count as finished. Returns the changed files. */
+  async finish(task: PlannedTask): Promise<string[]> {
+    const changes = this.changesOf(task);
+    task.firstChildId = undefined;
+    return (await changes).map(({ filePath }) => filePath);
+  }
+
+  /**
+   * Takes back the unfinished changes of those tasks that haven't ended yet. Returns the files that stay as they are,
+   * because they may also hold changes by somebody else that can't be told apart.
+   */
+  async takeBack(tasks: Iterable<PlannedTask>): Promise<string[]> {
+    const left: string[] = [];
+    for (const { firstChildId, status } of tasks) {
+      if (!firstChildId || isTerminalDagStatus(status)) continue;
+      const results = await this.fileChanges.decide(firstChildId, async (chat) => {
+        // This notes what others have changed since the agents' last write, so that it stays.
+        await listChanges(chat);
+        return revertAll(chat, true);
+      });
+      left.push(...results.flatMap(({ reverted, filePath }) => (!reverted && filePath) || []));
+    }
+    return left;
+  }
+
+  private async changesOf({ firstChildId }: PlannedTask): Promise<ReviewSnapshotEntry[]> {
+    return firstChildId ? (await this.fileChanges.review(firstChildId, listChanges)).entries : [];
+  }
+}
