@@ -44,5 +44,5 @@ function defaultDataDir(env: NodeJS.ProcessEnv): string {
   if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Vantre");
   if (process.platform === "win32")
     return join(env.APPDATA ?? join(homedir(), "AppData", "Roaming"), "Vantre");
-  return join(env.XDG_DATA_HOME ?? join(homedir(), ".local", "share"), "vantre");
+  return join(env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "vantre");
 }

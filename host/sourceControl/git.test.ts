@@ -346,7 +346,7 @@ describe("commits and remotes", () => {
     expect(await ask("git:commit", "One", { stageAll: true })).toMatchObject({ code: "NOTHING_TO_DO" });
     sh("save One; echo 2 > a; touch new");
     expect(await ask("git:commit", "x".repeat(5001), {})).toMatchObject({ code: "MESSAGE_TOO_LONG" });
-    hook("echo lint failed; exit 1");
+    hook('printf "\\\\033[31mlint failed\\\\033[0m"; exit 1');
     expect(await ask("git:commit", "Two", { stageAll: true })).toMatchObject({
       code: "GIT_FAILED",
       message: "lint failed",

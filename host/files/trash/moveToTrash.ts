@@ -50,7 +50,7 @@ async function move(path: string): Promise<void> {
   }
 
   const home: Trash = {
-    folder: join(process.env.XDG_DATA_HOME ?? join(homedir(), ".local", "share"), "Trash"),
+    folder: join(process.env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "Trash"),
     top: "/",
   };
   await mkdir(home.folder, { recursive: true, mode: 0o700 });

@@ -1,3 +1,4 @@
+import { stripVTControlCharacters } from "node:util";
 import type { GitErrorCode, GitResult } from "../../../contract";
 
 /** Addresses in git's messages may hold a user's name and token. */
@@ -11,7 +12,8 @@ export class GitFailure extends Error {
     readonly code: GitErrorCode,
     message = "",
   ) {
-    super(withoutCredentials(message.trim().slice(-2 * LONGEST_MESSAGE)).slice(-LONGEST_MESSAGE));
+    const end = stripVTControlCharacters(message.trim().slice(-2 * LONGEST_MESSAGE));
+    super(withoutCredentials(end).slice(-LONGEST_MESSAGE));
   }
 }
 

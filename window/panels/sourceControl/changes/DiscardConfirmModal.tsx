@@ -22,6 +22,7 @@ export function DiscardConfirmModal({
   const { t } = useTranslation();
   const deleted = targets.filter(({ kind }) => kind === "untracked").length;
   const restored = targets.length - deleted;
+  const isInConflict = targets.some(({ kind }) => kind === "unmerged");
   return (
     <ConfirmModal
       tone="danger"
@@ -36,7 +37,10 @@ export function DiscardConfirmModal({
           <Button autoFocus onClick={onCancel}>
             {t("common:buttons.cancel")}
           </Button>
-          <Button onClick={onStashInstead}>{t("common:sourceControl.stashInstead")}</Button>
+          {/* Git can't stash while there are conflicts. */}
+          {!isInConflict && (
+            <Button onClick={onStashInstead}>{t("common:sourceControl.stashInstead")}</Button>
+          )}
           <Button variant="danger" onClick={onConfirm}>
             {t("common:sourceControl.discardConfirm")}
           </Button>
@@ -45,6 +49,7 @@ export function DiscardConfirmModal({
     >
       {restored > 0 && `${t("common:sourceControl.discardBody", { count: restored })} `}
       {deleted > 0 && `${t("common:sourceControl.discardNewFiles", { count: deleted })} `}
+      {isInConflict && `${t("common:sourceControl.discardConflicts")} `}
       {t("common:sourceControl.discardIrreversible")}
       <div className={styles.targets}>
         {targets.slice(0, LISTED).map(({ path }) => (
