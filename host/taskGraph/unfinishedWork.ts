@@ -1,4 +1,9 @@
-import { isTerminalDagStatus, type PlannedTask, type ReviewSnapshotEntry } from "../../contract";
+import {
+  isTerminalDagStatus,
+  type PlannedTask,
+  type RevertResult,
+  type ReviewSnapshotEntry,
+} from "../../contract";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { listChanges } from "../fileChanges/listChanges";
 import { revertAll } from "../fileChanges/revertFile";
@@ -24,21 +29,21 @@ export class UnfinishedWork {
   }
 
   /**
-   * Takes back the unfinished changes of those tasks that haven't ended yet. Returns the files that stay as they are,
-   * because they may also hold changes by somebody else that can't be told apart.
+   * Takes back the unfinished changes of those tasks that haven't ended yet. Files stay as they are if they may also
+   * hold changes by somebody else that can't be told apart.
    */
-  async takeBack(tasks: Iterable<PlannedTask>): Promise<string[]> {
-    const left: string[] = [];
+  async takeBack(tasks: Iterable<PlannedTask>): Promise<RevertResult[]> {
+    const results: RevertResult[] = [];
     for (const { firstChildId, status } of tasks) {
       if (!firstChildId || isTerminalDagStatus(status)) continue;
-      const results = await this.fileChanges.decide(firstChildId, async (chat) => {
+      const ofTask = await this.fileChanges.decide(firstChildId, async (chat) => {
         // This notes what others have changed since the agents' last write, so that it stays.
         await listChanges(chat);
         return revertAll(chat, true);
       });
-      left.push(...results.flatMap(({ reverted, filePath }) => (!reverted && filePath) || []));
+      results.push(...ofTask);
     }
-    return left;
+    return results;
   }
 
   private async changesOf({ firstChildId }: PlannedTask): Promise<ReviewSnapshotEntry[]> {

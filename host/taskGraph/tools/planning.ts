@@ -20,10 +20,11 @@ function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
 
 /** Takes back what the agents of these tasks have changed. Returns what the model must know about it. */
 async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>): Promise<string> {
-  const left = await unfinished.takeBack(tasks);
-  return left.length
-    ? ` Some unfinished changes by its agents couldn't be taken back. Tell the user to look at: ${left.join(", ")}.`
-    : "";
+  const results = await unfinished.takeBack(tasks);
+  if (!results.length) return "";
+  const left = results.flatMap(({ reverted, filePath }) => (!reverted && filePath) || []);
+  const except = left.length ? `, except in ${left.join(", ")}. Tell the user to look there` : "";
+  return ` What agents had changed for unfinished tasks was taken back${except}.`;
 }
 
 export const planningTools = (graphs: Graphs): Tool[] =>
@@ -50,7 +51,7 @@ const createPlan = (graphs: Graphs): Tool => ({
       const mainTaskSummary = requiredText(summary, "The summary");
       const plan = new Plan();
       const added = plan.add(readNewTasks(tasks, plan.tasks));
-      const left = await takeBack(graphs, graphs.plans.get(chatId)?.tasks.values() ?? []);
+      const takenBack = await takeBack(graphs, graphs.plans.get(chatId)?.tasks.values() ?? []);
       graphs.plans.set(chatId, plan);
       graphs.teller(page, chatId)("dag:tasks-ready", { tasks: added, replace: true, mainTaskSummary });
       const start =
@@ -58,7 +59,7 @@ const createPlan = (graphs: Graphs): Tool => ({
           ? "It starts by itself."
           : 'It starts only when they press "Execute Plan"; neither you nor a message in the chat can start it. Tell them so.';
       return {
-        raw: `The plan of ${added.length} task(s) is shown to the user. ${start} You will be told when it has ended. Don't do the tasks yourself; end your turn now.${left}`,
+        raw: `The plan of ${added.length} task(s) is shown to the user. ${start} You will be told when it has ended. Don't do the tasks yourself; end your turn now.${takenBack}`,
       };
     },
   }),
@@ -109,9 +110,9 @@ const skipTask = (graphs: Graphs): Tool => ({
         throw new ToolError(
           `Work on "${taskId}" has begun. If it waits for a decision, use ResolveDAGTask; else the user must stop the plan first.`,
         );
-      const left = await takeBack(graphs, [task]);
+      const takenBack = await takeBack(graphs, [task]);
       plan.skip(task, reason, graphs.teller(page, chatId));
-      return { raw: `Task "${taskId}" is skipped.${left}` };
+      return { raw: `Task "${taskId}" is skipped.${takenBack}` };
     },
   }),
 });
