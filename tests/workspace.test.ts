@@ -229,7 +229,14 @@ it("merges what others change in a file with what the user types elsewhere in it
   await lines.getByText("four").waitFor();
   await page.keyboard.press("Control+s");
   await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "theirs")));
-  await lines.getByText("theirs").waitFor();
+
+  await page.keyboard.type("Y");
+  await lines.getByText("theirs").click();
+  await page.keyboard.type("Z");
+  await writeFile(at("one.txt"), text("mine one.txt", "again"));
+  await page.getByRole("button", { name: "Take its new text" }).click();
+  await lines.getByText("again").waitFor();
+  expect(await firstLine()).toBe("mine Yone.txt");
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {

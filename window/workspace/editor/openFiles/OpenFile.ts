@@ -116,11 +116,11 @@ export class OpenFile {
     void this.followDisk();
   };
 
-  /** Replaces the user's text with the file's. The user can undo that. */
+  /** Gives up the user's edits where the file has changed the same lines. The user can undo that. */
   readonly takeDisk = (): Promise<void> =>
     this.next(async () => {
       const disk = await readFileContent(this.path).catch(() => null);
-      if (this.model && disk !== null) this.takeDiskText(this.model, disk);
+      if (this.model && disk !== null) this.takeChange(this.model, disk, true);
     });
 
   /** Loads a change of the file, unless that would discard unsaved text. */
@@ -295,16 +295,19 @@ export class OpenFile {
     this.set({ edits: "none" });
   }
 
-  /** Shows a change of the file beside the user's edits. If both have changed the same lines, the user decides. */
-  private takeChange(model: editor.ITextModel, disk: string): void {
+  /**
+   * Shows a change of the file beside the user's edits. If both have changed the same lines, the user decides, or the
+   * file's text counts with `diskWins`.
+   */
+  private takeChange(model: editor.ITextModel, disk: string, diskWins = false): void {
     const { edits, notice } = this.state;
     const text = normalized(disk);
     if (edits === "none" || holdsText(model, text)) return this.takeDiskText(model, text);
     const base = this.base.text;
     if (text !== base) {
-      const merged = base === undefined ? null : mergedText(model, base, text);
-      if (merged === null) return this.noteConflict();
-      this.base.take(text, model.getAlternativeVersionId(), true);
+      const merged = base === undefined ? null : mergedText(model, base, text, diskWins);
+      if (merged === null) return diskWins ? this.takeDiskText(model, text) : this.noteConflict();
+      this.base.take(text, model.getAlternativeVersionId(), !diskWins);
       this.show(model, merged);
     }
     const isAnswered = notice?.kind === "changedOnDisk" || notice?.kind === "deleted";

@@ -58,13 +58,18 @@ const PATIENCE_MS = 20;
 const MOST_MERGED_CHARACTERS = 500_000;
 
 /**
- * Returns the editor's text with the changes that lead from `base` to `disk`. Null if the user has changed the same lines
- * or the text is too large. All texts are normalized.
+ * Returns the editor's text with the changes that lead from `base` to `disk`. Null if the text is too large, or if the
+ * user has changed the same lines and `diskWins` is false. All texts are normalized.
  */
-export const mergedText = (model: editor.ITextModel, base: string, disk: string): string | null =>
+export const mergedText = (
+  model: editor.ITextModel,
+  base: string,
+  disk: string,
+  diskWins: boolean,
+): string | null =>
   model.getValueLength() > MOST_MERGED_CHARACTERS
     ? null
-    : withOthersChanges(model.getValue(LF), base, disk, false, PATIENCE_MS);
+    : withOthersChanges(model.getValue(LF), base, disk, diskWins, PATIENCE_MS);
 
 /** Replaces only the lines that differ, so that the caret keeps its place. The user can undo it. */
 export function replaceText(model: editor.ITextModel, text: string): void {
