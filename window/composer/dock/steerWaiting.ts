@@ -13,12 +13,11 @@ const waitingChats = new Set<string>();
 
 /**
  * Sends a queued message into the chat's running turn, after the messages queued before it. If the turn is
- * still being prepared, that happens once it runs. Returns the ids of the messages that are being sent.
+ * still being prepared, that happens once it runs.
  */
-export async function steerWaiting(chatId: string, queueId: string): Promise<string[]> {
+export async function steerWaiting(chatId: string, queueId: string): Promise<void> {
   const sent = await steerInOrder(chatId, queueId);
   if (sent.length === 0) steerOnceRequestRuns(chatId);
-  return sent;
 }
 
 /** Whether another window runs the chat's turn. Only that window can send messages into the turn. */

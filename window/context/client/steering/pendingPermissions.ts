@@ -2,6 +2,8 @@
 function createPendingPermissions() {
   /** the ids of the requests, and whether each is a question */
   const byChat = new Map<string, Map<string, boolean>>();
+  const includes = (chatId: string, isQuestion: boolean): boolean =>
+    [...(byChat.get(chatId)?.values() ?? [])].includes(isQuestion);
   return {
     add: (chatId: string, requestId: string, isQuestion = false): void => {
       byChat.set(chatId, (byChat.get(chatId) ?? new Map()).set(requestId, isQuestion));
@@ -12,7 +14,8 @@ function createPendingPermissions() {
       if (requests?.size === 0) byChat.delete(chatId);
     },
     hasPending: (chatId: string): boolean => byChat.has(chatId),
-    asksConsent: (chatId: string): boolean => [...(byChat.get(chatId)?.values() ?? [])].includes(false),
+    hasQuestion: (chatId: string): boolean => includes(chatId, true),
+    asksConsent: (chatId: string): boolean => includes(chatId, false),
     clear: (): void => byChat.clear(),
   };
 }

@@ -1,6 +1,7 @@
 import { useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { needs } from "../../needs";
+import { pendingPermissions } from "./pendingPermissions";
 import { getQueuedMessages } from "./queue";
 import { dispatchSteers } from "./steer";
 
@@ -8,8 +9,13 @@ import { dispatchSteers } from "./steer";
 export async function sendQueuedNow(chatId: string, queueIds: readonly string[]): Promise<boolean> {
   const [first, ...rest] = queueIds;
   if (!first) return false;
-  const { requestId, queueIds: sent, areAnswer } = await dispatchSteers(chatId, queueIds);
-  if (areAnswer) return true;
+  const hasQuestion = pendingPermissions.hasQuestion(chatId);
+  const { requestId, queueIds: sent } = await dispatchSteers(chatId, queueIds);
+  if (hasQuestion && sent.length > 0) {
+    // The messages answer the agent's question, so it reads them at once without an interruption.
+    await needs.answerInMessage(chatId);
+    return true;
+  }
   if (requestId && sent.length > 0) {
     try {
       await window.hostAPI.flushUserInjection(requestId, sent);

@@ -1,7 +1,6 @@
 import type { ContentBlock } from "../../../../contract";
 import { useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
-import { needs } from "../../needs";
 import { attachmentToContentBlocks } from "../../prompt/attachments/attachmentBlocks";
 import { imageDataUrlToBlock } from "../../prompt/attachments/imageBlocks";
 import { withReminders } from "../../reminders";
@@ -35,8 +34,6 @@ interface Dispatch {
   requestId?: string;
   /** the messages that are being sent into the request */
   queueIds: string[];
-  /** The agent had asked the user a question, and takes the messages for the answer. */
-  areAnswer?: boolean;
 }
 
 /** No message counts as consent, so while a call needs that, messages wait too. */
@@ -44,18 +41,14 @@ const findTarget = (chatId: string): string | undefined =>
   pendingPermissions.asksConsent(chatId) ? undefined : findSteerableRequestId(chatId);
 
 /**
- * Sends waiting messages into the running request. A message that can't be sent stays in the queue for its own turn. If
- * the agent has asked a question, the messages answer it, since it would otherwise go on waiting.
+ * Sends waiting messages into the running request. A message that can't be sent stays in the queue for its own turn.
  */
 export async function dispatchSteers(chatId: string, queueIds: readonly string[]): Promise<Dispatch> {
   const requestId = findTarget(chatId);
-  const hasQuestion = pendingPermissions.hasPending(chatId);
   const sent: string[] = [];
   for (const queueId of requestId ? queueIds : [])
     if (requestId && (await inject(chatId, requestId, queueId))) sent.push(queueId);
-  const areAnswer = hasQuestion && sent.length > 0;
-  if (areAnswer) await needs.answerInMessage(chatId);
-  return { requestId, queueIds: sent, areAnswer };
+  return { requestId, queueIds: sent };
 }
 
 export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
