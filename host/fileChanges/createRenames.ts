@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs";
+import { basename, dirname } from "node:path";
 import { isInside } from "../disk/followLinks";
 
-interface Rename {
+export interface Rename {
   from: string;
   to: string;
 }
@@ -9,12 +10,23 @@ interface Rename {
 export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
 
-/** Remembers which files and folders the user has renamed since Vantre was started. */
+/**
+ * If a file was renamed together with its folder, returns the rename of the folder. The other files in it were then
+ * renamed too.
+ */
+export function renameOfFolder({ from, to }: Rename): Rename {
+  const isOfFolder = basename(from) === basename(to) && !existsSync(dirname(from));
+  return isOfFolder ? renameOfFolder({ from: dirname(from), to: dirname(to) }) : { from, to };
+}
+
+/** Remembers which files and folders the user or a chat's command has renamed since Vantre was started. */
 export function createRenames() {
   const renames: Rename[] = [];
   const presentPath = (path: string) => renames.reduce(movedPath, path);
   return {
-    add: (from: string, to: string): void => void renames.push({ from, to }),
+    add: (from: string, to: string): void => {
+      if (presentPath(from) !== to) renames.push({ from, to });
+    },
     /** Returns where a file is now that was at `path`. */
     presentPath,
     /**

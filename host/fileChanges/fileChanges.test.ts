@@ -972,6 +972,38 @@ describe("in a repository", () => {
     expect(await list()).toEqual([]);
   });
 
+  it.each([
+    { commands: ["mv src/a.txt b.txt"], now: "b.txt" },
+    { commands: ["git mv src/a.txt src/b.txt"], now: "src/b.txt" },
+    { commands: ["mv src lib"], now: "lib/a.txt" },
+    { commands: ["mv src/a.txt b.txt; printf '1\n2\n3\nvier\n' > b.txt"], now: "b.txt", text: "vier" },
+    { commands: ["mv src/a.txt b.txt", "mv b.txt src/a.txt"], now: "src/a.txt" },
+  ])("knows a file by its new path after $commands", async ({ commands, now, text = "four" }) => {
+    const run = shellIn(folder);
+    await mkdir(at("src"));
+    await writeFile(at("src/a.txt"), "1\n2\n3\n4\n");
+    await writeFile(at("src/other.txt"), "1\n2\n3\nfour\n");
+    run("git init -q; echo data > .gitignore; git add src; git commit -qm One; cp src/other.txt older.txt");
+    await chatWrites("src/a.txt", "1\n2\n3\nfour\n");
+    for (const command of commands) {
+      await changes.beginCommand(chatId);
+      run(command);
+      await changes.checkAfterCommand(chatId);
+    }
+    const isNow = [{ filePath: at(now), added: 1, removed: 1, currentContent: `1\n2\n3\n${text}\n` }];
+    expect(await list()).toMatchObject(isNow);
+    expect(changes.pathsOf(at("src/a.txt"))).toEqual(expect.arrayContaining([at("src/a.txt"), at(now)]));
+    for (const id of [lastReplyOf(chatId), chatId]) {
+      const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
+      expect(await readFile(at("src/a.txt"), "utf8")).toBe("1\n2\n3\n4\n");
+      expect(await list()).toEqual([]);
+      expect(await changes.takeNews(chatId)).toEqual([{ filePath: at("src/a.txt"), isPutBack: false }]);
+      await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds: [String(deletedRow?.snapshotId)] });
+      expect(await list()).toMatchObject(isNow);
+      expect(await changes.takeNews(chatId)).toEqual([{ filePath: at(now), isPutBack: true }]);
+    }
+  });
+
   it("keeps no copies of files that were committed long ago", async () => {
     const run = shellIn(folder);
     await writeFile(at("a.txt"), "1\n");

@@ -9,13 +9,14 @@
 
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, readFile, stat } from "node:fs/promises";
+import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import type { ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { renameIn } from "../chats/movedProjects";
+import { renameEntry } from "../disk/editTree";
 import { followLinks, isInside } from "../disk/followLinks";
 import { ignoreMissing } from "../storage/ignoreMissing";
 import type { Threads } from "../threads/threads";
@@ -23,8 +24,9 @@ import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
 import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
-import { createRenames, movedPath } from "./createRenames";
+import { createRenames, movedPath, type Rename, renameOfFolder } from "./createRenames";
 import { beginAnew } from "./earlierReverts";
+import { findRenames } from "./findRenames";
 import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { readContent } from "./readContent";
@@ -54,16 +56,19 @@ export interface FileChanges {
    * so that the user can still revert what a chat has changed in them.
    */
   followRename(from: string, to: string): Promise<void>;
-  /** Returns where a file is now that was at `path` before the user renamed it or its folder. */
+  /** Returns where a file is now that was at `path` before it or its folder was renamed. */
   presentPath(path: string): string;
-  /** Returns all paths that a commit of the file must take, if the user has renamed it or its folder. */
+  /** Returns all paths that a commit of the file must take, if it or its folder was renamed. */
   pathsOf(path: string): string[];
   /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
   isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
-  /** Call this when a command of the chat has ended. It finds out which files under review the command has changed. */
+  /**
+   * Call this when a command of the chat has ended. It finds out which files under review the command has changed or
+   * renamed.
+   */
   checkAfterCommand(chatId: string): Promise<void>;
   /** Runs `work` on a chat's review. Calls for the same review run one after another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
@@ -146,18 +151,27 @@ async function forgetSettled(chat: ReviewedChat): Promise<void> {
   }
 }
 
-async function moveRows({ snapshots, changed }: ReviewedChat, from: string, to: string): Promise<void> {
-  const moved = (path: string) => movedPath(path, { from, to });
+/** `by` tells who has renamed the file or folder. */
+async function moveRows(
+  { snapshots, changed }: ReviewedChat,
+  rename: Rename,
+  by: "chat" | "user",
+): Promise<void> {
+  const moved = (path: string) => movedPath(path, rename);
   // A review can't hold two files with the same path. The chat may have deleted a file that had the new name.
   const taken = new Set(snapshots.rows.map(({ filePath }) => filePath));
   const rows = snapshots.rows.filter(
-    ({ filePath }) => isInside(filePath, from) && !taken.has(moved(filePath)),
+    ({ filePath }) => isInside(filePath, rename.from) && !taken.has(moved(filePath)),
   );
   if (!rows.length) return;
   for (const row of rows) {
+    const from = row.renamed?.from ?? row.filePath;
     row.filePath = moved(row.filePath);
     row.madeFolder &&= moved(row.madeFolder);
+    if (by === "user") row.renamed = undefined;
+    else if (!row.reverted) row.renamed = from === row.filePath ? undefined : { from, to: row.filePath };
   }
+  snapshots.moveNews(moved);
   await snapshots.save();
   changed();
 }
@@ -207,6 +221,7 @@ export function createFileChanges(options: Options): FileChanges {
       countChangedLines,
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
       runningCommands: 0,
+      commandsBegan: 0,
       beingWritten: new Set(),
     };
     await settleWrites(chat);
@@ -314,6 +329,47 @@ export function createFileChanges(options: Options): FileChanges {
     return result;
   }
 
+  /** Makes all reviews know the files by their new paths. */
+  async function followRenames(renamed: readonly Rename[], by: "chat" | "user"): Promise<void> {
+    for (const { from, to } of renamed) renames.add(from, to);
+    const written = renamed.map(({ from }) => JSON.stringify(from).slice(1, -1));
+    for (const id of (await readdir(folderOf("")).catch(ignoreMissing)) ?? []) {
+      const list = await readFile(listOf(folderOf(id)), "utf8").catch(() => "");
+      if (!written.some((path) => list.includes(path))) continue;
+      await withReview(id, async (chat) => {
+        for (const rename of renamed) await moveRows(chat, rename, by);
+      }).catch(() => {});
+    }
+  }
+
+  /** If the chat's command has renamed files under review, their reviews and commits follow. */
+  async function followCommand(chatId: string): Promise<void> {
+    const renamed = await review(chatId, (chat) => findRenames(chat, threads));
+    if (!renamed.length) return;
+    await followRenames(renamed, "chat");
+    for (const { from, to } of renamed.map(renameOfFolder)) renames.add(from, to);
+  }
+
+  /**
+   * Call this after the user has reverted files or undone that. `before` are the snapshots that were reverted earlier.
+   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one.
+   */
+  async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<void> {
+    const renamed: Rename[] = [];
+    await withReview(id, async ({ snapshots }) => {
+      for (const row of snapshots.rows) {
+        const isReverted = row.reverted !== undefined;
+        if (!row.renamed || before.has(row) === isReverted) continue;
+        const { from, to } = isReverted ? { from: row.renamed.to, to: row.renamed.from } : row.renamed;
+        // Since then, the file may have been deleted or renamed again.
+        if (row.filePath !== from || !existsSync(from)) continue;
+        await mkdir(dirname(to), { recursive: true });
+        if (await renameEntry(from, to)) renamed.push({ from, to });
+      }
+    });
+    if (renamed.length) await followRenames(renamed, "chat");
+  }
+
   return {
     review,
     takeNews: async (chatId) => {
@@ -326,10 +382,9 @@ export function createFileChanges(options: Options): FileChanges {
     },
     decide: async (name, work, isUntold = false) => {
       const id = await whichReview.of(name);
-      const files = await review(
-        id,
-        async ({ snapshots }) => new Set(snapshots.rows.map(({ filePath }) => filePath)),
-      );
+      const rows = await review(id, async ({ snapshots }) => [...snapshots.rows]);
+      const files = new Set(rows.map(({ filePath }) => filePath));
+      const reverted = new Set(rows.filter((row) => row.reverted));
       const chatId = chatOfReply(id);
       const write = chatId
         ? () =>
@@ -353,7 +408,12 @@ export function createFileChanges(options: Options): FileChanges {
                 return result;
               }),
             );
-      return besideCommands(files, write, [id, chatId ?? id]);
+      const writeAndRename = async () => {
+        const result = await write();
+        await renameReverted(id, reverted);
+        return result;
+      };
+      return besideCommands(files, writeAndRename, [id, chatId ?? id]);
     },
     beginReply: (chatId) =>
       void whichReview.allOf(chatId).then(async ([, reply]) => {
@@ -384,7 +444,7 @@ export function createFileChanges(options: Options): FileChanges {
           await endWith(cancelChatWrite);
           throw error;
         }
-        for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
+        for (const { written } of followers) written({ chatId, filePath: path });
         await endWith(finishChatWrite);
       });
     },
@@ -396,11 +456,7 @@ export function createFileChanges(options: Options): FileChanges {
       const [old, now] = await Promise.all(
         [from, to].map(async (path) => join(await placeOf(dirname(path)), basename(path))),
       );
-      const written = JSON.stringify(old).slice(1, -1);
-      for (const id of (await readdir(folderOf("")).catch(ignoreMissing)) ?? []) {
-        const list = await readFile(listOf(folderOf(id)), "utf8").catch(() => "");
-        if (list.includes(written)) await withReview(id, (chat) => moveRows(chat, old, now)).catch(() => {});
-      }
+      await followRenames([{ from: old, to: now }], "user");
     },
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
@@ -418,7 +474,7 @@ export function createFileChanges(options: Options): FileChanges {
         try {
           for (const row of openRows(chat)) await noteOthersWork(chat, row);
         } finally {
-          chat.runningCommands++;
+          if (!chat.runningCommands++) chat.commandsBegan = Date.now();
         }
       });
     },
@@ -435,11 +491,13 @@ export function createFileChanges(options: Options): FileChanges {
       };
       await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));
     },
-    checkAfterCommand: (chatId) =>
-      reviewEach(chatId, (chat) => {
+    checkAfterCommand: async (chatId) => {
+      await followCommand(chatId).catch(() => {});
+      await reviewEach(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);
         return noticeChanges(chat, "currentChatWrite", told);
-      }),
+      });
+    },
 
     watch: (chatId) => {
       const check = () =>

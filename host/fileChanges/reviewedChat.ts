@@ -36,6 +36,8 @@ export interface ReviewedChat {
   ): Promise<string | null>;
   /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
+  /** When the first of the running commands began. */
+  commandsBegan: number;
   /** The snapshots of files that the chat is writing now. */
   beingWritten: Set<Snapshot>;
 }

@@ -5,6 +5,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
+import type { Rename } from "./createRenames";
 
 /**
  * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. When they reject a
@@ -19,6 +20,8 @@ export interface Snapshot {
   /** false if the chat made the file */
   baselineExisted: boolean;
   baselineMode?: number;
+  /** set if a command of the chat has renamed the file since the user last accepted it */
+  renamed?: Rename;
   /** the topmost folder that the chat made for this file or an earlier one */
   madeFolder?: string;
   /** the latest known commit of the file's repository; null if there was none */
@@ -108,6 +111,8 @@ export interface ChatSnapshots {
    * text.
    */
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
+  /** Call this after files were renamed. `moved` returns the new path for an old one. */
+  moveNews(moved: (path: string) => string): void;
   /** Drops the news of a file that the model has just written, since it knows the new text. */
   dropNews(filePath: string): void;
   /**
@@ -186,6 +191,13 @@ export async function openSnapshots(
       await save();
     },
     noteReview,
+    moveNews: (moved) => {
+      for (const file of [...news.values()]) {
+        const filePath = moved(file.filePath);
+        news.delete(file.filePath);
+        news.set(filePath, { ...file, filePath });
+      }
+    },
     dropNews: (filePath) => {
       for (const map of [news, telling?.news]) map?.delete(filePath);
     },

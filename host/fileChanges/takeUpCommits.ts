@@ -14,7 +14,7 @@ const git = firstUse(async () => ({
 }));
 
 /** The folder of the repository that a file lies in. `roots` keeps the answer for each folder that was looked at. */
-function findRoot(
+export function findRoot(
   filePath: string,
   roots = new Map<string, Promise<string | undefined>>(),
 ): Promise<string | undefined> {

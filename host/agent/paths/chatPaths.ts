@@ -19,7 +19,7 @@ export interface ChatPaths {
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
-  /** tells the model where the file is now, if the user has renamed it or its folder */
+  /** tells the model where the file is now, if it or its folder was renamed */
   describeRename(path: string): string | undefined;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
@@ -97,7 +97,7 @@ export function createChatPaths(
     describeRename: (path) => {
       const present = presentPath(path);
       if (present !== path)
-        return `${label(path)} is ${label(present)} now, since the user has renamed it or its folder.`;
+        return `${label(path)} is ${label(present)} now, since it or its folder was renamed.`;
     },
     knows: (path) => known.has(path),
     isOpenToRead,

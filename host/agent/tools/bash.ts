@@ -133,7 +133,7 @@ async function runAndWait(
   try {
     return await waitFor(text, seconds, context, shells, await madeDocuments.beginCommand(context.project));
   } finally {
-    fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
+    await fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
   }
 }
 

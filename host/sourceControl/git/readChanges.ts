@@ -50,12 +50,12 @@ export async function readChanges(root: string): Promise<Change[]> {
   return changes;
 }
 
-/** Returns where a file is now that was at `path`, if the user has renamed it in the file tree. */
+/** Returns where a file is now that was at `path` before it or its folder was renamed. */
 export type PresentPath = (path: string) => string;
 
 /**
  * Reads the changes like `readChanges`. A new file also has an `origPath` if it's a tracked file that the user has
- * renamed in the file tree. Git alone sees a deleted and a new file there.
+ * renamed in the file tree, or a chat's command. Git alone sees a deleted and a new file there.
  */
 export async function readChangesWithRenames(root: string, presentPath: PresentPath): Promise<Change[]> {
   const changes = await readChanges(root);
