@@ -2,7 +2,7 @@ import { lstat } from "node:fs/promises";
 import { isMediaCopy, isWorkingFile, PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
-import { allowStart, allowsStart } from "./allowedCode";
+import { allowStart, canBeStarted, isAllowed } from "./allowedCode";
 import { changedPart } from "./changedPart";
 import { readTextFile, replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
@@ -77,10 +77,12 @@ export async function prepareFileChange(
     context.mode() !== PermissionMode.ConfirmAll &&
     !isExternal &&
     !asked.startsPrograms &&
-    allowsStart(paths, path, before);
+    canBeStarted(path);
+  // If the user hasn't approved the old text, they are shown the whole new one, and not only what changes.
+  const known = starts && !isAllowed(paths, path, before) ? null : before;
   const consent = {
     ...asked,
-    changed: changedPart(before ?? "", after),
+    changed: changedPart(known ?? "", after),
     editWhat: what,
     ...(starts && { starts }),
   };

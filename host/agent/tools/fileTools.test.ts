@@ -200,11 +200,12 @@ it("covers a script's run with the yes to its whole text, as long as it stays as
   expect(await toRun(`python3 ${script} && rm x`)).not.toEqual(covered);
   expect(await change("two", true)).toMatchObject({ starts: true });
   expect(await toRun()).toEqual(covered);
-  await change("written unasked", false);
+  await change("written unasked\n", false);
   expect(await toRun()).not.toEqual(covered);
-  // The user has seen only the changed part, so the script may not run unasked.
-  expect(await change("written unasked, and more", true)).not.toHaveProperty("starts");
-  expect(await toRun()).not.toEqual(covered);
+  // The user hasn't seen the old text, so the question shows the whole new one.
+  const changed = { line: 1, before: "", after: "written unasked\nand more" };
+  expect(await change(changed.after, true)).toMatchObject({ starts: true, changed });
+  expect(await toRun()).toEqual(covered);
 });
 
 it("rewrites a file with the byte-order mark and the line ends that the model doesn't see", async () => {
