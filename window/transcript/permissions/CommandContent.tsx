@@ -1,4 +1,4 @@
-import type { AllowableProgram, PermissionInfo } from "../../../contract";
+import { type AllowableProgram, type PermissionInfo, workingScriptOf } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { LongText, showHidden } from "../../kit";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
@@ -18,10 +18,10 @@ interface CommandContentProps {
 /** At most this many words of a command are shown one by one. The whole command stands below them. */
 const MOST_WORDS = 100;
 
-/** A command that waits for consent, and what "Always Allow" would cover. */
+/** A command that waits for consent. */
 export function CommandContent({ info, scope }: CommandContentProps) {
   const { t } = useTranslation();
-  const { fullCommand, dangerous = false, programs = [] } = info;
+  const { fullCommand, programs = [] } = info;
   const { tokens, summary } = tokenizeCommandForPermission(fullCommand);
   const canChoose = scope !== undefined && programs.length > 0;
   const words = canChoose ? programs.flatMap((program) => program.words) : tokens.slice(0, MOST_WORDS);
@@ -50,7 +50,6 @@ export function CommandContent({ info, scope }: CommandContentProps) {
           <LongText>{showHidden(fullCommand)}</LongText>
         </pre>
       )}
-      {!dangerous && <AllowedForGood programs={programs} lengths={lengths} />}
     </>
   );
 }
@@ -96,16 +95,20 @@ function ProgramWords({ programs, lengths, setLengths }: ProgramWordsProps) {
   ));
 }
 
-function AllowedForGood({ programs, lengths }: Omit<ProgramWordsProps, "setLengths">) {
+/** What "Always Allow" would cover. */
+export function CoveredCommands({ info: { fullCommand, programs = [] }, scope }: CommandContentProps) {
   const { t } = useTranslation();
-  const starts = programs.map(({ words }, index) => words.slice(0, lengths[index]).join(" "));
+  const starts = programs.map(({ words, length }, index) =>
+    words.slice(0, scope?.lengths?.[index] ?? length).join(" "),
+  );
+  const whole = workingScriptOf(fullCommand) ? "coversScript" : "coversLine";
   return (
     <div className={styles.covered} data-testid="allowed-for-good">
       {starts.length && starts.every(Boolean)
         ? t("chat:toolCall.permission.bash.coversStarts", {
             commands: [...new Set(starts)].map((start) => `${showHidden(start)} …`).join(", "),
           })
-        : t("chat:toolCall.permission.bash.coversLine")}
+        : t(`chat:toolCall.permission.bash.${whole}`)}
     </div>
   );
 }

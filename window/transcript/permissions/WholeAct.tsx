@@ -5,7 +5,7 @@ import { ProposedChange } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { ReadingArea, showHidden } from "../../kit";
 import { CallArguments } from "./CallArguments";
-import { CommandContent, type CommandScope } from "./CommandContent";
+import { CommandContent, type CommandScope, CoveredCommands } from "./CommandContent";
 import { FoldedCode } from "./FoldedCode";
 import { CoveredForGood, PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
@@ -53,7 +53,12 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
           </FoldedCode>
         )}
       </ReadingArea>
-      {info.type !== "bash" && canBeAllowedForGood(info) && <CoveredForGood info={info} />}
+      {canBeAllowedForGood(info) &&
+        (info.type === "bash" ? (
+          <CoveredCommands info={info} scope={scope} />
+        ) : (
+          <CoveredForGood info={info} />
+        ))}
     </div>
   );
 }
