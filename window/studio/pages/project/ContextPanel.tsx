@@ -67,7 +67,7 @@ export function ContextPanel({ path, chatsState }: ContextPanelProps) {
       }
       add={{ label: t("common:studio.project.context.attach"), onClick: attach }}
     >
-      {filled.map((group) => {
+      {GROUPS.filter((group) => group === "documents" || filled.includes(group)).map((group) => {
         const entries = listing?.[group] ?? [];
         const total = listing?.totals?.[group] ?? 0;
         const limit = limits[group];
@@ -96,17 +96,25 @@ export function ContextPanel({ path, chatsState }: ContextPanelProps) {
                 {t("common:studio.project.context.cutOff", { shown: entries.length, total })}
               </p>
             )}
+            {group === "documents" && (
+              <p className={page.note}>{t("common:studio.project.context.copies")}</p>
+            )}
+            {/* The lists leave out what lies in subfolders. What was attached lies in a folder for each chat. */}
+            {group !== "fromChats" && (
+              <button
+                type="button"
+                className={`${page.link} ${page.note}`}
+                onClick={() => {
+                  const shown = group === "madeHere" ? entries[0] : { name: path, path };
+                  void runAction(shown.name, window.hostAPI.revealItemInFolder(shown.path));
+                }}
+              >
+                {t(revealText)}
+              </button>
+            )}
           </div>
         );
       })}
-      {/* The lists leave out what lies in subfolders. */}
-      <button
-        type="button"
-        className={`${page.link} ${page.note}`}
-        onClick={() => void openClickedFile(path, { isFolder: true, tell: setFailure })}
-      >
-        {t(revealText)}
-      </button>
       {failure && <ErrorText>{failure}</ErrorText>}
     </Panel>
   );
