@@ -70,6 +70,8 @@ export const ANSWER_CUT = "Output cut off by max_tokens";
 export const ANSWER_MISSING = "The model stopped without an answer";
 export const GETS_NOWHERE = "The model was stopped: its last tool calls all failed or repeated themselves";
 export const WENT_ON_ALONE = "The chat was stopped: it went on by itself for too long";
+/** The error of a reply whose window or host closed before the reply was complete. */
+export const CLOSED_EARLY = "Vantre was closed before this reply was complete";
 /** Whether the model itself caused the failure, and not the connection or the server. */
 export const isModelsFailure = (error = ""): boolean =>
   [ANSWER_CUT, ANSWER_MISSING, GETS_NOWHERE, WENT_ON_ALONE].includes(error) ||

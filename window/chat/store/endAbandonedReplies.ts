@@ -3,6 +3,7 @@ import {
   CALL_BROKEN_OFF,
   CALL_UNANSWERED,
   type ChatMessage,
+  CLOSED_EARLY,
   type RecordedCall,
   type RecordedCalls,
   type ToolEventContent,
@@ -69,7 +70,7 @@ function endReply(
   isNextTurn: boolean,
 ): AssistantMessageData {
   let isAsking = false;
-  let ending: Pick<AssistantMessageData, "stopReason" | "isContinuation"> = { stopReason: "error" };
+  let ending: Partial<AssistantMessageData> = { stopReason: "error", errorMessage: CLOSED_EARLY };
   const completed = changeCalls(withMissingCalls(data, recorded), (stored) => {
     if (stored.eventType === "result") return stored;
     const known = recorded.find(({ call }) => call.toolCallId === stored.toolCallId);

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import {
   type AssistantMessageData,
   type ChatMessage,
+  CLOSED_EARLY,
   PermissionMode,
   type UserMessageData,
 } from "../../../contract";
@@ -92,6 +93,7 @@ it("completes an abandoned reply with the calls that only the host has on record
   await chats()._restoreChatMessages(chatId);
   expect(host.historyOf(chatId).messages[0].messageData).toMatchObject({
     stopReason: "error",
+    errorMessage: CLOSED_EARLY,
     responseContent: [
       { content: { toolCallId: "done", eventType: "result", payload: { raw: "made" } } },
       {

@@ -2,6 +2,7 @@ import {
   ANSWER_IS_PAGE,
   ANSWER_MISSING,
   ANSWER_UNREADABLE,
+  CLOSED_EARLY,
   GETS_NOWHERE,
   isModelsFailure,
   PROTOCOL_REFUSED,
@@ -63,6 +64,7 @@ export function buildProviderErrorNotice(
   if (errorText === ANSWER_MISSING) return i18n.t("chat:errors.notice.stoppedSilently");
   if (errorText === GETS_NOWHERE) return i18n.t("chat:errors.notice.getsNowhere");
   if (errorText === WENT_ON_ALONE) return i18n.t("chat:errors.notice.wentOnAlone");
+  if (errorText === CLOSED_EARLY) return i18n.t("chat:errors.notice.closedEarly");
   if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
   if (errorText === ANSWER_UNREADABLE) return i18n.t("chat:errors.notice.unreadable");
   if (errorText.startsWith(SERVER_MOVED))
