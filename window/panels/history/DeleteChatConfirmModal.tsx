@@ -43,6 +43,7 @@ export function DeleteChatConfirmModal({
           <strong>{chatTitle}</strong>
         </p>
         <p>{t("chat:deleteModal.message")}</p>
+        <p>{t("chat:deleteModal.files")}</p>
         {sessionOf(chatId ?? "")?.isExecuting && <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>}
       </ConfirmModal>
     )
