@@ -2,6 +2,7 @@ import { useTranslation } from "../../i18n";
 import { Tooltip, UndoIcon } from "../../kit";
 import { namesOfReverts, type UndoableFile } from "../review/lastAction";
 import { DiffNeutral } from "./ReviewActionButtons";
+import styles from "./ReviewActionButtons.module.css";
 
 interface ReviewHeaderUndoProps {
   files: readonly UndoableFile[];
@@ -11,17 +12,15 @@ interface ReviewHeaderUndoProps {
 
 export function ReviewHeaderUndo({ files, isUndoing, onUndo }: ReviewHeaderUndoProps) {
   const { t } = useTranslation();
+  // A reverted file isn't listed any more, and the revert may be days old, so the button itself names the file.
   const names = namesOfReverts(files);
+  const putBack = names && t("chat:review.undoRevert", { names });
   return (
     <div data-testid="review-header-undo-stats">
-      <Tooltip
-        content={names ? t("chat:review.undoRevert", { names }) : t("chat:review.undoLastChange_2")}
-        direction="bottom"
-        alignment="start"
-      >
+      <Tooltip content={putBack || t("chat:review.undoLastChange_2")} direction="bottom" alignment="start">
         <DiffNeutral disabled={isUndoing} onClick={onUndo}>
           <UndoIcon size={12} />
-          {t("chat:fileEdit.undo")}
+          <span className={styles.undone}>{putBack || t("chat:fileEdit.undo")}</span>
         </DiffNeutral>
       </Tooltip>
     </div>
