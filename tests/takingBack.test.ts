@@ -100,6 +100,11 @@ const again = async (choice: string) => {
     await page.getByRole("button", { name: choice }).click();
   });
 };
+const go = async (way: "Previous response" | "Next response") => {
+  const asked = page.locator('[data-component="UserMessage"]').nth(1);
+  await asked.hover();
+  await asked.getByRole("button", { name: way }).click();
+};
 
 const fileList = () => page.getByRole("region", { name: "Review changes file list" });
 
@@ -137,7 +142,7 @@ const STEPS = {
     inReview(async () => {
       await fileList().getByText("a.txt").waitFor();
       expect(await fileList().getByText("b.txt").count()).toBe(0);
-      await page.getByTestId("review-header-undo-stats").getByRole("button").click();
+      await page.getByRole("button", { name: /^Put back .*b\.txt/ }).click();
       await fileList().getByText("b.txt").waitFor();
     }),
   "undo accept": () => row().getByTitle("Undo accept").click(),
@@ -151,6 +156,7 @@ const STEPS = {
   question: () => send("Question"),
   "again, keeping": () => again("Keep the changes"),
   "again, taking back": () => again("Take them back"),
+  "previous response": () => go("Previous response"),
 };
 
 /** What the user reads under the last reply when they point at it. */
@@ -213,7 +219,10 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
     ["accept", "one 2 three 4 five six seven | -", "Review Accepted Undo Changes reverted Undo"],
     ["question", "one 2 three 4 five six seven | -", "Review"],
   ],
-  [["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"]],
+  [
+    ["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"],
+    ["previous response", "one 2 three 4 five six 7 | -", "Review +3 -3 Accept All"],
+  ],
 ];
 
 it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as const))(
@@ -246,11 +255,6 @@ it("tells the model which files may have changed when the user has switched to a
     const { messages = [] } = testbed.provider.requests.findLast(({ tools }) => tools.length) ?? {};
     const asked = messages.findLast(({ texts }) => texts.some((one) => one.endsWith(text)))?.text ?? "";
     return /these files may have changed: (.*?)\. Read/.exec(asked)?.[1];
-  };
-  const go = async (way: string) => {
-    const asked = page.locator('[data-component="UserMessage"]').nth(1);
-    await asked.hover();
-    await asked.getByRole("button", { name: way }).click();
   };
   await again("Take them back");
   await go("Previous response");

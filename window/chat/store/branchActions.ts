@@ -26,6 +26,11 @@ export interface BranchActions {
   validateAndApplyBranchSelections(sessionId: string): void;
 }
 
+const isShown = (message: ChatMessage | undefined): boolean =>
+  message !== undefined &&
+  !isCompactMessage(message) &&
+  !(isUserMessage(message) && message.messageData.isHidden);
+
 export function createBranchActions({ chats, history }: StoreParts): BranchActions {
   const visibleIds = new Map<string, string[]>();
 
@@ -49,16 +54,15 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
   }
 
   function getVisibleMessageIds(sessionId: string): string[] {
-    const ids = getBranchMessages(sessionId).flatMap((message) =>
-      isCompactMessage(message) || (isUserMessage(message) && message.messageData.isHidden) ? [] : message.id,
-    );
+    const ids = visiblePath(sessionId).filter((id) => isShown(chats.findMessage(sessionId, id)));
     const stable = reuseEqualList(visibleIds.get(sessionId), ids);
     if (chats.messagesOf(sessionId)) visibleIds.set(sessionId, stable);
     else visibleIds.delete(sessionId);
     return stable;
   }
 
-  const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
+  const getVisibleLeafMessageId = (sessionId: string) =>
+    visiblePath(sessionId).findLast((id) => isShown(chats.findMessage(sessionId, id))) ?? null;
 
   async function selectBranch(sessionId: string, parentId: string, childId: string): Promise<void> {
     const selections = { ...chats.stateOf(sessionId)?.branchSelections, [parentId]: childId };

@@ -22,6 +22,8 @@ test("only what was taken back is called reverted, also while the host still cou
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const { ReviewChangesButton } = await import("./ReviewChangesButton");
   const { changeReview } = await import("../review/reviewChangesStore");
+  const { chatStore } = await import("../../chat");
+  chatStore.getState()._messagesBySession.set("reverted", [{ id: "reply" } as never]);
 
   const accepted = { snapshotId: "2", at: 1, before: {}, decisions: { 0: true }, completed: true };
   changeReview("accepted", { decided: [accepted] });

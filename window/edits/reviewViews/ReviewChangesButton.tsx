@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { lastReplyOf } from "../../../contract";
-import { getCurrentTabStoreActions } from "../../chat";
+import { getCurrentTabStoreActions, useChatStore } from "../../chat";
 import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, DiffIcon, UndoIcon, useArmedAction } from "../../kit";
@@ -16,7 +16,7 @@ import styles from "./ReviewChangesButton.module.css";
 
 interface ReviewChangesButtonProps {
   chatId: string;
-  /** the last reply, below which the button is shown */
+  /** the last reply of the shown branch, below which the button is shown */
   messageId: string;
 }
 
@@ -35,7 +35,9 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   );
   const undoable = useReview(chatId, useShallow(lastAction));
   const undoableOfReply = useReview(lastReplyOf(chatId), useShallow(lastAction));
-  const canPutBack = undoableOfReply.length > 0;
+  // Another branch may hold the chat's last reply, whose changes can't be reverted from here.
+  const isLastReply = useChatStore((state) => state.isMessageLatest(chatId, messageId));
+  const canPutBack = isLastReply && undoableOfReply.length > 0;
   const isShown = Boolean(chatId) && (visible > 0 || undoable.length > 0 || canPutBack);
   const isReverted = visible === 0 && canPutBack;
   const { isBusy, run } = useBulkAction();
@@ -100,7 +102,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
       )}
       {pendingVisible > 0 && !hasOtherBar && (
         <div className={styles.actions}>
-          <RevertReply chatId={chatId} isBusy={isBusy} run={run} />
+          {isLastReply && <RevertReply chatId={chatId} isBusy={isBusy} run={run} />}
           <DiffAccept
             disabled={isBusy}
             title={t("chat:review.acceptAllTitle")}

@@ -40,7 +40,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   const { t } = useTranslation();
   const { sessionId, messageId } = props;
   const message = useChatStore((state) => state.getMessage(sessionId, messageId));
-  const isLatest = useChatStore((state) => state.isMessageLatest(sessionId, messageId));
+  const isLatest = useChatStore((state) => state.getVisibleLeafMessageId(sessionId) === messageId);
   const isGenerating = useChatField(sessionId, "isGenerating");
   const isRunElsewhere = useRemoteSessionStore(({ bySession }) => bySession[sessionId]?.isActive === true);
   const isAskingAgain = usePermissionStore(({ byChat }) => Boolean(byChat.get(sessionId)?.restored.size));
