@@ -63,7 +63,6 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     const inGroup = groupName ? ` in group ${groupName}` : "";
     try {
       await getChatStorage(projectPath).createChat(tab.title, tab.id);
-      recordChatProject(tab.id, projectPath);
       restoreChoices(tab.id);
       promptInputStore.getState().storeInput(tab.id, projectPath);
       return tab;
@@ -120,6 +119,8 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
       done.add(closedEntryKey(entry));
       const revived = await reviveAll(entry, currentPath);
       if (revived.length === 0) continue;
+      // Closing a chat's tab has removed the chat from this window.
+      for (const { id, type } of revived) if (type === "chat") recordChatProject(id, currentPath);
       drop(done);
       reopen(entry, revived);
       logger.info(

@@ -335,13 +335,14 @@ describe("closed tabs", () => {
     expect(ids()).toEqual(["b", "c", "a"]);
   });
 
-  it("come back with the title that their chat has by then", async () => {
+  it("come back as tabs of the same project, with the title that their chat has by then", async () => {
     await close("a");
     transport.answer("chat:get-chats-by-ids", () => [
       { id: "a", title: "Renamed", createdAt: 1, updatedAt: 2 },
     ]);
     await tabs().reopenLastClosedTab();
     expect(tabs().tabs.at(-1)).toMatchObject({ id: "a", title: "Renamed" });
+    expect(chatStore.getState()._projectBySession.get("a")).toBe(tabs().currentPath);
   });
 
   it("come back newest first, without those whose chat is gone", async () => {
