@@ -12,6 +12,7 @@ import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { moveLargeTextToAttachment } from "./moveLargeTextToAttachment";
 import { attachFileWithPendingChip } from "./pendingUploads";
+import { toAttachmentPayload } from "./toAttachmentPayload";
 
 vi.mock("../../bridge/hostProof", () => ({ isHostThere: vi.fn(async () => true) }));
 
@@ -155,4 +156,13 @@ it("refuses the picture that is one too many when it's attached", async () => {
   expect(await attach("20.png", "image/png")).toBe(true);
   expect(await attach("notes.txt", "text/plain")).toBe(true);
   expect(promptInputStore.getState().getInput("pictures").attachments).toHaveLength(21);
+});
+
+it("names the project's file only as long as it exists", async () => {
+  const attachment = { ...saved("a.json", "application/json"), path: "/p/a.json", projectRelPath: "a.json" };
+  const changed = vi.fn().mockReturnValueOnce(1).mockReturnValueOnce(null);
+  host.answer("get-file-last-modified", changed);
+  expect(await toAttachmentPayload(attachment)).toMatchObject(attachment);
+  const sent = await toAttachmentPayload(attachment);
+  expect([sent.mediaRef, sent.path, sent.projectRelPath]).toEqual(["ref-a.json", "", undefined]);
 });

@@ -35,7 +35,7 @@ export async function preparePrompt(submission: Submission): Promise<PreparedPro
   return {
     text,
     userText: expanded.activations ? input.text + context : text,
-    fileAttachments: [...input.attachments, ...files].map(toAttachmentPayload),
+    fileAttachments: await Promise.all([...input.attachments, ...files].map(toAttachmentPayload)),
     activations: expanded.activations,
     isInstruction: Boolean(command || expanded.activations),
   };
