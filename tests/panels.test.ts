@@ -179,6 +179,8 @@ describe("the terminal", () => {
     await panes.first().locator("textarea:focus").waitFor({ state: "attached" });
     sh(`echo 'echo broken profile; exit 7' > ${testbed.dataDir}/.bashrc`);
     await page.keyboard.press("Control+Shift+Backslash");
+    await page.keyboard.press("ArrowDown");
+    await panes.nth(1).and(page.locator("[data-active]")).waitFor();
     while (await page.getByTestId("terminal-tab-bar").count()) await page.keyboard.press("Delete");
     await page.locator(".xterm").click();
     await enter("exit");

@@ -53,6 +53,7 @@ export function TerminalPane(props: TerminalPanelProps) {
       className={styles.panel}
       data-testid="terminal-panel"
     >
+      {!isCollapsed && isInStep && <TerminalTabBar />}
       <div className={styles.main}>
         <div className={styles.group} data-split={shown.length > 1 || undefined}>
           {shown.map((meta) => (
@@ -67,7 +68,6 @@ export function TerminalPane(props: TerminalPanelProps) {
         </div>
         {!isCollapsed && <StartFailure />}
       </div>
-      {!isCollapsed && isInStep && <TerminalTabBar />}
     </section>
   );
 }

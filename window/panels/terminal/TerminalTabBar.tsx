@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from "react";
 import { flushSync } from "react-dom";
 import { useShallow } from "zustand/react/shallow";
 import { useTranslation } from "../../i18n";
@@ -23,8 +24,18 @@ export function TerminalTabBar() {
   const profiles = useTerminalProfileStore((state) => state.profiles);
   const { setActive, dispose } = useTerminalStore.getState();
   if (metas.length < 2) return null;
+
+  const selectByArrow = (event: KeyboardEvent<HTMLElement>) => {
+    const by = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    const next = by && metas[metas.findIndex(({ id }) => id === activeId) + by];
+    if (!next) return;
+    event.preventDefault();
+    setActive(next.id);
+    event.currentTarget.focus();
+  };
+
   return (
-    <ul className={styles.bar} data-testid="terminal-tab-bar" tabIndex={-1}>
+    <ul className={styles.bar} data-testid="terminal-tab-bar" tabIndex={-1} onKeyDown={selectByArrow}>
       {metas.map((meta) => {
         const { id, profileId } = meta;
         const ProfileIcon = getTerminalProfileIcon(profiles.find((one) => one.id === profileId)?.icon ?? "");

@@ -37,10 +37,7 @@ export function DiscardConfirmModal({
           <Button autoFocus onClick={onCancel}>
             {t("common:buttons.cancel")}
           </Button>
-          {/* Git can't stash while there are conflicts. */}
-          {!isInConflict && (
-            <Button onClick={onStashInstead}>{t("common:sourceControl.stashInstead")}</Button>
-          )}
+          <Button onClick={onStashInstead}>{t("common:sourceControl.stashInstead")}</Button>
           <Button variant="danger" onClick={onConfirm}>
             {t("common:sourceControl.discardConfirm")}
           </Button>
