@@ -38,3 +38,22 @@ test("a double click on a folder opens that folder, and nothing in it", async ()
   fireEvent.click(screen.getByText("notes.txt"), { detail: 2 });
   expect(onPick.mock.calls).toEqual([[["/home/work/notes.txt"]]]);
 });
+
+test("a click with Shift chooses all files from the last chosen one", async () => {
+  const host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  const files = ["a", "b", "c", "d"].map((name) => inside("/home", name));
+  host.answer("folder-picker:list", () => ({
+    path: "/home",
+    parent: null,
+    folders: [],
+    files,
+    truncated: false,
+  }));
+  const onPick = vi.fn();
+  render(<FolderPicker files={{ several: true }} onPick={onPick} onCancel={() => {}} />);
+  fireEvent.click(await screen.findByText("c"));
+  fireEvent.click(screen.getByText("a"), { shiftKey: true });
+  fireEvent.click(screen.getByText("Choose"));
+  await expect.poll(() => onPick.mock.calls).toEqual([[["/home/c", "/home/a", "/home/b"]]]);
+});

@@ -35,6 +35,12 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
         ? chosen.filter((one) => one !== path)
         : [...(files?.several ? chosen : []), path],
     );
+  /** Adds all files from the one chosen last to this one. */
+  const chooseUpTo = (path: string) => {
+    const paths = listing?.files?.map((file) => file.path) ?? [];
+    const [first, last] = [paths.indexOf(chosen.at(-1) ?? path), paths.indexOf(path)].sort((a, b) => a - b);
+    setChosen([...new Set([...chosen, ...(first < 0 ? [path] : paths.slice(first, last + 1))])]);
+  };
   const pick = (path: string) => onPick([...new Set([...(files?.several ? chosen : []), path])]);
   const [typed, setTyped] = useState("");
   const list = useRef<HTMLUListElement>(null);
@@ -120,7 +126,11 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
               type="button"
               className={styles.folder}
               aria-pressed={chosen.includes(path)}
-              onClick={({ detail: count }) => (count === 2 ? pick(path) : toggle(path))}
+              onClick={({ detail: count, shiftKey }) => {
+                if (shiftKey && files?.several) chooseUpTo(path);
+                else if (count === 2) pick(path);
+                else toggle(path);
+              }}
             >
               {chosen.includes(path) ? <CheckIcon /> : <FileIcon />}
               <span className={styles.name} title={name}>
