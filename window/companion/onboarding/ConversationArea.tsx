@@ -23,6 +23,7 @@ export function ConversationArea({ talk, state, text, setText }: ConversationAre
   const field = useRef<HTMLInputElement>(null);
   const { ref, onScroll, snapToBottom } = useFollowBottom<HTMLDivElement>(24);
   useLayoutEffect(snapToBottom);
+  const isThinking = state.isSettingUp || (micState === "thinking" && log.at(-1)?.role !== "agent");
   useEffect(() => {
     if (conversationId && inputMode === "type") field.current?.focus();
   }, [conversationId, inputMode]);
@@ -46,7 +47,7 @@ export function ConversationArea({ talk, state, text, setText }: ConversationAre
       <div ref={ref} role="log" className={styles.log} onScroll={onScroll}>
         {log.map(({ id, role, text }) => entry(id, role, text))}
         {livePartial && entry("partial", "user", livePartial, true)}
-        {micState === "thinking" && log.at(-1)?.role !== "agent" && (
+        {isThinking && (
           <span
             role="img"
             className={styles.dots}

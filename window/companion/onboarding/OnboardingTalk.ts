@@ -28,6 +28,8 @@ export interface TalkState {
   companionName?: string;
   findings: { id: string; slot: string; value: unknown }[];
   question?: { callId: string; questions: OnboardingQuestion[] };
+  /** the workspace is being created, or will open after the agent's last words */
+  isSettingUp?: boolean;
 }
 
 type InTalk = { conversationId: string };

@@ -17,11 +17,12 @@ export function followWorkspace(talk: OnboardingTalk, isFirstRun: boolean, onCom
 
   async function setUp(description: string): Promise<void> {
     isStarted = true;
+    talk.store.setState({ isSettingUp: true });
     made = await api
       .setupWorkspace({ modelPreset: activeModels().mainPreset, q1Answer: description })
       .catch((error) => ({ ok: false, error: getHostErrorMessage(error) }));
     isStarted = made.decision !== undefined;
-    talk.store.setState({ error: made.error });
+    talk.store.setState({ error: made.error, isSettingUp: isStarted });
     talk.note(
       made.decision
         ? `SYSTEM_STATUS: WORKSPACE_READY. The workspace is set up at ${made.decision.projectPath}. Voice ONE short confirmation line (e.g. "you're all set, opening it now") and then call wrap_up({ reason: "workspace_ready" }).`
