@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { type ChatRecord, getDisplayTabTitle, useTabStore } from "../../chat";
+import { useTaskRegistryStore } from "../../edits";
 import { formatDate, formatDateTime, useTranslation } from "../../i18n";
 import { IconButton, isCommitEnterKey, Menu, type MenuItem, MoreIcon, useFieldFocus } from "../../kit";
 import { useChatStatus } from "../../workspace";
@@ -26,7 +27,13 @@ const isToday = (at: number) => new Date(at).toDateString() === new Date().toDat
 
 export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProps) {
   const { t } = useTranslation();
-  const status = useChatStatus()(chat.id);
+  // Background commands go on after their chat's tab was closed, and nothing else shows them then.
+  const isRunning = useTaskRegistryStore(
+    ({ _tasksById }) =>
+      !isActive &&
+      [..._tasksById.values()].some((task) => task.sessionId === chat.id && task.status === "running"),
+  );
+  const status = useChatStatus()(chat.id) ?? (isRunning ? "generating" : undefined);
   const isShown = useTabStore(({ activeTabId }) => activeTabId === chat.id);
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const [isRenaming, setRenaming] = useState(false);
