@@ -1,4 +1,4 @@
-import { stat } from "node:fs/promises";
+import { lstatSync } from "node:fs";
 import { sep } from "node:path";
 import { type Rename, renameOfFolder } from "./createRenames";
 import { type Content, readContent } from "./readContent";
@@ -16,6 +16,8 @@ export interface GoneFile {
 const SAME_WORDS = 0.5;
 /** The time of a change can be noted this much too early. */
 const CLOCK_TICK_MS = 100;
+/** For each missing file, only this many are read. A command that installs packages makes thousands of files. */
+const MOST_READ = 30;
 
 /** Finds out which of the files in `gone` were renamed after the time `since`, and are at one of `places` now. */
 export async function findMoved(
@@ -29,11 +31,13 @@ export async function findMoved(
   for (const { path: from, hash, copy } of gone) {
     const text = (await readContent(copy))?.text ?? "";
     let best = { to: "", share: 0 };
+    // If the whole folder was renamed, only the folder has the time of that.
+    const made = [...free].filter((to) => timeOf(renameOfFolder({ from, to }).to) >= since - CLOCK_TICK_MS);
     // Most renamed files keep their name or their folder's name, so the first one is mostly found at once.
-    for (const to of [...free].sort((a, b) => countSameNames(b, from) - countSameNames(a, from))) {
-      // If the whole folder was renamed, only the folder has the time of that.
-      const renamed = await stat(renameOfFolder({ from, to }).to).catch(() => null);
-      if (!renamed || renamed.ctimeMs < since - CLOCK_TICK_MS) continue;
+    const likely = made
+      .map((to) => ({ to, sameNames: countSameNames(to, from) }))
+      .sort((a, b) => b.sameNames - a.sameNames);
+    for (const { to } of likely.slice(0, MOST_READ)) {
       const content = contents.get(to) ?? (await readContent(to));
       contents.set(to, content);
       const share = content?.hash === hash ? 1 : shareOfWords(text, content?.text ?? "");
@@ -46,6 +50,9 @@ export async function findMoved(
   }
   return renames;
 }
+
+/** Blocks, which is many times as fast as a promise. The thread does nothing else meanwhile. */
+const timeOf = (path: string): number => lstatSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0;
 
 /** Counts the names that both paths have at their end. */
 function countSameNames(path: string, other: string): number {
