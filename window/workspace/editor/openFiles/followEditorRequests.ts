@@ -3,13 +3,14 @@ import { isPathInside, type PlaceInText, pathSep } from "../../../files";
 import { showPart } from "../previewScroll";
 import { revealPlace } from "../shownEditors";
 import { followRename } from "./followRename";
-import { discardFile, listOpenFiles, saveFile, showFileAs } from "./openFiles";
+import { discardFile, listOpenFiles, saveFile, showFileAs, tellUnsaved } from "./openFiles";
 
 /** Handles requests to save, discard or show files, and changes on disk, until the window closes. */
 export function followEditorRequests(): void {
   hear("monaco-save-file", ({ filePath, until }) => {
     const saving = saveFile(filePath);
-    if (saving) until?.(saving);
+    if (until) until(saving);
+    else void saving.then((isSaved) => isSaved || tellUnsaved([filePath]));
   });
   hear("monaco-discard-file", ({ filePath }) => void discardFile(filePath));
   hear("discard-unsaved-files", ({ files }) => {

@@ -1,6 +1,8 @@
 import { getProjectStoreState } from "../../../core";
 import { type FileViewMode, setFileViewMode } from "../../../engine";
-import { findKeptTexts, isMarkdownFile } from "../../../files";
+import { findKeptTexts, isMarkdownFile, pathBaseName } from "../../../files";
+import { i18n } from "../../../i18n";
+import { useNotificationQueueStore } from "../../../notices";
 import { OpenFile } from "./OpenFile";
 
 /** The files whose text is loaded in this window, by path. */
@@ -35,6 +37,13 @@ async function findFile(path: string): Promise<OpenFile | undefined> {
 /** Saves the file, whether or not it's on screen. Returns false if that failed. */
 export const saveFile = async (path: string): Promise<boolean> =>
   (await (await findFile(path))?.save()) ?? true;
+
+/** Names the files that couldn't be saved. Their editors say why. */
+export function tellUnsaved(paths: string[]): void {
+  const names = paths.map((path) => pathBaseName(path)).join(", ");
+  if (names)
+    useNotificationQueueStore.getState().showTransientError(i18n.t("fileBrowser:editor.notSaved", { names }));
+}
 
 export const discardFile = async (path: string): Promise<void> =>
   // A loaded file is discarded at once, since the window may be about to close.

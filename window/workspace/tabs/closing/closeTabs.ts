@@ -1,11 +1,8 @@
 import { chatPersistence, chatStore, type Tab, type TabStore } from "../../../chat";
 import { stopChat } from "../../../composer";
-import { pathBaseName } from "../../../files";
-import { i18n } from "../../../i18n";
-import { useNotificationQueueStore } from "../../../notices";
 import { isDagChildChat, sessionOf } from "../../../taskgraph";
 import { webviewRegistry } from "../../../webViews";
-import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
+import { discardFile, saveFile, tellUnsaved } from "../../editor/openFiles/openFiles";
 import { focusActivePane } from "../../panes/focusActivePane";
 
 export type ClosingQuestion =
@@ -54,13 +51,8 @@ async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<Tab[] | null
   if (answer === "cancel") return null;
   if (answer === "save") {
     const isSaved = await Promise.all(paths.map(saveFile));
-    const left = tabs.filter((_tab, place) => !isSaved[place]);
-    const names = left.map(({ filePath = "" }) => pathBaseName(filePath)).join(", ");
-    if (names)
-      useNotificationQueueStore
-        .getState()
-        .showTransientError(i18n.t("fileBrowser:editor.staysOpen", { names }));
-    return left;
+    tellUnsaved(paths.filter((_path, place) => !isSaved[place]));
+    return tabs.filter((_tab, place) => !isSaved[place]);
   }
   await Promise.all(paths.map(discardFile));
   return [];
