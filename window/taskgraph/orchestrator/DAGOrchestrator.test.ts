@@ -501,3 +501,24 @@ it("has tests that were changed after their failure fail again, unless work has 
   await orchestrator.applyHumanAction("a", { type: "skip" });
   expect(told).toEqual(["a"]);
 });
+
+it("keeps what the first agent has built if the user skips the task because it's done", async () => {
+  await start({ built: [], stubbed: [] });
+  for (const taskId of ["built", "stubbed"]) {
+    const turn = turns.find(({ chatId }) => chatId.includes(taskId)) as Turn;
+    results = [[2, 2]];
+    await orchestrator.onTaskUpdated(taskId, { testsReady: true, testDir: "/t", testScript: "/t/run.sh" });
+    await reply({}, turn);
+  }
+  // Both agents are asked to make their tests fail, and this one is stopped while it does so.
+  await reply({ stopReason: "user_stop" });
+  await orchestrator.applyPausedAction("stubbed", { type: "skip" });
+  results = Array(3).fill([2, 2]);
+  const again = turns.findLast(({ chatId }) => chatId.includes("built")) as Turn;
+  await reply({}, again);
+  await reply();
+  await orchestrator.applyRevisionVerdict({ taskId: "built", reason: "Why", type: "retry" });
+  expect(taskOf("built").failReason).toContain("skip the task if it's done");
+  await orchestrator.applyHumanAction("built", { type: "skip" });
+  expect(told).toEqual(["stubbed, undone", "built"]);
+});

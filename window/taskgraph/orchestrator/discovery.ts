@@ -16,6 +16,7 @@ export async function spawnDiscoveryChild(run: Run, entry: DagTaskEntry): Promis
   entry.failureReason = undefined;
   entry.testsReady = false;
   entry.failedTests = undefined;
+  entry.lastTestResult = undefined;
   const prompt = discoveryPromptOf(run, entry);
   const model = await run.wait(run.chats.planModel());
   if (!model) return run.park(entry, "failed", "No model preset available on orchestrator session");
@@ -48,6 +49,8 @@ async function runRedVerification(run: Run, entry: DagTaskEntry, chatId: string)
       return run.park(entry, "failed", result.error ?? "");
     case "retryDiscovery":
       entry.phase = "discovery_in_progress";
+      // The agent now takes out what makes the tests pass.
+      entry.lastTestResult = undefined;
       return run.send(
         chatId,
         buildRedFailureFeedbackMessage(result, entry.redVerificationAttempts, MOST_RED_RETRIES),

@@ -266,8 +266,8 @@ export class Run {
   release(entry: DagTaskEntry): void {
     const { sessionId } = this;
     const { worktreePath, projectPath } = this.session;
-    const { taskId, currentImplementationTabId, lastTestResult } = entry;
-    const doneIn = lastTestResult?.allPassed ? currentImplementationTabId : undefined;
+    const { taskId, firstChildId, currentImplementationTabId, lastTestResult } = entry;
+    const doneIn = lastTestResult?.allPassed ? (currentImplementationTabId ?? firstChildId) : undefined;
     if (doneIn) entry.firstChildId = undefined;
     window.hostAPI.ipc
       .invoke("dag:complete-task", {
