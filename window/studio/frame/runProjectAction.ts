@@ -22,20 +22,23 @@ export async function runProjectAction(
   const { projectPath: path } = action;
   const { tabs: open, handleSelectTab, openSingletonTab } = tabs.getState();
   if (action.kind === "newChat") return startChat(tabs, path, mainModelPreset, action);
-  if (action.kind === "openTab") return void openSingletonTab(action.type);
+  const { view, setView } = useRoutinesStore.getState();
+  if (action.kind === "openTab") {
+    // The list is shown instead of the last routine, but a form that the user has begun stays.
+    if (action.type === "routines" && view.kind === "detail") setView({ kind: "list" });
+    return void openSingletonTab(action.type);
+  }
   if (action.kind === "openChat") {
     if (open.some(({ id }) => id === action.chatId))
       return handleSelectTab(action.chatId, { moveToActivePane: true });
     return void (await getChatRegistryStore(path).getState().reopenChat(action.chatId));
   }
   const from = { kind: "project", path } as const;
-  useRoutinesStore
-    .getState()
-    .setView(
-      action.kind === "openRoutine"
-        ? { kind: "detail", routineId: action.routineId, from }
-        : { kind: "editor", prefill: { name: "", targetProject: path, triggers: [] }, from },
-    );
+  setView(
+    action.kind === "openRoutine"
+      ? { kind: "detail", routineId: action.routineId, from }
+      : { kind: "editor", prefill: { name: "", targetProject: path, triggers: [] }, from },
+  );
   openSingletonTab("routines");
 }
 
