@@ -29,7 +29,7 @@ async function run(text: string) {
 const isAlive = (pid: number) => processes().some((running) => running.pid === pid);
 
 it("runs commands one after another, each in a state of its own", async () => {
-  const end = { leftProcesses: false, stderr: "" };
+  const end = { leftProcesses: false, wasStopped: false, stderr: "" };
   expect(await run('echo "$GREETING"; pwd; cd /; export GREETING=; exit 3')).toEqual({
     ...end,
     code: 3,

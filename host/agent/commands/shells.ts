@@ -19,6 +19,8 @@ export interface CommandEnd {
   code: number | null;
   /** the command left processes running, and they were ended */
   leftProcesses: boolean;
+  /** the command didn't end by itself */
+  wasStopped: boolean;
 }
 
 export interface RunningCommand {
@@ -86,19 +88,21 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     // output file.
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}\n${text}`);
 
+    let wasStopped = false;
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();
       running.delete(command);
       if (shell.isForOne || endsItsShell(exitCode) || leftProcesses) shell.close();
       else rest(shell);
-      return { code: exitCode, leftProcesses };
+      return { code: exitCode, leftProcesses, wasStopped };
     };
     const command: RunningCommand = {
       stdout,
       stderr,
       ended: end(),
       stop: async () => {
+        wasStopped = true;
         await endAll();
         await command.ended;
       },

@@ -32,6 +32,22 @@ it("begins the output of a command anew before it fills the disk, and goes on fr
   expect((await stat(outputFile)).size).toBe(text.length);
 });
 
+it("tells a command that has ended by itself from a server that was stopped", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "background-"));
+  const shells = createShells();
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const [add, update, whenEnded] = [vi.fn(), vi.fn(), vi.fn(async () => "Over.")];
+  const commands = createBackgroundCommands(shells, { add, update, isAwaited: () => true }, { add: vi.fn() });
+  const about = { cwd: folder, env: {}, chatId: "chat", toolCallId: "call", whenEnded };
+  for (const command of ["exit 3", "sleep 60", "sleep 61"])
+    await commands.start({ ...about, command, outputFile: () => join(folder, `${command}.txt`) });
+  await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(1));
+  await add.mock.calls[1][1].stop();
+  await shells.stopAll();
+  await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(3));
+  expect(update.mock.calls.map(([, { result }]) => result)).toEqual(["\nOver.", "", ""]);
+});
+
 it("reads a long output in parts that cut no character", async () => {
   const folder = await mkdtemp(join(tmpdir(), "background-"));
   onTestFinished(() => rm(folder, { recursive: true }));

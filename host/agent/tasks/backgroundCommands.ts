@@ -15,7 +15,7 @@ interface BackgroundCommand {
   toolCallId: string;
   /** returns the path of the file for the output; the path changes when the project is moved */
   outputFile(): string;
-  /** called when the command has ended; the returned text is added to its output */
+  /** called when the command has ended by itself; the returned text is added to its output */
   whenEnded?(): Promise<string>;
 }
 
@@ -75,11 +75,11 @@ export const createBackgroundCommands = (
       { stop },
     );
     const over = running.ended.then(
-      async ({ code }) => {
+      async ({ code, wasStopped }) => {
         const status: TaskStatus = stopped ? "cancelled" : code === 0 ? "completed" : "failed";
         const exitCode = code ?? undefined;
         const outputFile = whereOutputIs();
-        const note = await whenEnded?.().catch(({ message }: Error) => message);
+        const note = !wasStopped && (await whenEnded?.().catch(({ message }: Error) => message));
         if (note) await appendFile(outputFile, `\n${note}`);
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
