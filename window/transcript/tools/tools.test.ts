@@ -82,6 +82,10 @@ it("shows questions and answers as words", () => {
     content: "Which colour?\nBlue",
     size: "Blue",
   });
+  const inMessage = "See the user's message that follows.";
+  const answers = ["Yes", "Yes", inMessage, inMessage].map((answer) => ({ question: "?", answer }));
+  const { size } = facts({ name: "AskUserQuestion", args: { questions }, output: { answers } });
+  expect(size?.split(", ")).toEqual(["Yes", "Yes", expect.stringMatching(/message/i)]);
 });
 
 it("names what a call does on a web page, also when the user said no", () => {
