@@ -237,6 +237,15 @@ it("merges what others change in a file with what the user types elsewhere in it
   await page.getByRole("button", { name: "Take its new text" }).click();
   await lines.getByText("again").waitFor();
   expect(await firstLine()).toBe("mine Yone.txt");
+
+  await writeFile(at("one.txt"), text("mine one.txt", "last"));
+  await lines.getByText("last").click();
+  await page.keyboard.press("Control+z");
+  await lines.getByText("again").waitFor();
+  // The text that lacks the file's change isn't taken for newer than the file.
+  await restart(['"modifiedAt":0']);
+  await until(async () => expect(await firstLine()).toBe("mine one.txt"));
+  await page.getByRole("button", { name: "Show mine" }).waitFor();
 });
 
 it("shows and saves a table from Excel in its own encoding, and finds its text", async () => {

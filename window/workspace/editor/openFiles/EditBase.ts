@@ -20,6 +20,11 @@ export class EditBase {
     return this.current?.text;
   }
 
+  /** Whether the user has undone a change of the file in the editor. */
+  get isUndone(): boolean {
+    return this.text !== this.newest;
+  }
+
   /** Call this before the editor's text changes from `version` to the file's text, alone or merged with edits. */
   take(text: string, version: number, isMerged = false): void {
     this.dropUndone();

@@ -161,10 +161,12 @@ export class OpenFile {
 
   /** The unsaved text that the host stores for later windows. */
   textToKeep(): TextInPieces | null {
-    const { model, olderEdits: older, editedAt } = this;
+    const { model, olderEdits: older, editedAt, base } = this;
     const { edits } = this.state;
+    // A later window can't merge the text with changes of the file that it lacks.
+    const isOlder = edits === "overtaken" || base.isUndone;
     if (model && edits !== "none")
-      return { pieces: piecesOf(model), modifiedAt: edits === "overtaken" ? 0 : editedAt, older };
+      return { pieces: piecesOf(model), modifiedAt: isOlder ? 0 : editedAt, older };
     return older === undefined ? null : { pieces: [older], modifiedAt: 0 };
   }
 
@@ -282,7 +284,7 @@ export class OpenFile {
       if (base.text === undefined) this.noteConflict();
       else if (edits === "none") this.set({ edits: "unsaved" });
       // The user has undone a merged change of the file, mostly to get back to an edit before it, and writes on.
-      if (!isUndoing && !isRedoing && base.text !== base.newest) void this.followDisk();
+      if (!isUndoing && !isRedoing && base.isUndone) void this.followDisk();
     }
     this.kept.noteChange();
   };
