@@ -190,4 +190,8 @@ function openGate(): void {
     // After `disarm`, `defaultPrevented` doesn't mean that a view has used the key. Such a view stops the event.
     if (!isForOther && (isDisarmed || !event.defaultPrevented)) pass(event, "last");
   });
+  // Copying opens no field, so the next letter is meant for the view in front.
+  window.addEventListener("copy", () => {
+    typesUntil = 0;
+  });
 }

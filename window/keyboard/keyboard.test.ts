@@ -185,6 +185,9 @@ test("letters typed after a shortcut decide on nothing, since they are meant for
   }
   press("undo");
   expect(type("acceptHighlighted", 100)).toEqual(["acceptHighlighted"]);
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "c", ctrlKey: true, bubbles: true }));
+  document.body.dispatchEvent(new Event("copy", { bubbles: true }));
+  expect(type("acceptHighlighted", 100)).toEqual(["acceptHighlighted"]);
 });
 
 test("a key that something nearer has used does nothing else", () => {
