@@ -24,13 +24,19 @@ async function openTests() {
       return { ...(await lookAgain()), rawOutput: await read("run-tests.sh") } as DagTestResult;
     });
   const read = (name: string) => readFile(join(testDir, name), "utf8");
-  /** Starts a command, and returns a function that ends it. */
-  const begin = (run: (work: () => Promise<void>) => Promise<unknown>) => {
+  /** Waits until a command has started, and returns a function that ends it. */
+  const begin = async (run: (work: () => Promise<void>) => Promise<unknown>) => {
     let end = () => {};
     const work = new Promise<void>((resolve) => {
       end = resolve;
     });
-    const ended = run(() => work);
+    let ended: Promise<unknown> = work;
+    await new Promise<void>((started) => {
+      ended = run(() => {
+        started();
+        return work;
+      });
+    });
     return () => {
       end();
       return ended;
@@ -46,8 +52,9 @@ it.each(["keep", "keepFrom"] as const)(
     await put("test.js", "wrong");
     await put("old.js", "");
     await put("deleted.js", "");
-    const end = begin((work) => (way === "keep" ? kept.keep([testDir], work) : kept.keepFrom(testDir, work)));
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    const end = await begin((work) =>
+      way === "keep" ? kept.keep([testDir], work) : kept.keepFrom(testDir, work),
+    );
     await put("run-tests.sh", "formatted");
     await writeProjectFile(join(testDir, "test.js"), "corrected");
     await renameEntry(join(testDir, "old.js"), join(testDir, "new.js"));
@@ -74,7 +81,7 @@ it.each(["keep", "keepFrom"] as const)(
 it("leaves what the tests wrote while another task's command runs, and takes away what that one wrote", async () => {
   const { testDir, put, read, kept, judge, begin } = await openTests();
   await judge();
-  const endOther = begin((work) => kept.keep([testDir], work));
+  const endOther = await begin((work) => kept.keep([testDir], work));
   await judge();
   const log = await read("log");
   await put("run-tests.sh", "formatted");
@@ -88,12 +95,12 @@ it("leaves what the tests wrote while another task's command runs, and takes awa
 it("judges again when another task's command changed the tests under a run, but not without end", async () => {
   const { testDir, put, read, kept, judge, begin } = await openTests();
   const spoil = () => put("run-tests.sh", crypto.randomUUID());
-  const endOther = begin((work) => kept.keep([testDir], work));
+  const endOther = await begin((work) => kept.keep([testDir], work));
   const spoilAndEnd = () => spoil().then(endOther);
   expect(await judge([spoilAndEnd])).toMatchObject({ rawOutput: "as given" });
   expect((await judge([spoil])).changedTests).toEqual(["run-tests.sh"]);
   await put("run-tests.sh", "as given");
-  const endNext = begin((work) => kept.keep([testDir], work));
+  const endNext = await begin((work) => kept.keep([testDir], work));
   expect((await judge(Array(9).fill(spoil))).changedTests).toEqual(["run-tests.sh"]);
   await endNext();
   expect(await read("run-tests.sh")).toBe("as given");
