@@ -38,8 +38,8 @@ afterAll(async () => {
 
 const address = () => page.getByRole("textbox", { name: "Enter URL or search..." });
 const picture = () => page.getByTestId("web-view").filter({ visible: true });
-const hasPicture = () =>
-  picture().evaluate((canvas: HTMLCanvasElement) => {
+const hasPicture = (shown = picture()) =>
+  shown.evaluate((canvas: HTMLCanvasElement) => {
     const probe = new OffscreenCanvas(1, 1).getContext("2d");
     probe?.drawImage(canvas, 0, 0);
     return probe?.getImageData(0, 0, 1, 1).data[3] === 255;
@@ -124,10 +124,10 @@ describe("a page beside the chat", () => {
     site.told.length = 0;
     await page.getByRole("menuitem", { name: /^Dock to/ }).click();
     await page.getByRole("button", { name: "Undock" }).waitFor();
-    // Docking loads the page anew, and the next test works on it.
-    await told("hover true false");
-    await told("dark true");
-    await told("drawn");
+    await expect.poll(hasPicture).toBe(true);
+    await clickRow(0);
+    await page.keyboard.type("y");
+    await told("text zy");
   });
 
   it("keeps the chat in front when the agent's click opens a pop-up", async () => {
@@ -272,6 +272,31 @@ describe("a tab of its own", () => {
     await clickRow(0);
     await page.keyboard.type("b");
     await told("text ab");
+  });
+
+  it("keeps its page and the way back when it's moved to another pane, and when that is closed", async () => {
+    await goTo(`${site.address}/controls#there`);
+    const back = page.getByRole("button", { name: "Go back" });
+    await expect.poll(() => back.isEnabled()).toBe(true);
+    await page.getByTestId("split-pane-vertical").click();
+    const panes = page.locator("[data-pane-id]");
+    await tabNamed("Controls").dragTo(panes.nth(1), { targetPosition: { x: 200, y: 300 } });
+    await panes.nth(1).getByRole("tab", { name: "Controls" }).waitFor();
+    // The first pane may show another page now.
+    const moved = panes.nth(1).getByTestId("web-view").filter({ visible: true });
+    await expect.poll(() => hasPicture(moved)).toBe(true);
+    await moved.click({ position: { x: 30, y: 20 } });
+    await page.keyboard.type("c");
+    await told("text abc");
+    await panes.nth(1).getByRole("button", { name: "Close this pane" }).click();
+    await panes.nth(1).waitFor({ state: "detached" });
+    await tabNamed("Controls").click();
+    await expect.poll(hasPicture).toBe(true);
+    await clickRow(0);
+    await page.keyboard.type("d");
+    await told("text abcd");
+    expect(await back.isEnabled()).toBe(true);
+    await back.click();
   });
 
   it("shows what no picture holds: a list, the file picker, a dialog", async () => {

@@ -21,11 +21,8 @@ export interface WebView {
   capturePage(area: PageArea | undefined, quality: number): Promise<string>;
 }
 
-const MOVING_MS = 30_000;
-
 class WebviewRegistry {
   private readonly views = new Map<string, WebView>();
-  private readonly moving = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly viewports = new Map<string, Viewport>();
   private activeTabId?: () => string | null;
 
@@ -52,24 +49,6 @@ class WebviewRegistry {
 
   setActiveTabIdProvider(provider: () => string | null): void {
     this.activeTabId = provider;
-  }
-
-  /** Call this before the tab's view is created again in another part of the window, so that the page isn't closed. */
-  markAsMoving(tabId: string): void {
-    this.clearMoving(tabId);
-    this.moving.set(
-      tabId,
-      setTimeout(() => this.moving.delete(tabId), MOVING_MS),
-    );
-  }
-
-  isMoving(tabId: string): boolean {
-    return this.moving.has(tabId);
-  }
-
-  clearMoving(tabId: string): void {
-    clearTimeout(this.moving.get(tabId));
-    this.moving.delete(tabId);
   }
 
   cacheViewport(tabId: string, viewport: Viewport | null): void {

@@ -57,6 +57,8 @@ export class View {
   private isLeaving = false;
   private turnForPage: Promise<unknown> = Promise.resolve();
   private turnForInput: Promise<unknown> = Promise.resolve();
+  /** The page was in the tab before, so its history doesn't begin with a blank page that has to be cleared. */
+  private hasUsersHistory = false;
   private logged = { second: 0, lines: 0 };
   /** Reloads a page whose files have changed, for example because an agent works on them. */
   private readonly fileWatch = createPathWatch(() => {
@@ -76,6 +78,7 @@ export class View {
   async load(url: string, correlationId = ""): Promise<{ error?: string }> {
     const { handovers, report } = this.needs;
     const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
+    this.hasUsersHistory = handed !== undefined && !correlationId;
     if (handed) return this.adopt(handed);
     // Without a `correlationId`, no agent has asked for this load. So the page is the user's, and may save
     // downloads, for example. But after a window was reloaded, its tab may load an agent's page again. If the
@@ -118,6 +121,7 @@ export class View {
 
   async go(step: HistoryStep): Promise<void> {
     const { page } = this;
+    if (step === "clear" && this.hasUsersHistory) return;
     if (step === "clear") return ignoreFailure(page?.navigation.go(step) ?? Promise.resolve());
     const url = this.unloaded ?? page?.navigation.url ?? BLANK_PAGE;
     const canGo = !(step === "reload" && this.unloaded) && (await page?.canLeave());
@@ -232,8 +236,8 @@ export class View {
   }
 
   /**
-   * Call this when the window is reloaded or closed. Returns the page, still open, so that the reloaded window can show
-   * it again. Returns undefined if the page hangs or has crashed.
+   * Closes the view. Returns its page, still open, so that the tab's next view can show it. Returns undefined if the page
+   * hangs or has crashed.
    */
   release(): WebPage | undefined {
     const page = this.page?.isHung || this.page?.isGone ? undefined : this.page;
@@ -241,12 +245,8 @@ export class View {
       this.leavePage();
       this.page = undefined;
     }
-    this.close();
-    return page;
-  }
-
-  close(): void {
     this.isClosed = true;
     void this.dropPage();
+    return page;
   }
 }

@@ -25,8 +25,8 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   /** The sizes that the user or an agent has set for the pages in tabs. A size stays when its tab gets a new view. */
   const viewports = new Map<string, Viewport>();
   /**
-   * When a window is reloaded, each of its tabs gets a new view. Until then, the tab's web page is kept open here, so
-   * that the user loses no text typed into it.
+   * A tab gets a new view when its window is reloaded, and when it's shown in another pane or beside a chat. Until then,
+   * the tab's web page is kept open here, so that the user loses no text typed into it.
    */
   const leftPages = new Map<string, WebPage>();
   const handovers = createHandovers();
@@ -40,20 +40,18 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
     viewsOf(caller).findLast(([, { needs }]) => needs.tabId === tabId)?.[1];
   const viewportOf = (caller: Caller, tabId: string) => viewports.get(tabKey(caller, tabId)) ?? null;
 
-  function close(key: string): void {
-    views.get(key)?.close();
-    views.delete(key);
-  }
   function leave(tab: string, page?: WebPage): void {
     void leftPages.get(tab)?.close();
     if (page) leftPages.set(tab, page);
     else leftPages.delete(tab);
   }
+  function close(key: string): void {
+    const view = views.get(key);
+    if (view) leave(tabKey(view.needs.owner, view.needs.tabId), view.release());
+    views.delete(key);
+  }
   windows.onPageGone((page) => {
-    for (const [key, view] of viewsOf(page)) {
-      leave(tabKey(page, view.needs.tabId), view.release());
-      views.delete(key);
-    }
+    for (const [key] of viewsOf(page)) close(key);
   });
   windows.onWindowClosed((windowId) => {
     for (const tab of leftPages.keys()) if (tab.startsWith(`${windowId} `)) leave(tab);

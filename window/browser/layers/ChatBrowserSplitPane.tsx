@@ -42,7 +42,6 @@ export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrows
     if (step) resize(clampShare(share + step));
   };
   const undock = () => {
-    webviewRegistry.markAsMoving(tab.id);
     actions.undockBrowserTab(chatId);
     actions.setActiveTabId(tab.id);
   };

@@ -1,7 +1,15 @@
 import { useEffect, useState } from "react";
-import { LogCategory, logger } from "../../core";
+import { getCurrentTabStoreActions, isSameProjectPath } from "../../chat";
+import { getProjectStoreState, LogCategory, logger } from "../../core";
 import { webviewRegistry } from "../../webViews";
 import { RemoteWebView } from "./RemoteWebView";
+
+/** Whether the tab's page will be shown again: beside a chat, for example, or in another pane. */
+function isTabOpen(tabId: string): boolean {
+  const { tabs = [], currentPath } = getCurrentTabStoreActions()?.getState() ?? {};
+  const isOfShownProject = isSameProjectPath(currentPath, getProjectStoreState()?.currentProjectPath);
+  return isOfShownProject && tabs.some(({ id }) => id === tabId);
+}
 
 /**
  * Creates the web view of a tab while the component is mounted. `follow` is called before the first event. Returns
@@ -16,7 +24,6 @@ export function useWebView(
     const view = new RemoteWebView();
     const stopFollowing = follow(view);
     webviewRegistry.register(tabId, view);
-    webviewRegistry.clearMoving(tabId);
     view.open(tabId).then(
       (isOpen) => isOpen || setShown("unavailable"),
       (error) =>
@@ -27,7 +34,7 @@ export function useWebView(
       stopFollowing();
       view.close();
       webviewRegistry.unregister(tabId, view);
-      if (webviewRegistry.isMoving(tabId) || webviewRegistry.get(tabId)) return;
+      if (isTabOpen(tabId)) return;
       webviewRegistry.cacheViewport(tabId, null);
       window.hostAPI.ipc.send("browser:bridge:tab-closed", { tabId });
     };

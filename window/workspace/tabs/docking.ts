@@ -1,5 +1,4 @@
 import type { Tab, TabActions } from "../../chat";
-import { webviewRegistry } from "../../webViews";
 
 /** The chat beside which a browser tab can be shown: the chat that opened it, if both are in the same pane. */
 export function dockTargetOf(
@@ -11,7 +10,6 @@ export function dockTargetOf(
 }
 
 export function dockBesideChat(tabs: TabActions, chatTabId: string, browserTabId: string): void {
-  webviewRegistry.markAsMoving(browserTabId);
   tabs.dockBrowserTab(chatTabId, browserTabId);
   tabs.setActiveTabId(chatTabId);
 }
