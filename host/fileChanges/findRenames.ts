@@ -10,10 +10,13 @@ import { fileChangeTasks } from "./threadTasks";
 
 const git = firstUse(() => import("../system/git/runGit"));
 
+/** The agent waits for the answer, and a repository can span the user's whole home folder. */
+const PATIENCE_MS = 5000;
+
 /** Lists the files that aren't in the latest commit, without ignored ones. */
 async function listNewFiles(root: string): Promise<string[]> {
   const args = ["status", "--porcelain", "-z", "--no-renames", "--untracked-files=all"];
-  const status = await (await git()).runGit("unasked", root, args);
+  const status = await (await git()).runGit("unasked", root, args, { limitMs: PATIENCE_MS });
   return status.split("\0").flatMap((entry) => (/^(\?\?|A)/.test(entry) ? join(root, entry.slice(3)) : []));
 }
 
