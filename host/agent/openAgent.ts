@@ -102,7 +102,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     openNotifications(dataDir, windows, reportDamage),
     openPermissionRequests(dataDir, windows, settings, modes, reportDamage),
     openMcpRules(dataDir, reportDamage),
-    openMadeDocuments(dataDir, reportDamage),
+    openMadeDocuments(dataDir, reportDamage, needs.fileChanges),
   ]);
   for (const { id, name, type, sessionId, status } of tasks.interrupted)
     await notifications.add(

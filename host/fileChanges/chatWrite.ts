@@ -23,6 +23,17 @@ export interface BegunWrite {
   replaced?: Snapshot;
 }
 
+const createRow = async (filePath: string, baselineExisted: boolean, baselineMode?: number) => ({
+  snapshotId: randomUUID(),
+  createdAt: Date.now(),
+  filePath,
+  baselineExisted,
+  baselineMode,
+  head: await headOf(filePath),
+  completed: false,
+  lastSeen: null,
+});
+
 /**
  * Call this before a chat writes a file. If the file isn't under review yet, its present content is stored, so that the
  * user can later see what the chat has changed.
@@ -48,14 +59,8 @@ export async function beginChatWrite(
     return { row: known, before, isNew: false };
   }
   const row: Snapshot = {
-    snapshotId: randomUUID(),
-    createdAt: Date.now(),
-    filePath,
-    baselineExisted: content !== null,
-    baselineMode: content?.mode,
-    head: await headOf(filePath),
+    ...(await createRow(filePath, content !== null, content?.mode)),
     madeFolder: content ? undefined : await findMadeFolder(openRows(chat), filePath),
-    completed: false,
     lastSeen: before,
   };
   if (content) await snapshots.keep(row.snapshotId, "baseline", filePath);
@@ -73,7 +78,7 @@ export async function beginChatWrite(
 
 export async function finishChatWrite(
   chat: ReviewedChat,
-  { row, replaced }: BegunWrite,
+  { row, replaced }: Pick<BegunWrite, "row" | "replaced">,
   callId?: string,
 ): Promise<void> {
   chat.beingWritten.delete(row);
@@ -88,6 +93,29 @@ export async function finishChatWrite(
   chat.fileCaptured(row.filePath, "currentChatWrite");
   await chat.snapshots.save();
   chat.changed();
+}
+
+/** A file that a command of the chat has written, made or deleted. */
+export interface CommandWrite {
+  /** absolute */
+  filePath: string;
+  /** the file's content before the command; null if there was no file */
+  before: Buffer | null;
+}
+
+/** Puts such a file under review, as if one of the agent's tools had written it. */
+export async function noteCommandWrite(
+  chat: ReviewedChat,
+  { filePath, before }: CommandWrite,
+): Promise<void> {
+  const { snapshots } = chat;
+  const known = openRows(chat).find((row) => row.filePath === filePath);
+  if (known && !known.completed) return finishChatWrite(chat, { row: known });
+  const mode = before ? (await readContent(filePath))?.mode : undefined;
+  const row = await createRow(filePath, before !== null, mode);
+  if (before) await snapshots.replace(row.snapshotId, "baseline", before);
+  snapshots.rows.push(row);
+  await finishChatWrite(chat, { row, replaced: known });
 }
 
 /**

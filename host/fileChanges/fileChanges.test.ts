@@ -22,6 +22,7 @@ import {
 } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
+import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
@@ -29,7 +30,6 @@ import { writeProjectFile } from "../disk/writeFile";
 import type { Project } from "../storage/knownProjects";
 import { rename } from "../storage/rename";
 import { createSeals } from "../storage/seals";
-import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { createFileChanges, type FileChanges } from "./fileChanges";
@@ -51,14 +51,10 @@ function start(): void {
     const { reason } = event as { reason?: string };
     seen.push(reason ? `${channel} ${reason}` : channel);
   };
-  const threads: Threads = {
-    run: async (task, ...args) => (await task.load())(...args),
-    close: async () => {},
-  };
   changes = createFileChanges({
     dataDir: join(folder, "data"),
     windows,
-    threads,
+    threads: threadsInPlace,
     commitsByHand: () => true,
     reportDamage: console.error,
   });

@@ -22,7 +22,14 @@ import { ignoreMissing } from "../storage/ignoreMissing";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { readBaseline } from "./accepted";
-import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
+import {
+  type BegunWrite,
+  beginChatWrite,
+  type CommandWrite,
+  cancelChatWrite,
+  finishChatWrite,
+  noteCommandWrite,
+} from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
 import { createRenames, movedPath, type Rename, renameOfFolder } from "./createRenames";
 import { beginAnew } from "./earlierReverts";
@@ -65,6 +72,11 @@ export interface FileChanges {
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
+  /**
+   * Call this when a command of the chat has written files whose earlier content is known. The user can then review and
+   * revert them. Of other files, the review only notices those that it knows already.
+   */
+  noteCommandWrites(chatId: string, writes: readonly CommandWrite[]): Promise<void>;
   /**
    * Call this when a command of the chat has ended. It finds out which files under review the command has changed or
    * renamed.
@@ -429,7 +441,7 @@ export function createFileChanges(options: Options): FileChanges {
       const path = await placeOf(filePath);
       await inFileOrder(path, async () => {
         const begun = new Map<ReviewedChat, BegunWrite>();
-        const endWith = (end: typeof finishChatWrite) =>
+        const endWith = (end: (chat: ReviewedChat, write: BegunWrite, callId?: string) => Promise<void>) =>
           reviewEach(chatId, async (chat) => {
             const own = begun.get(chat);
             if (own) await end(chat, own, callId);
@@ -447,6 +459,12 @@ export function createFileChanges(options: Options): FileChanges {
         for (const { written } of followers) written({ chatId, filePath: path });
         await endWith(finishChatWrite);
       });
+    },
+    noteCommandWrites: async (chatId, writes) => {
+      for (const { filePath, before } of writes) {
+        const path = await placeOf(filePath);
+        await reviewEach(chatId, (chat) => noteCommandWrite(chat, { filePath: path, before }));
+      }
     },
     presentPath: renames.presentPath,
     pathsOf: renames.pathsOf,

@@ -244,6 +244,7 @@ export async function openSnapshots(
     },
     discard,
     replace: async (snapshotId, part, content) => {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = pathOf(snapshotId, part);
       await writeFile(`${target}.tmp`, await inEncodingOf(target, content), { mode: 0o600, flush: true });
       await rename(`${target}.tmp`, target);

@@ -2,11 +2,19 @@ import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { lastReplyOf } from "../../../contract";
+import { threadsInPlace } from "../../../tests/support/threadsInPlace";
+import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
+import { revertAll } from "../../fileChanges/revertFile";
+import { Windows } from "../../windows/windows";
 import { openMadeDocuments } from "./madeDocuments";
+
+const CHAT = "chat";
 
 const tellUser = vi.fn();
 let folder: string;
 let documents: string;
+let fileChanges: FileChanges;
 let time = Date.now();
 
 beforeEach(async () => {
@@ -14,17 +22,27 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "documents-"));
   documents = join(folder, ".vantre", "artifacts");
   await mkdir(documents, { recursive: true });
+  fileChanges = createFileChanges({
+    dataDir: join(folder, "data"),
+    windows: new Windows(),
+    threads: threadsInPlace,
+    commitsByHand: () => true,
+    reportDamage: tellUser,
+  });
   onTestFinished(() => rm(folder, { recursive: true }));
 });
 
-const open = () => openMadeDocuments(folder, tellUser);
-async function put(name: string, text: string): Promise<void> {
+const open = () => openMadeDocuments(folder, tellUser, fileChanges);
+async function put(name: string, text: string | Buffer): Promise<void> {
   await writeFile(join(documents, name), text);
   time += 60_000;
   await utimes(join(documents, name), new Date(time), new Date(time));
 }
-async function run(made: Awaited<ReturnType<typeof open>>, texts: Record<string, string>): Promise<string> {
-  const end = await made.beginCommand({ id: "project", folder });
+async function run(
+  made: Awaited<ReturnType<typeof open>>,
+  texts: Record<string, string | Buffer>,
+): Promise<string> {
+  const end = await made.beginCommand({ id: "project", folder }, CHAT);
   for (const [name, text] of Object.entries(texts)) await put(name, text);
   return end();
 }
@@ -59,4 +77,34 @@ it("takes nothing that agents have written for the user's work", async () => {
   await rename(join(documents, "letter.docx"), join(documents, "renamed.docx"));
   expect(await run(made, { "renamed.docx": "", "page.html": "", "of last year.docx": "" })).toBe("");
   expect(tellUser).not.toHaveBeenCalled();
+});
+
+it("puts what a command has changed under review, so that a replaced reply can be taken back", async () => {
+  const made = await open();
+  const binary = (text: string) => Buffer.from(`PK\0${text}`);
+  const runInReply = async (...letters: string[]) => {
+    fileChanges.beginReply(CHAT);
+    for (const text of letters) {
+      await fileChanges.beginCommand(CHAT);
+      expect(await run(made, { "letter.docx": binary(text) })).toBe("");
+      await fileChanges.checkAfterCommand(CHAT);
+    }
+  };
+  const takeBack = () => fileChanges.decide(lastReplyOf(CHAT), (chat) => revertAll(chat, true), true);
+  const letter = () => readFile(join(documents, "letter.docx"));
+
+  await put("untouched.docx", "");
+  await runInReply("long");
+  await runInReply("short", "shorter");
+  expect(await takeBack()).toMatchObject([{ reverted: true, filePath: join(documents, "letter.docx") }]);
+  expect(await letter()).toEqual(binary("long"));
+  await runInReply("other");
+  await takeBack();
+  expect(await letter()).toEqual(binary("long"));
+  expect(await readdir(documents)).toEqual(["letter.docx", "untouched.docx"]);
+
+  const other = await made.beginCommand({ id: "project", folder }, "other chat");
+  await runInReply("last");
+  await other();
+  await fileChanges.review("other chat", async ({ snapshots }) => expect(snapshots.rows).toEqual([]));
 });

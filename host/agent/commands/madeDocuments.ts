@@ -3,20 +3,24 @@ import { join, parse, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { staysInside } from "../../disk/followLinks";
+import type { FileChanges } from "../../fileChanges/fileChanges";
+import { headOf } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 
 /**
  * Agents make documents with scripts, and the user corrects them in other programs, such as Word. If a command then
- * overwrites such a document, the user's version is kept beside it.
+ * overwrites such a document, the user's version is kept beside it. What the command has changed also comes under
+ * review, so that the user can take it back.
  */
 export interface MadeDocuments {
   /**
    * Call this before a command of an agent starts, and the returned function when the command has ended. If the user's
-   * version of a document was kept, it returns a text that tells the model.
+   * version of a document was kept, it returns a text that tells the model. Leave out `chatId` for a command that runs in
+   * the background. It can run for days, so the documents that change in the meantime don't come under review.
    */
-  beginCommand(project: Project): Promise<() => Promise<string>>;
+  beginCommand(project: Project, chatId?: string): Promise<() => Promise<string>>;
   /** Call this when an agent has written a file without a command. Otherwise it would count as the user's work. */
   noteWrite(filePath: string): Promise<void>;
 }
@@ -33,8 +37,12 @@ const NO_DOCUMENT = /^([.~]|node_modules$)/;
 /** Larger files are films and the like, which nobody corrects. */
 const MOST_BYTES = 100_000_000;
 const MOST_STATES = 2000;
+/** Before each command, this many documents are read for the review, the newest first. */
+const MOST_REVIEWED = 100;
+const MOST_REVIEWED_BYTES = 30_000_000;
 
 const dateOf = (state: State): number => Number.parseInt(state, 10);
+const sizeOf = (state: State): number => Number(state.split(" ")[1]);
 
 async function stateOf(path: string): Promise<State | undefined> {
   // The file can be missing by now, or locked by another program. No command should fail for that.
@@ -59,6 +67,18 @@ async function readStates({ folder }: Project): Promise<Map<string, State>> {
   return states;
 }
 
+/** Returns the names of the documents that are read for the review. */
+function chooseReviewed(states: ReadonlyMap<string, State>): Set<string> {
+  const newest = [...states].sort(([, a], [, b]) => dateOf(b) - dateOf(a)).slice(0, MOST_REVIEWED);
+  let room = MOST_REVIEWED_BYTES;
+  const chosen = newest.filter(([, state]) => {
+    const fits = sizeOf(state) <= room;
+    if (fits) room -= sizeOf(state);
+    return fits;
+  });
+  return new Set(chosen.map(([name]) => name));
+}
+
 /** Names a version after the time at which the user saved it, for example "letter 2026-05-01 14.30.00.docx". */
 function nameOfVersion(document: string, state: State): string {
   const { dir, name, ext } = parse(document);
@@ -70,6 +90,7 @@ function nameOfVersion(document: string, state: State): string {
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: (text: string) => void,
+  fileChanges: Pick<FileChanges, "isAsReviewed" | "noteCommandWrites">,
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
   const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
@@ -89,26 +110,56 @@ export async function openMadeDocuments(
     save().catch((error: Error) => tellUser(error.message));
   }
 
-  async function beginCommand(project: Project): Promise<() => Promise<string>> {
+  /** Whether the user has written or corrected the document since an agent last wrote it. */
+  async function isOfUser(path: string, state: State, chatId?: string): Promise<boolean> {
+    if (states.has(state) || dateOf(state) < since) return false;
+    // When the user takes back what a command has changed, this writes the document too.
+    const isTakenBack = chatId !== undefined && (await fileChanges.isAsReviewed(chatId, path));
+    if (isTakenBack) noteStates([state]);
+    return !isTakenBack;
+  }
+
+  async function beginCommand(project: Project, chatId?: string): Promise<() => Promise<string>> {
+    const pathOf = (name: string) => join(project.folder, FOLDER, name);
+    const head = await headOf(pathOf(""));
     const before = await readStates(project);
+    const reviewed = chatId ? chooseReviewed(before) : new Set<string>();
+    const contents = new Map<string, Buffer>();
     const ofUser: { name: string; state: State; content: Buffer }[] = [];
     for (const [name, state] of before) {
-      if (states.has(state) || dateOf(state) < since) continue;
+      const isCorrected = await isOfUser(pathOf(name), state, chatId);
+      if (!isCorrected && !reviewed.has(name)) continue;
       // If this fails, another program has locked the document, so the command can't write it either.
-      const content = await readFile(join(project.folder, FOLDER, name)).catch(() => null);
-      if (content) ofUser.push({ name, state, content });
+      const content = await readFile(pathOf(name)).catch(() => null);
+      if (!content) continue;
+      contents.set(name, content);
+      if (isCorrected) ofUser.push({ name, state, content });
     }
     return async () => {
       const after = await readStates(project);
       // A document that the command has only renamed keeps its state.
       const [old, present] = [new Set(before.values()), new Set(after.values())];
+      const writes = [...new Set([...before.keys(), ...after.keys()])].flatMap((name) => {
+        const [was, is] = [before.get(name), after.get(name)];
+        const content = was ? contents.get(name) : null;
+        const isUnchanged = (was && present.has(was)) || (is && old.has(is));
+        // Another agent has written the document while this command was running.
+        const isOthers = is && states.has(is);
+        return isUnchanged || isOthers || content === undefined
+          ? []
+          : { filePath: pathOf(name), before: content };
+      });
       noteStates([...present].filter((state) => !old.has(state)));
+      // A command that changes more files has unpacked or copied something. If there is a new commit, the changes are in
+      // it, or Git has switched to other versions of the documents.
+      if (chatId && writes.length <= MOST_REVIEWED && (await headOf(pathOf(""))) === head)
+        await fileChanges.noteCommandWrites(chatId, writes).catch((error: Error) => tellUser(error.message));
       const kept: string[] = [];
       for (const { name, state, content } of ofUser) {
         if (!after.has(name) || present.has(state)) continue;
         const version = nameOfVersion(name, state);
         // The file can exist already, if another command has ended first.
-        await writeFile(join(project.folder, FOLDER, version), content, { flag: "wx" }).catch((error) => {
+        await writeFile(pathOf(version), content, { flag: "wx" }).catch((error) => {
           if (error.code !== "EEXIST") throw error;
         });
         tellUser(hostText("documentReplaced", { name, version }));
@@ -121,9 +172,9 @@ export async function openMadeDocuments(
   }
 
   return {
-    beginCommand: (project) =>
+    beginCommand: (project, chatId) =>
       inOrder(project.folder, async () => {
-        const end = await beginCommand(project);
+        const end = await beginCommand(project, chatId);
         return () => inOrder(project.folder, end);
       }),
     noteWrite: async (filePath) => {

@@ -130,11 +130,13 @@ async function runAndWait(
   context: ToolContext,
   { shells, fileChanges, madeDocuments }: BashServices,
 ): Promise<ToolResult> {
-  await fileChanges.beginCommand(ownerChat(context)).catch(() => {});
+  const chatId = ownerChat(context);
+  await fileChanges.beginCommand(chatId).catch(() => {});
   try {
-    return await waitFor(text, seconds, context, shells, await madeDocuments.beginCommand(context.project));
+    const whenEnded = await madeDocuments.beginCommand(context.project, chatId);
+    return await waitFor(text, seconds, context, shells, whenEnded);
   } finally {
-    await fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
+    await fileChanges.checkAfterCommand(chatId).catch(() => {});
   }
 }
 
