@@ -979,7 +979,7 @@ describe("in a repository", () => {
     await mkdir(at("src"));
     await writeFile(at("src/a.txt"), "1\n2\n3\n4\n");
     await writeFile(at("src/other.txt"), "1\n2\n3\nfour\n");
-    run("git init -q; echo data > .gitignore; git add src; git commit -qm One; cp src/other.txt older.txt");
+    run("cp src/other.txt older.txt; git init -q; echo data > .gitignore; git add src; git commit -qm One");
     await chatWrites("src/a.txt", "1\n2\n3\nfour\n");
     for (const command of commands) {
       await changes.beginCommand(chatId);

@@ -15,7 +15,7 @@ export interface GoneFile {
 /** A file that was renamed and changed by the same command must still have this share of its words. */
 const SAME_WORDS = 0.5;
 /** The time of a change can be noted this much too early. */
-const CLOCK_TICK_MS = 100;
+const CLOCK_TICK_MS = 20;
 /** For each missing file, only this many are read. A command that installs packages makes thousands of files. */
 const MOST_READ = 30;
 
