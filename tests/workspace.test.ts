@@ -224,7 +224,7 @@ it("merges what others change in a file with what the user types elsewhere in it
   const lines = page.locator(".monaco-editor .view-line");
   await lines.getByText("theirs").waitFor();
   await page.keyboard.type("X");
-  expect(await firstLine()).toBe("mine Xone.txt");
+  await until(async () => expect(await firstLine()).toBe("mine Xone.txt"));
   for (let steps = 0; steps < 2; steps++) await page.keyboard.press("Control+z");
   await lines.getByText("four").waitFor();
   await page.keyboard.press("Control+s");
@@ -236,7 +236,7 @@ it("merges what others change in a file with what the user types elsewhere in it
   await writeFile(at("one.txt"), text("mine one.txt", "again"));
   await page.getByRole("button", { name: "Take its new text" }).click();
   await lines.getByText("again").waitFor();
-  expect(await firstLine()).toBe("mine Yone.txt");
+  await until(async () => expect(await firstLine()).toBe("mine Yone.txt"));
 
   await writeFile(at("one.txt"), text("mine one.txt", "last"));
   await lines.getByText("last").click();
