@@ -2,11 +2,15 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { chatStore, type TabStore } from "../../../chat";
 import { type WebView, webviewRegistry } from "../../../webViews";
-import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
+import { discardFile, saveFile, tellUnsaved } from "../../editor/openFiles/openFiles";
 import { useCloseTabConfirmStore } from "./closeTabConfirmStore";
 import { type ClosingAnswer, type ClosingQuestion, closeGroup, closeTabs } from "./closeTabs";
 
-vi.mock("../../editor/openFiles/openFiles", () => ({ saveFile: vi.fn(), discardFile: vi.fn() }));
+vi.mock("../../editor/openFiles/openFiles", () => ({
+  saveFile: vi.fn(),
+  discardFile: vi.fn(),
+  tellUnsaved: vi.fn(),
+}));
 
 const closed: string[] = [];
 const asked: ClosingQuestion[] = [];
@@ -75,6 +79,7 @@ test("a file that can't be saved keeps its tab", async () => {
   vi.mocked(saveFile).mockResolvedValue(false);
   await closeTabs(store, ["a"], answering("save"));
   expect(closed).toEqual([]);
+  expect(tellUnsaved).toHaveBeenLastCalledWith(["/p/a"]);
   vi.mocked(saveFile).mockResolvedValue(true);
   await closeTabs(store, ["a"], answering("save"));
   expect(closed).toEqual(["a"]);
