@@ -62,9 +62,14 @@ const isSame = (own: Change, other: Change): boolean =>
 
 const HAS_WORD = /[\p{L}\p{N}]/u;
 
+/** Whether one side only deletes lines, and the other only adds some between them. The added lines then stay. */
+const isAddedAmongDeleted = (deleted: Change, added: Change): boolean =>
+  deleted.lines.length === 0 && added.from === added.to;
+
 /** Whether both change the same lines, or add lines at the same place that would then appear twice. */
 function areAtOdds(own: Change, other: Change): boolean {
-  if (own.from < other.to && other.from < own.to) return true;
+  if (own.from < other.to && other.from < own.to)
+    return !isAddedAmongDeleted(own, other) && !isAddedAmongDeleted(other, own);
   if (own.lines.length === 0 || own.from > other.to || other.from > own.to) return false;
   return (
     `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`) ||
@@ -98,7 +103,7 @@ export function withOthersChanges(
     // A last line without a line break would run into the next one.
     if (lines.length > 0 && merged.length > 0 && !merged[merged.length - 1].endsWith("\n")) merged.push("\n");
     for (const line of lines) merged.push(line);
-    place = to;
+    place = Math.max(place, to);
   }
   return merged.join("") + common.slice(place).join("");
 }

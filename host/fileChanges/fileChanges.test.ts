@@ -433,7 +433,7 @@ it("takes nobody's work for that of a write which a killed host never made", asy
 it("leaves of a file that the chat has made what the user has added, if there is anything", async () => {
   for (const name of ["a.txt", "b.txt"]) {
     await chatWrites(name, "1\n2\n");
-    await writeFile(at(name), "1\n2\nmine\n");
+    await writeFile(at(name), "1\nmine\n2\nmine too\n");
   }
   expect(await list()).toMatchObject([{ added: 2 }, { added: 2 }]);
   await writeFile(at("b.txt"), "1\n2\n");
@@ -441,7 +441,7 @@ it("leaves of a file that the chat has made what the user has added, if there is
   await writeFile(at("b.txt"), "1\n2\n\n");
   await list();
   await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n");
+  expect(await readFile(at("a.txt"), "utf8")).toBe("mine\nmine too\n");
   await expect(stat(at("b.txt"))).rejects.toThrow("ENOENT");
 });
 
@@ -465,14 +465,14 @@ it("reverts no file as a whole in which somebody has changed the chat's own line
   await writeFile(at("a.txt"), "1\n");
   for (const name of ["a.txt", "new.txt"]) {
     await chatWrites(name, "2\n3\n");
-    await writeFile(at(name), "2\nmine\n3\n");
+    await writeFile(at(name), "2\nmine\n");
   }
   expect(await list()).toMatchObject([{ hasOthersWork: true }, { hasOthersWork: true }]);
   expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
     { isMixed: true },
     { isMixed: true },
   ]);
-  for (const name of ["a.txt", "new.txt"]) expect(await readFile(at(name), "utf8")).toBe("2\nmine\n3\n");
+  for (const name of ["a.txt", "new.txt"]) expect(await readFile(at(name), "utf8")).toBe("2\nmine\n");
   for (const name of ["a.txt", "new.txt"]) await writeFile(at(name), "2\n3\n");
   await list();
   expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
