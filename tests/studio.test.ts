@@ -84,15 +84,23 @@ describe("the studio in the window", () => {
     const loose = join(root, ".loose");
     const [{ id }] = await testbed.client.request("chat:get-all-chats", loose);
 
+    await page.getByRole("button", { name: /^sizes.txt/ }).click();
+    await page.locator(".monaco-editor .view-line", { hasText: "Three metres" }).click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(" wide");
+
     const row = page.getByRole("region", { name: "Chats" }).getByTestId("studio-chat-row").first();
+    const title = await row.innerText();
     await row.hover();
     await row.getByRole("button", { name: "More" }).click();
     await page.getByTestId("studio-menu-item-move").click();
     await page.getByTestId("studio-move-panel").getByRole("button").click();
+    await row.waitFor({ state: "detached" });
+    await page.getByTestId("studio-chat-row").filter({ hasText: title }).click();
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Garden: spring");
     await page.getByText("A loose answer.").waitFor();
     await page.getByRole("button", { name: /^sizes.txt/ }).click();
-    await page.locator(".monaco-editor .view-line", { hasText: "Three metres" }).waitFor();
+    await page.locator(".monaco-editor .view-line", { hasText: "Three metres wide" }).waitFor();
     await page.getByTestId("studio-close-viewer").click();
     await send("And then?", "Then water.");
 

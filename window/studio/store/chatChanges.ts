@@ -70,6 +70,8 @@ export async function moveChatToProject(
 ): Promise<void> {
   const busy = i18n.t("common:studio.chatMenu.moveBusy");
   if (chatStore.getState().generatingSessionIds.includes(chatId)) return tellFailure(busy);
+  // The documents that the chat has made move with it, as they are on disk.
+  await window.hostAPI.saveAllUnsavedFiles();
   // The tab is closed before the chat moves, because closing it still writes to the chat's folder.
   const hadTab = isShown(tabs, from) && tabs.getState().tabs.some(({ id }) => id === chatId);
   const wasActive = hadTab && tabs.getState().activeTabId === chatId;
