@@ -61,7 +61,6 @@ export async function openGround(dataDir: string) {
     dataDir,
     windows,
     threads,
-    commitsByHand: () => !settings.preferences().autoCommitEnabled,
     reportDamage: tellUser,
   });
   turns.onTurn({

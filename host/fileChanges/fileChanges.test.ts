@@ -13,7 +13,7 @@ import {
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import {
   type AcceptedMap,
   type DeletedSnapshotRow,
@@ -21,12 +21,13 @@ import {
   type ReviewSnapshotEntry,
 } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
-import { shellIn } from "../../tests/support/repository";
+import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
 import { writeProjectFile } from "../disk/writeFile";
+import { commitOwnFiles } from "../sourceControl/commitOwnFiles";
 import type { Project } from "../storage/knownProjects";
 import { rename } from "../storage/rename";
 import { createSeals } from "../storage/seals";
@@ -55,7 +56,6 @@ function start(): void {
     dataDir: join(folder, "data"),
     windows,
     threads: threadsInPlace,
-    commitsByHand: () => true,
     reportDamage: console.error,
   });
   const chats = {
@@ -1016,6 +1016,20 @@ describe("in a repository", () => {
     await chatWrites("b.txt", "new\n");
     run("git add a.png b.txt; git commit -qm Two");
     expect(await list()).toEqual([]);
+  });
+
+  it("counts what the user has committed as accepted, but not what was committed automatically", async () => {
+    for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const run = shellIn(folder);
+    const commitAutomatically = (name: string) => commitOwnFiles(folder, [at(name)], async () => undefined);
+    run("git init -q; echo data > .gitignore; save One");
+    for (const name of ["a", "b", "c", "d"]) await chatWrites(name, "new\n");
+    run("git add a; git commit -qm Two");
+    await commitAutomatically("b");
+    run("git add c; git commit -qm Three");
+    await commitAutomatically("d");
+    expect(await list()).toMatchObject([{ filePath: at("b") }, { filePath: at("d") }]);
   });
 
   it("finds the log of commits in a worktree, so that it hears of them", async () => {

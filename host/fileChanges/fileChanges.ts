@@ -145,10 +145,6 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  /**
-   * Whether the user makes all commits themselves. If this is false, Vantre commits the changes of chats automatically.
-   */
-  commitsByHand(): boolean;
   reportDamage(what: string): void;
 }
 
@@ -191,8 +187,7 @@ async function moveRows(
 /** Follows links, so that a file with several names has only one snapshot. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
 
-export function createFileChanges(options: Options): FileChanges {
-  const { dataDir, windows, threads, reportDamage } = options;
+export function createFileChanges({ dataDir, windows, threads, reportDamage }: Options): FileChanges {
   const inOrder = createQueues();
   /** Lets only one chat, or the user, write a file at a time. Otherwise nobody could tell who has changed what. */
   const inFileOrder = createQueues();
@@ -251,7 +246,7 @@ export function createFileChanges(options: Options): FileChanges {
 
   const review: FileChanges["review"] = async (name, work) =>
     withReview(await whichReview.of(name), async (chat) => {
-      await takeUpCommits(chat, options.commitsByHand()).catch(() => {});
+      await takeUpCommits(chat).catch(() => {});
       return work(chat);
     });
 

@@ -11,6 +11,7 @@ import type { Snapshot } from "./snapshots";
 const git = firstUse(async () => ({
   ...(await import("../system/git/resolveName")),
   ...(await import("../system/git/readCommitted")),
+  ...(await import("../system/git/automaticCommits")),
 }));
 
 /** The folder of the repository that a file lies in. `roots` keeps the answer for each folder that was looked at. */
@@ -67,13 +68,21 @@ export async function headOf(filePath: string): Promise<string | null> {
   return root ? readHeadOf(root).catch(() => null) : null;
 }
 
+/** Files under review whose repository has new commits since the commit `from`. `to` is the latest one. */
+interface Committed {
+  root: string;
+  from: string;
+  to: string;
+  rows: Snapshot[];
+}
+
 /**
  * The user reviews the changes that a chat has made. If they commit some of these changes, this marks them as accepted.
- * `areUsers` is false while Vantre commits automatically, since such commits don't show what the user thinks.
+ * Vantre's automatic commits are left out, since they don't show what the user thinks.
  */
-export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
+export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   if (chat.runningCommands > 0) return;
-  const moved = new Map<string, { row: Snapshot; head: string }[]>();
+  const groups = new Map<string, Committed>();
   /** each repository's latest commit, so that Git is asked only once */
   const latest = new Map<string, string | null>();
   const roots = new Map<string, Promise<string | undefined>>();
@@ -85,24 +94,29 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
     if (!root) continue;
     const head = latest.has(root) ? latest.get(root) : await readHeadOf(root).catch(() => null);
     latest.set(root, head ?? null);
-    if (head && head !== row.head) moved.set(root, [...(moved.get(root) ?? []), { row, head }]);
+    if (!head || head === row.head) continue;
+    const from = row.head ?? NO_COMMIT;
+    const group = groups.get(from + root) ?? { root, from, to: head, rows: [] };
+    groups.set(from + root, group);
+    group.rows.push(row);
   }
-  if (!moved.size) return;
+  if (!groups.size) return;
   let isNews = false;
-  for (const [root, rows] of moved) {
-    const names = rows.flatMap(({ row, head }) => {
-      const name = pathInGit(root, row.filePath);
-      return [`${row.head ?? NO_COMMIT}:${name}`, `${head}:${name}`];
-    });
-    const texts = areUsers ? await (await git()).readCommitted(root, names) : [];
-    for (const [index, { row, head }] of rows.entries()) {
-      const [before, after] = texts.slice(2 * index);
-      if (areUsers && (await takeUp(chat, row, before, after))) {
+  for (const { root, from, to, rows } of groups.values()) {
+    const { readCommitted, listUserSteps } = await git();
+    for (const step of await listUserSteps(root, from, to)) {
+      const names = rows.flatMap(({ filePath }) =>
+        step.map((commit) => `${commit}:${pathInGit(root, filePath)}`),
+      );
+      const texts = await readCommitted(root, names);
+      for (const [index, row] of rows.entries()) {
+        const [before, after] = texts.slice(2 * index);
+        if (!(await takeUp(chat, row, before, after))) continue;
         isNews = true;
         chat.fileCaptured(row.filePath, "externalChange");
       }
-      row.head = head;
     }
+    for (const row of rows) row.head = to;
   }
   await chat.snapshots.save();
   if (isNews) chat.changed();

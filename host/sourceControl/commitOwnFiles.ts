@@ -1,5 +1,6 @@
 import { basename } from "node:path";
 import { followLinks } from "../disk/followLinks";
+import { AS_AUTOMATIC } from "../system/git/automaticCommits";
 import { GitFailure } from "../system/git/GitFailure";
 import { pathInGit } from "../system/git/pathInGit";
 import { resolveName } from "../system/git/resolveName";
@@ -70,7 +71,8 @@ export async function commitOwnFiles(
     await permit();
     // Without `--allow-empty`, git would first look for changes in submodules too, and could start programs that their
     // settings name.
-    await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
+    const args = ["commit", "-q", "--only", "--allow-empty", `--message=${message}`];
+    await gitOnPaths(root, args, files, "asked", AS_AUTOMATIC);
     return { files, message };
   } catch (error) {
     // Takes the new files out of git's index again. If the user has stopped git, only commands with "unasked" still

@@ -26,7 +26,6 @@ beforeEach(async () => {
     dataDir: join(folder, "data"),
     windows: new Windows(),
     threads: threadsInPlace,
-    commitsByHand: () => true,
     reportDamage: tellUser,
   });
   onTestFinished(() => rm(folder, { recursive: true }));

@@ -28,10 +28,12 @@ export async function gitOnPaths(
   args: string[],
   paths: string[],
   reason: GitReason = "asked",
+  env: Record<string, string> = {},
 ): Promise<void> {
   if (paths.length === 0) return;
   await runGit(reason, root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
     limitMs: LONG_LIMIT_MS,
     input: paths.map(literal).join("\0"),
+    env,
   });
 }
