@@ -222,6 +222,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         for (const chatId of whichReview.namesOf(id))
           windows.broadcast("fcs:captured", { chatId, filePath, reason });
       },
+      tellUser: reportDamage,
       changed: () => tellChanged(id),
       reviewed: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),

@@ -93,7 +93,8 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   if (changes === "none") {
     await setAccepted(chat, row, await readFile(row.filePath));
     row.isMixed = row.beforeConflict = undefined;
-  } else if (changes === "there" && merged === null) {
+  } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
+  else if (changes === "there" && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
     row.beforeConflict ??= row.written;
     merged = await addToBaseline(chat, row, current, true);

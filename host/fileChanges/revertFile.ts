@@ -1,4 +1,6 @@
+import { stat } from "node:fs/promises";
 import type { RevertedFile, RevertResult } from "../../contract";
+import { keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { noteOthersWork } from "./noteWork";
@@ -33,6 +35,13 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   });
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
+  if (current && current.hash === row.othersVersion) {
+    const [version, { mtimeMs }] = await Promise.all([
+      snapshots.read(row.snapshotId, "reverted"),
+      stat(filePath),
+    ]);
+    await keepVersion(filePath, version, mtimeMs, chat.tellUser);
+  }
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
   noteWrite(row, accepted, becomes);

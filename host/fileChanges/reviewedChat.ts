@@ -14,6 +14,7 @@ export interface ReviewedChat {
    * Makes Vantre's windows forget the user's decisions on this file. They read the file again after the next `changed`.
    */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
+  tellUser(text: string): void;
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
   /**

@@ -49,6 +49,11 @@ export interface Snapshot {
    */
   beforeConflict?: string | null;
   /**
+   * Set if somebody else has changed a file that isn't text, such as a letter. This is the hash of their version. Their
+   * changes can't be told apart from those of the chat, so a revert keeps this version beside the file.
+   */
+  othersVersion?: string;
+  /**
    * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
    * file again.
    */

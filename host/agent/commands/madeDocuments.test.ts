@@ -5,6 +5,7 @@ import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { lastReplyOf } from "../../../contract";
 import { threadsInPlace } from "../../../tests/support/threadsInPlace";
 import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
+import { listChanges } from "../../fileChanges/listChanges";
 import { revertAll } from "../../fileChanges/revertFile";
 import { Windows } from "../../windows/windows";
 import { openMadeDocuments } from "./madeDocuments";
@@ -101,6 +102,16 @@ it("puts what a command has changed under review, so that a replaced reply can b
   await takeBack();
   expect(await letter()).toEqual(binary("long"));
   expect(await readdir(documents)).toEqual(["letter.docx", "untouched.docx"]);
+
+  await runInReply("short");
+  await put("letter.docx", binary("short, corrected"));
+  await fileChanges.review(lastReplyOf(CHAT), listChanges);
+  expect(await takeBack()).toMatchObject([{ reverted: true }]);
+  expect(await letter()).toEqual(binary("long"));
+  const [version] = await readdir(documents);
+  expect(version).toMatch(/^letter \d{4}-/);
+  expect(await readFile(join(documents, version))).toEqual(binary("short, corrected"));
+  expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(version));
 
   const other = await made.beginCommand({ id: "project", folder }, "other chat");
   await runInReply("last");

@@ -1,8 +1,8 @@
-import { readdir, readFile, stat, writeFile } from "node:fs/promises";
-import { join, parse, sep } from "node:path";
-import { hostText } from "../../../contract";
+import { readdir, readFile, stat } from "node:fs/promises";
+import { dirname, join, sep } from "node:path";
 import { createQueues } from "../../async/inOrder";
 import { staysInside } from "../../disk/followLinks";
+import { keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { headOf } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
@@ -79,14 +79,6 @@ function chooseReviewed(states: ReadonlyMap<string, State>): Set<string> {
   return new Set(chosen.map(([name]) => name));
 }
 
-/** Names a version after the time at which the user saved it, for example "letter 2026-05-01 14.30.00.docx". */
-function nameOfVersion(document: string, state: State): string {
-  const { dir, name, ext } = parse(document);
-  const saved = new Date(dateOf(state));
-  const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();
-  return join(dir, `${name} ${inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".")}${ext}`);
-}
-
 export async function openMadeDocuments(
   dataDir: string,
   tellUser: (text: string) => void,
@@ -157,13 +149,8 @@ export async function openMadeDocuments(
       const kept: string[] = [];
       for (const { name, state, content } of ofUser) {
         if (!after.has(name) || present.has(state)) continue;
-        const version = nameOfVersion(name, state);
-        // The file can exist already, if another command has ended first.
-        await writeFile(pathOf(version), content, { flag: "wx" }).catch((error) => {
-          if (error.code !== "EEXIST") throw error;
-        });
-        tellUser(hostText("documentReplaced", { name, version }));
-        kept.push(JSON.stringify(join(FOLDER, version).replaceAll(sep, "/")));
+        const version = await keepVersion(pathOf(name), content, dateOf(state), tellUser);
+        kept.push(JSON.stringify(join(FOLDER, dirname(name), version).replaceAll(sep, "/")));
       }
       return kept.length > 0
         ? `[This command has overwritten what the user had written or corrected. Their version is kept as ${kept.join(", ")}. Take over from there what the new one lacks.]`
