@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { paneOf, useActiveTabIdByPane, useTabActions, useTabs } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
+import { isWrittenAsText, openClickedFile } from "../../files";
 import { watchReview } from "../review/reviewChangesStore";
 import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
 import { ReviewFileList } from "./ReviewFileList";
@@ -27,7 +28,9 @@ export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
           isActive={isShown}
           onExit={onExit}
           onOpenFile={(path, lineNumber) =>
-            void handleFileOpened(path, chatId, { placement: "end-of-group", lineNumber, focus: true })
+            void (isWrittenAsText(path)
+              ? handleFileOpened(path, chatId, { placement: "end-of-group", lineNumber, focus: true })
+              : openClickedFile(path))
           }
         />
       </div>
