@@ -264,7 +264,15 @@ describe("source control", () => {
       ["Add a line"],
     );
     await button("Write a commit message with AI").click();
+    const setUnsaved = (hasUnsavedChanges: boolean) =>
+      page.evaluate((detail) => dispatchEvent(new CustomEvent("monaco-unsaved-changes", { detail })), {
+        filePath: join(testbed.project.path, "a.txt"),
+        hasUnsavedChanges,
+      });
+    await setUnsaved(true);
     await primary().click();
+    await page.getByText("Without the unsaved changes in a.txt").waitFor();
+    await setUnsaved(false);
     await page.getByText("No uncommitted changes.").waitFor();
     await choose(/Push/);
     await page.getByText("Pushed main.").waitFor();
