@@ -253,6 +253,9 @@ it("gives copied text to other programs with its structure, but without the wind
     "Ann\t14 €",
   ]);
   expect(await copy("td", "td")).toEqual(["Ann", "Ann"]);
+  await page.getByText("Bye").click();
+  for (const key of ["Control+A", "Control+A", "Control+C"]) await page.keyboard.press(key);
+  expect((await copied())[0]).toBe(whole);
 
   // The button gives editors the markdown.
   const press = () => page.getByTestId("response-summary").getByRole("button").click();

@@ -194,7 +194,8 @@ export const SHORTCUTS = {
   undo: { section: "Editor", description: "Undo", keys: "Mod+Z", turn: "last" },
   redo: { section: "Editor", description: "Redo", keys: { mac: "Mod+Shift+Z", other: "Mod+Y" } },
   goToLine: { section: "Editor", description: "Go to Line", keys: "Ctrl+G" },
-  selectAll: { section: "Editor", description: "Select All", keys: "Mod+A" },
+  /** outside the editor, it selects the reply or preview that was clicked */
+  selectAll: { section: "Editor", description: "Select All", keys: "Mod+A", turn: "last" },
   duplicateLine: { section: "Editor", description: "Duplicate Line", keys: "Shift+Alt+↑/↓" },
   moveLine: { section: "Editor", description: "Move Line", keys: "Alt+↑/↓" },
 } satisfies Record<string, Shortcut>;

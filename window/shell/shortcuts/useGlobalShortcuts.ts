@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { raise } from "../../bridge";
 import { useGlobalStore } from "../../core";
 import { useReviewListPlace } from "../../edits";
-import { modifierKey, useShortcut } from "../../keyboard";
+import { isKeyForText, modifierKey, useShortcut } from "../../keyboard";
 import { dictationController } from "../../voice";
 import { useLayoutStore } from "../layout/layoutStore";
 
@@ -26,6 +26,20 @@ const searchFiles = (mode: "all" | "filename" | "content") => () => {
   if (!document.activeElement?.closest("search")) setTimeout(focus, PANEL_OPEN_MS);
 };
 
+/**
+ * Selects the text that was clicked last, such as a reply or a document's preview. The browser would select the whole
+ * window with its menus.
+ */
+function selectText(event: KeyboardEvent): boolean {
+  const selection = getSelection();
+  const clicked = selection?.anchorNode;
+  const element = clicked instanceof Element ? clicked : clicked?.parentElement;
+  const text = element?.closest(".markdown-content");
+  if (!text || isKeyForText(event)) return false;
+  selection?.selectAllChildren(text);
+  return true;
+}
+
 /** The shortcuts of the workspace, and the cheat sheet that appears while the modifier key is held. */
 export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void): void {
   useShortcut("searchFiles", searchFiles("all"));
@@ -33,6 +47,7 @@ export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void)
   useShortcut("contentSearch", searchFiles("content"));
   useShortcut("modelPicker", () => raise("open-model-picker"));
   useShortcut("cycleMode", () => raise("cycle-workflow-mode"));
+  useShortcut("selectAll", selectText);
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
