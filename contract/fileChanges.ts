@@ -14,6 +14,8 @@ export interface ReviewSnapshotEntry {
   baselineExisted: boolean;
   /** the file's text before the user's first decision, or its present text if there is none; null without a file */
   currentContent: string | null;
+  /** in bytes; only set if the review can't show the file's content, because it's large or no text */
+  size?: number;
   /** decisions on the changes between the two texts; the file already follows them */
   decisions: AcceptedMap;
   /** identifies the two texts that are compared; decisions hold only for these */

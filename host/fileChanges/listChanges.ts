@@ -114,6 +114,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     baselineContent: baseline?.text ?? "",
     baselineExisted,
     currentContent: shown?.text ?? null,
+    size: (shown ?? baseline)?.size,
     decisions: decisions ?? {},
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),

@@ -13,6 +13,8 @@ export interface ReviewText {
   isExact: boolean;
   /** hash of the file's bytes */
   hash: string;
+  /** in bytes; only set if `text` just names the content, because it's large or no text */
+  size?: number;
 }
 
 export interface Content extends ReviewText {
@@ -33,6 +35,7 @@ const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
   text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
   isExact: false,
   hash,
+  size,
 });
 
 export function reviewTextOf(bytes: Buffer): ReviewText {

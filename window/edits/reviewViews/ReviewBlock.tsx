@@ -4,6 +4,7 @@ import { passFocusOn, useIsNearView } from "../../kit";
 import { decideChange, revertFile, undoFile } from "../review/decide";
 import { fold } from "../review/reviewChangesStore";
 import { diffOf, undecidedChanges } from "../review/reviewDecisions";
+import { FileInBrief } from "./FileInBrief";
 import styles from "./ReviewBlock.module.css";
 import { ReviewBlockHeader } from "./ReviewBlockHeader";
 import { ReviewDiffViewer } from "./ReviewDiffViewer";
@@ -77,7 +78,8 @@ export function ReviewBlock(props: ReviewBlockProps) {
         onUndoFile={ofFile(undoFile)}
         onAcceptFile={ofFile(acceptAndGoOn)}
       />
-      {isNear && !isFolded && (
+      {isNear && !isFolded && entry.size !== undefined && <FileInBrief entry={entry} size={entry.size} />}
+      {isNear && !isFolded && entry.size === undefined && (
         <ReviewDiffViewer
           entry={entry}
           decisions={decisions}
