@@ -186,19 +186,12 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("one.txt"), "changed\n");
   await until(async () => expect(await firstLine()).toBe("changed"));
   const notice = page.getByRole("alert").filter({ hasText: "This file has changed on disk" });
-  const undoAndSave = async () => {
-    await page.locator(".monaco-editor").click();
-    await page.keyboard.press("Control+z");
-    await notice.waitFor();
-    await page.keyboard.press("Control+s");
-  };
-  await undoAndSave();
-  expect(await firstLine()).toBe("one.txt");
-  await page.keyboard.press("Control+Shift+z");
-  await notice.waitFor({ state: "detached" });
-  expect(await onDisk("one.txt")).toBe("changed\n");
+  await page.locator(".monaco-editor").click();
+  await page.keyboard.press("Control+z");
 
   await typeInto("two.txt", "mine ");
+  // The undo had nothing of the user's to take back.
+  expect(await tab("one.txt").locator("[data-unsaved]").count()).toBe(0);
   await writeFile(at("two.txt"), "theirs\n");
   await page.keyboard.press("Control+s");
   await notice.waitFor();
@@ -209,7 +202,10 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("two.txt"), "theirs\n");
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
-  await undoAndSave();
+  await page.locator(".monaco-editor").click();
+  await page.keyboard.press("Control+z");
+  await page.keyboard.press("Control+s");
+  await notice.waitFor();
   expect(await firstLine()).toBe("mine two.txt");
   expect(await onDisk("two.txt")).toBe("theirs\n");
   await notice.getByRole("button", { name: "Save mine over it" }).click();
@@ -225,13 +221,25 @@ it("merges what others change in a file with what the user types elsewhere in it
   await lines.getByText("theirs").waitFor();
   await page.keyboard.type("X");
   await until(async () => expect(await firstLine()).toBe("mine Xone.txt"));
-  for (let steps = 0; steps < 2; steps++) await page.keyboard.press("Control+z");
-  await lines.getByText("four").waitFor();
+  await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+s");
   await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "theirs")));
 
+  // The same once everything is saved.
+  await page.keyboard.type("X");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine Xone.txt", "theirs")));
+  for (const last of ["and", "more"]) {
+    await writeFile(at("one.txt"), text("mine Xone.txt", last));
+    await lines.getByText(last).waitFor();
+  }
+  await page.keyboard.press("Control+z");
+  await until(async () => expect(await firstLine()).toBe("mine one.txt"));
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("one.txt")).toBe(text("mine one.txt", "more")));
+
   await page.keyboard.type("Y");
-  await lines.getByText("theirs").click();
+  await lines.getByText("more").click();
   await page.keyboard.type("Z");
   await writeFile(at("one.txt"), text("mine one.txt", "again"));
   await page.getByRole("button", { name: "Take its new text" }).click();
@@ -241,7 +249,7 @@ it("merges what others change in a file with what the user types elsewhere in it
   await writeFile(at("one.txt"), text("mine one.txt", "last"));
   await lines.getByText("last").click();
   await page.keyboard.press("Control+z");
-  await lines.getByText("again").waitFor();
+  await lines.getByText("Z").waitFor();
   // The text that lacks the file's change isn't taken for newer than the file.
   await restart(['"modifiedAt":0']);
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));

@@ -1,50 +1,74 @@
-interface Taken {
-  /** the file's text, normalized */
-  text: string;
-  /** the last version of the editor's text without it */
-  after: number;
+/** A change of the file by others. Both texts are normalized. */
+export interface FileChange {
+  from: string;
+  to: string;
+}
+
+interface TakenChange extends FileChange {
+  /** The editor's text has the change from this version on. */
+  since: number;
 }
 
 /**
- * Which text of the file the user's edits are based on. When the file changes, the editor takes over its new text, which
- * is the base from then on. If the user undoes that in the editor, the earlier text is the base again.
+ * Which changes of the file the editor's text contains. An undo takes back the user's last edit together with the
+ * changes that came after it. Those have to be merged again before the text is saved.
  */
 export class EditBase {
-  /** the file's text when it was last taken over or saved, normalized */
-  newest = "";
-  private taken: Taken[] = [];
-  private current: Taken | undefined;
+  private taken: TakenChange[] = [];
+  private version = 0;
+  private isTaking = false;
 
-  /** Undefined after the user has undone a change that the editor didn't merge with edits, or has saved since. */
-  get text(): string | undefined {
-    return this.current?.text;
+  /** @param newest the file's text when it was last taken over or saved, normalized */
+  constructor(public newest: string) {}
+
+  private get missing(): TakenChange[] {
+    return this.taken.filter(({ since }) => since > this.version);
   }
 
-  /** Whether the user has undone a change of the file in the editor. */
+  /** Whether an undo could take out changes of the file. */
+  get hasTaken(): boolean {
+    return this.taken.length > 0;
+  }
+
+  /** Whether an undo has taken out changes of the file. */
   get isUndone(): boolean {
-    return this.text !== this.newest;
+    return this.missing.length > 0;
   }
 
-  /** Call this before the editor's text changes from `version` to the file's text, alone or merged with edits. */
-  take(text: string, version: number, isMerged = false): void {
-    this.dropUndone();
+  /** The file's text that the user's edits are based on. */
+  get text(): string {
+    return this.missing.at(0)?.from ?? this.newest;
+  }
+
+  /** The changes that the editor's text lacks if the file's text is now `text`. */
+  changesTo(text: string): FileChange[] {
+    return text === this.newest ? this.missing : [...this.missing, { from: this.newest, to: text }];
+  }
+
+  /** Call this just before the editor's text gets all changes that it lacks. */
+  take(text: string): void {
+    const { newest, taken, version } = this;
+    const last = taken.at(-1);
+    const since = Number.POSITIVE_INFINITY;
+    if (text !== newest) {
+      // If the user has done nothing since the last change, an undo takes out both.
+      if (last?.since === version && last.to === newest) Object.assign(last, { to: text, since });
+      else taken.push({ from: newest, to: text, since });
+    }
     this.newest = text;
-    this.current = { text, after: version };
-    this.taken = [...(isMerged ? this.taken : []), this.current];
-  }
-
-  noteSaved(text: string): void {
-    this.take(text, this.current?.after ?? 0);
+    this.isTaking = true;
   }
 
   noteEdit(version: number, isUndoOrRedo: boolean): void {
-    if (isUndoOrRedo) this.current = this.taken.findLast(({ after }) => after < version);
-    else this.dropUndone();
+    // After another edit, nothing can be redone.
+    const since = this.isTaking ? version : Number.POSITIVE_INFINITY;
+    if (!isUndoOrRedo) for (const change of this.missing) change.since = since;
+    this.isTaking = false;
+    this.version = version;
   }
 
-  /** After another edit, nothing can be redone. */
-  private dropUndone(): void {
-    const { current } = this;
-    this.taken = this.taken.filter(({ after }) => current && after <= current.after);
+  /** Call this if the editor's text is to stay without the changes that it lacks. */
+  dropMissing(): void {
+    this.taken = this.taken.filter(({ since }) => since <= this.version);
   }
 }

@@ -71,7 +71,7 @@ export class OpenFile {
   model: editor.ITextModel | null = null;
   private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
-  private readonly base = new EditBase();
+  private base = new EditBase("");
   private editedAt = 0;
   /** unsaved text that is older than the file's last change */
   private olderEdits: string | undefined;
@@ -178,8 +178,11 @@ export class OpenFile {
     this.set({ stage: "closed" });
     this.unwatch();
     this.kept.close();
-    this.model?.dispose();
+    const { model } = this;
     this.model = null;
+    // The code editor remembers the steps to undo, but nobody would merge the file's changes again. This clears them.
+    if (this.base.hasTaken) model?.setValue("");
+    model?.dispose();
   }
 
   private keepNow(): void {
@@ -233,7 +236,7 @@ export class OpenFile {
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
-      this.base.take(normalized(disk ?? ""), 0);
+      this.base = new EditBase(normalized(disk ?? ""));
       const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
       this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
       spareLargeText(this.model);
@@ -281,9 +284,8 @@ export class OpenFile {
       this.set({ edits: "none" });
       if (edits === "overtaken" || notice?.kind === "saveFailed") void this.followDisk();
     } else if (edits !== "overtaken") {
-      if (base.text === undefined) this.noteConflict();
-      else if (edits === "none") this.set({ edits: "unsaved" });
-      // The user has undone a merged change of the file, mostly to get back to an edit before it, and writes on.
+      if (edits === "none") this.set({ edits: "unsaved" });
+      // An undo has taken out changes of the file, and the user writes on.
       if (!isUndoing && !isRedoing && base.isUndone) void this.followDisk();
     }
     this.kept.noteChange();
@@ -292,7 +294,7 @@ export class OpenFile {
   private giveUp(): void {
     this.olderEdits = undefined;
     this.kept.noteChange();
-    if (this.model) return this.takeDiskText(this.model, this.base.newest);
+    if (this.model) return this.show(this.model, this.base.newest, this.base.newest, true);
     this.kept.forget();
     this.set({ edits: "none" });
   }
@@ -302,47 +304,37 @@ export class OpenFile {
    * file's text counts with `diskWins`.
    */
   private takeChange(model: editor.ITextModel, disk: string, diskWins = false): void {
-    const { edits, notice } = this.state;
     const text = normalized(disk);
-    if (edits === "none" || holdsText(model, text)) return this.takeDiskText(model, text);
-    const base = this.base.text;
-    if (text !== base) {
-      const merged = base === undefined ? null : mergedText(model, base, text, diskWins);
-      if (merged === null) return diskWins ? this.takeDiskText(model, text) : this.noteConflict();
-      this.base.take(text, model.getAlternativeVersionId(), !diskWins);
-      this.show(model, merged);
-    }
-    const isAnswered = notice?.kind === "changedOnDisk" || notice?.kind === "deleted";
-    this.set({
-      edits: holdsText(model, text) ? "none" : "unsaved",
-      notice: isAnswered ? this.noticeAfterLoad(false, false) : notice,
-    });
-    if (edits === "overtaken") this.kept.noteChange();
+    const merged = holdsText(model, text) ? text : mergedText(model, this.base.changesTo(text), diskWins);
+    if (merged === null && !diskWins) this.noteConflict();
+    else this.show(model, merged ?? text, text, diskWins);
   }
 
   private noteConflict(): void {
     this.setEdits("overtaken", { kind: "changedOnDisk" });
   }
 
-  private takeDiskText(model: editor.ITextModel, disk: string): void {
-    const text = normalized(disk);
-    if (holdsText(model, text)) this.base.noteSaved(text);
-    else {
-      this.base.take(text, model.getAlternativeVersionId());
-      this.show(model, text);
+  /** Shows a text that contains all changes of the file. `disk` is the file's text. */
+  private show(model: editor.ITextModel, text: string, disk: string, isStep: boolean): void {
+    const { base } = this;
+    if (holdsText(model, text)) {
+      base.newest = disk;
+      base.dropMissing();
+    } else {
+      base.take(disk);
+      holdView(this.path, () => replaceText(model, text, isStep));
     }
-    this.setEdits("none", this.noticeAfterLoad(false, this.state.notice?.kind === "notText"));
-  }
-
-  private show(model: editor.ITextModel, text: string): void {
-    if (!holdsText(model, text)) holdView(this.path, () => replaceText(model, text));
+    const { notice } = this.state;
+    const edits = text === disk ? "none" : "unsaved";
+    const isAnswered = edits === "none" || notice?.kind === "changedOnDisk" || notice?.kind === "deleted";
+    this.setEdits(edits, isAnswered ? this.noticeAfterLoad(false, notice?.kind === "notText") : notice);
   }
 
   private setEdits(edits: OpenFileState["edits"], notice: FileNotice | null): void {
     const isNew = edits !== this.state.edits;
     this.set({ edits, notice });
     if (isNew) this.kept.noteChange();
-    void this.kept.send();
+    if (edits !== "unsaved") void this.kept.send();
   }
 
   private async write(overwrite: boolean): Promise<boolean> {
@@ -357,10 +349,11 @@ export class OpenFile {
         if (this.state.edits === "overtaken") return false;
       }
       const text = textOf(model);
-      const editedFrom = overwrite ? inFormOf(disk, base.text ?? base.newest) : undefined;
+      const editedFrom = overwrite ? inFormOf(disk, base.text) : undefined;
+      if (overwrite) base.dropMissing();
       if (!(await writeFileContent(path, inFormOf(disk, text), disk, editedFrom)))
         throw new Error("The host didn't write it.");
-      base.noteSaved(normalized(text));
+      base.newest = normalized(text);
       this.setEdits(holdsText(model, base.newest) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
       return true;
     } catch (error) {

@@ -5,6 +5,7 @@ import { changesBetween, withOthersChanges } from "../../../../contract/withOthe
 import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
+import type { FileChange } from "./EditBase";
 
 const LINE_END = /\r\n|\r|\n/;
 const MARK = "\uFEFF";
@@ -58,27 +59,37 @@ const PATIENCE_MS = 20;
 const MOST_MERGED_CHARACTERS = 500_000;
 
 /**
- * Returns the editor's text with the changes that lead from `base` to `disk`. Null if the text is too large, or if the
- * user has changed the same lines and `diskWins` is false. All texts are normalized.
+ * Returns the editor's text with the changes, one after the other. Null if the text is too large, or if the user has
+ * changed the same lines and `diskWins` is false.
  */
-export const mergedText = (
+export function mergedText(
   model: editor.ITextModel,
-  base: string,
-  disk: string,
+  changes: FileChange[],
   diskWins: boolean,
-): string | null =>
-  model.getValueLength() > MOST_MERGED_CHARACTERS
-    ? null
-    : withOthersChanges(model.getValue(LF), base, disk, diskWins, PATIENCE_MS);
+): string | null {
+  let merged: string | null = model.getValue(LF);
+  for (const { from, to } of changes) {
+    if (merged === from) merged = to;
+    else if (merged.length > MOST_MERGED_CHARACTERS) return null;
+    else merged = withOthersChanges(merged, from, to, diskWins, PATIENCE_MS);
+    if (merged === null) return null;
+  }
+  return merged;
+}
 
-/** Replaces only the lines that differ, so that the caret keeps its place. The user can undo it. */
-export function replaceText(model: editor.ITextModel, text: string): void {
+/**
+ * Replaces only the lines that differ, so that the caret keeps its place. The user can undo that as a step, or else only
+ * together with their own last step, if there is one.
+ */
+export function replaceText(model: editor.ITextModel, text: string, isStep = true): void {
   const [before, after] = [model.getValue(LF), normalized(text)].map(linesOf);
   const edits = changesBetween(before, after, PATIENCE_MS).map(({ from, to, lines }) => ({
     range: { startLineNumber: from + 1, startColumn: 1, endLineNumber: to + 1, endColumn: 1 },
     text: lines.join(""),
   }));
-  model.pushStackElement();
+  if (!isStep && !model.canUndo() && !model.canRedo()) return model.applyEdits(edits);
+  if (isStep) model.pushStackElement();
+  else model.popStackElement();
   model.pushEditOperations([], edits, () => null);
   model.pushStackElement();
 }
