@@ -75,6 +75,8 @@ export interface RevertResult {
   reason?: string;
   /** the file was left alone, since somebody else has changed lines that the chat wrote */
   isMixed?: boolean;
+  /** where a file that was left alone had been before a command of the chat renamed it */
+  formerPath?: string;
   filePath?: string;
   /** null when the file was gone */
   previousOnDiskContent: string | null;

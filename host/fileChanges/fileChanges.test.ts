@@ -1000,6 +1000,19 @@ describe("in a repository", () => {
     }
   });
 
+  it("tells the former name of a renamed file that stays as it is", async () => {
+    const run = shellIn(folder);
+    run("git init -q");
+    await chatWrites("a.txt", "one\n");
+    await changes.beginCommand(chatId);
+    run("mv a.txt b.txt");
+    await changes.checkAfterCommand(chatId);
+    await writeFile(at("b.txt"), "mine\n");
+    await list();
+    const [left] = await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(left).toMatchObject({ filePath: at("b.txt"), isMixed: true, formerPath: at("a.txt") });
+  });
+
   it("keeps no copies of files that were committed long ago", async () => {
     const run = shellIn(folder);
     await writeFile(at("a.txt"), "1\n");

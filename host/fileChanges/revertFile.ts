@@ -113,17 +113,14 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
   for (const row of openRows(chat)) if (!row.completed && (await isChanged(chat, row))) rows.push(row);
-  const paths = rows.map(({ filePath }) => filePath);
-  const mixed = new Set(
-    rows.flatMap((row) =>
-      row.beforeConflict !== undefined || (isUnseen && row.isMixed) ? row.filePath : [],
-    ),
-  );
-  const taken = await takeBack(
-    chat,
-    paths.filter((path) => !mixed.has(path)),
-  );
-  const left = [...mixed].map((path) => ({ ...leftAlone(path), isMixed: true }));
+  const isLeft = (row: Snapshot) => row.beforeConflict !== undefined || (isUnseen && row.isMixed);
+  const left = rows.filter(isLeft).map(({ filePath, renamed }) => ({
+    ...leftAlone(filePath),
+    isMixed: true,
+    formerPath: renamed?.from,
+  }));
+  const paths = rows.flatMap((row) => (isLeft(row) ? [] : row.filePath));
+  const taken = await takeBack(chat, paths);
   return [...taken, ...left];
 }
 

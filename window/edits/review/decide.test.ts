@@ -118,6 +118,16 @@ test("a file whose lines of the chat somebody has changed isn't reverted as a wh
   expect(second).toMatch(/^Not reverted: made\./);
 });
 
+test("a file that isn't reverted is named, with its former name if the chat has renamed it", async () => {
+  const left = { reverted: false, isMixed: true, previousOnDiskContent: null };
+  host.answer("fcs:revertAll", () => [
+    { ...left, filePath: "b", formerPath: "a" },
+    { ...left, filePath: "c" },
+  ]);
+  await revertAll(chatId);
+  expect(takeNotices()).toEqual([expect.stringMatching(/^Not reverted: b, c\. .* a is still named b\.$/)]);
+});
+
 test("an undo that fails can be tried again", async () => {
   await review("a", "b");
   await acceptAll(chatId);

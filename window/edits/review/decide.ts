@@ -1,5 +1,6 @@
 import type { AcceptedMap, RevertResult, ReviewSnapshotEntry } from "../../../contract";
-import { pathBaseName } from "../../files";
+import { getProjectStoreState } from "../../core";
+import { pathBaseName, toShownPath } from "../../files";
 import { i18n } from "../../i18n";
 import { ALL_FILES, showSaveFailedToast, useNotificationQueueStore } from "../../notices";
 import { decideAll } from "../diffParts/diffParts";
@@ -23,11 +24,21 @@ function tellFailures(failures: readonly Failure[], total?: number): void {
   else for (const { filePath = "", reason } of failures) showSaveFailedToast(filePath, reason);
 }
 
-/** Tells the user which files weren't reverted because somebody else has changed the chat's lines in them. */
-function tellLeft(paths: readonly string[]): void {
-  const names = paths.map(pathBaseName).join(", ");
-  if (names)
-    useNotificationQueueStore.getState().showTransientError(i18n.t("chat:review.leftMixed", { names }));
+/**
+ * Tells the user which files weren't reverted because somebody else has changed the chat's lines in them. If the chat
+ * has renamed such a file, the reverted files may need its former name, so both names are told.
+ */
+function tellLeft(files: readonly Pick<RevertResult, "filePath" | "formerPath">[]): void {
+  if (!files.length) return;
+  const names = files.map(({ filePath = "" }) => pathBaseName(filePath)).join(", ");
+  const shown = (path?: string) => toShownPath(getProjectStoreState()?.currentProjectPath, path);
+  const renamed = files
+    .filter(({ formerPath }) => formerPath)
+    .map(({ filePath, formerPath }) =>
+      i18n.t("chat:review.stillRenamed", { before: shown(formerPath), now: shown(filePath) }),
+    );
+  const text = [i18n.t("chat:review.leftMixed", { names }), ...renamed].join(" ");
+  useNotificationQueueStore.getState().showTransientError(text);
 }
 
 /** Makes the host write the files with these decisions applied. Returns the decisions that were written. */
@@ -123,7 +134,7 @@ export async function acceptAll(chatId: string): Promise<void> {
  */
 export async function revertFile(chatId: string, filePath: string): Promise<void> {
   const entries = entriesOf(chatId, filePath);
-  if (entries.some(({ hasOthersWork }) => hasOthersWork)) return tellLeft([filePath]);
+  if (entries.some(({ hasOthersWork }) => hasOthersWork)) return tellLeft([{ filePath }]);
   const accepted = entries.filter(({ decisions }) => isAnyAccepted(decisions));
   if (accepted.length) return fold(chatId, await decide(chatId, accepted.map(decideRest(false))), true);
   await revertWhole(chatId, filePath);
@@ -147,7 +158,7 @@ export async function revertAll(chatId: string, options: RevertOptions = {}): Pr
   const answers = await snapshotHost()
     .revertAll({ chatId, ...options })
     .catch((): RevertResult[] => [{ reverted: false, previousOnDiskContent: null }]);
-  tellLeft(answers.flatMap(({ isMixed, filePath = "" }) => (isMixed ? filePath : [])));
+  tellLeft(answers.filter(({ isMixed }) => isMixed));
   const failed = answers.filter(({ reverted, isMixed }) => !reverted && !isMixed);
   tellFailures(failed, answers.length);
   await reload(chatId);
