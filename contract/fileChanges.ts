@@ -147,6 +147,8 @@ export interface FileChangeRequests {
 }
 
 export interface FileChangeEvents {
+  /** a file or folder was renamed, in Vantre or by a command of a chat */
+  "fcs:renamed"(rename: { oldPath: string; newPath: string }): void;
   /** another window has decided on edits in the chat's replies */
   "fcs:decided"(change: { chatId: string }): void;
   "fcs:updated"(change: { chatId: string }): void;

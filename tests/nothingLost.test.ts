@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
+import { shellIn } from "./support/repository";
 import { launchBrowser, openWindow } from "./support/vantre";
 
 let browser: Browser;
@@ -188,23 +189,43 @@ it("shows a local plan as a file whose button approves it", async () => {
   expect(lastRound()).toContain("Approved");
 });
 
-it("takes a tab and its unsaved text along when the file is renamed", async () => {
-  await writeFile(at("old.txt"), "one\n");
-  await page.getByTestId("chat-input").waitFor();
+it("takes a tab and its unsaved text along when the user or an agent renames the file", async () => {
+  shellIn(chatWindow.project.path)("git init -q");
+  const input = { file_path: "old.txt", content: "one\n", what: "Write it", why: "Asked" };
+  provider.nextRound({ call: "Write", input });
+  provider.nextRound("Written.");
+  await send("Write it");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Written.").waitFor();
+
   await page.keyboard.press("Control+e");
-  const entry = page.getByRole("treeitem", { name: /old\.txt/ });
-  await entry.dblclick();
+  const entry = (name: string) => page.getByRole("treeitem", { name });
+  const textOf = (name: string) => page.locator(`.monaco-editor[data-uri$="${name}"]`).getByText("one more");
+  await entry("old.txt").dblclick();
   await page.locator(".monaco-editor .view-line").first().click();
   await page.keyboard.press("End");
   await page.keyboard.type(" more");
-  await entry.click({ button: "right" });
-  await page.getByRole("menuitem", { name: /Rename/ }).click();
-  await page.getByRole("textbox", { name: "Rename" }).fill("new.txt");
-  await page.keyboard.press("Enter");
-  await page.getByRole("tab", { name: /new\.txt/ }).waitFor();
-  await page.locator('.monaco-editor[data-uri$="new.txt"]').getByText("one more").click();
+  for (const [from, to] of [
+    ["old.txt", "new.txt"],
+    ["new.txt", "old.txt"],
+  ]) {
+    await entry(from).click({ button: "right" });
+    await page.getByRole("menuitem", { name: /Rename/ }).click();
+    await page.getByRole("textbox", { name: "Rename" }).fill(to);
+    await page.keyboard.press("Enter");
+    await textOf(to).waitFor();
+  }
+
+  await page.getByRole("tab").first().click();
+  provider.nextRound({ call: "Bash", input: { command: "mv old.txt moved.txt", description: "Rename it" } });
+  provider.nextRound("Renamed.");
+  await send("Rename it");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Renamed.").waitFor();
+  await page.getByRole("tab", { name: /moved\.txt/ }).click();
+  await textOf("moved.txt").click();
   await page.keyboard.press("Control+s");
-  await vi.waitFor(async () => expect(await readFile(at("new.txt"), "utf8")).toBe("one more\n"));
+  await vi.waitFor(async () => expect(await readFile(at("moved.txt"), "utf8")).toBe("one more\n"));
   expect(existsSync(at("old.txt"))).toBe(false);
 });
 

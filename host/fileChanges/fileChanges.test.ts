@@ -986,6 +986,7 @@ describe("in a repository", () => {
       run(command);
       await changes.checkAfterCommand(chatId);
     }
+    expect(events).toContain("fcs:renamed");
     const isNow = [{ filePath: at(now), added: 1, removed: 1, currentContent: `1\n2\n3\n${text}\n` }];
     expect(await list()).toMatchObject(isNow);
     expect(changes.pathsOf(at("src/a.txt"))).toEqual(expect.arrayContaining([at("src/a.txt"), at(now)]));

@@ -337,9 +337,15 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     return result;
   }
 
+  /** Commits and the windows' tabs follow the file, or all files in the folder. */
+  function noteRename({ from, to }: Rename): void {
+    renames.add(from, to);
+    windows.broadcast("fcs:renamed", { oldPath: from, newPath: to });
+  }
+
   /** Makes all reviews know the files by their new paths. */
   async function followRenames(renamed: readonly Rename[], by: "chat" | "user"): Promise<void> {
-    for (const { from, to } of renamed) renames.add(from, to);
+    renamed.forEach(noteRename);
     const written = renamed.map(({ from }) => JSON.stringify(from).slice(1, -1));
     for (const id of (await readdir(folderOf("")).catch(ignoreMissing)) ?? []) {
       const list = await readFile(listOf(folderOf(id)), "utf8").catch(() => "");
@@ -355,7 +361,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     const renamed = await review(chatId, (chat) => findRenames(chat, threads));
     if (!renamed.length) return;
     await followRenames(renamed, "chat");
-    for (const { from, to } of renamed.map(renameOfFolder)) renames.add(from, to);
+    renamed.map(renameOfFolder).forEach(noteRename);
   }
 
   /**

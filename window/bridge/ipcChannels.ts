@@ -52,6 +52,7 @@ export const LISTENABLE = [
   "fcs:updated",
   "fcs:captured",
   "fcs:decided",
+  "fcs:renamed",
   "profile:probeProgress",
   "profile:realtime-onboarding-audio",
   "profile:realtime-onboarding-audio-done",
@@ -158,6 +159,7 @@ export const REMOVABLE = [
   "fcs:updated",
   "fcs:captured",
   "fcs:decided",
+  "fcs:renamed",
   "dag:task-blocked",
 ] as const;
 

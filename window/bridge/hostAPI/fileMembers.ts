@@ -139,6 +139,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       onUpdated: rawSubscription("fcs:updated"),
       onCaptured: rawSubscription("fcs:captured"),
       onDecided: rawSubscription("fcs:decided"),
+      onRenamed: rawSubscription("fcs:renamed"),
     },
 
     gitRepoInfo: request("git:repo-info"),

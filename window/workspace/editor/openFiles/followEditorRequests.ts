@@ -1,4 +1,4 @@
-import { hear } from "../../../bridge";
+import { hear, raise } from "../../../bridge";
 import { isPathInside, type PlaceInText, pathSep } from "../../../files";
 import { showPart } from "../previewScroll";
 import { revealPlace } from "../shownEditors";
@@ -17,6 +17,7 @@ export function followEditorRequests(): void {
     for (const path of files) void discardFile(path);
   });
   hear("file-renamed", followRename);
+  window.hostAPI.fileChangeSnapshots.onRenamed((_event, rename) => raise("file-renamed", rename));
 
   const goTo = (path: string, place: PlaceInText) => {
     showFileAs(path, "edit");

@@ -1,6 +1,6 @@
 import { getCurrentTabStoreActions } from "../../../chat";
 import { keepText, pathBaseName, renamedPath } from "../../../files";
-import { discardFile, listOpenFiles } from "./openFiles";
+import { closeUnseen, discardFile, listOpenFiles } from "./openFiles";
 
 /** Moves the tabs and unsaved text of a renamed file, or of all files in a renamed folder, to the new path. */
 export function followRename({ oldPath, newPath }: { oldPath: string; newPath: string }): void {
@@ -12,6 +12,7 @@ export function followRename({ oldPath, newPath }: { oldPath: string; newPath: s
     const text = listOpenFiles()
       .find(({ path }) => path === filePath)
       ?.textToKeep();
+    closeUnseen(moved);
     if (text) keepText(store.currentPath, moved, text);
     void discardFile(filePath);
     store.updateTab(id, { filePath: moved, title: pathBaseName(moved), ...(planUrl && { planUrl: moved }) });

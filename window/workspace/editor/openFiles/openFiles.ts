@@ -49,22 +49,23 @@ export const discardFile = async (path: string): Promise<void> =>
   // A loaded file is discarded at once, since the window may be about to close.
   (files.get(path) ?? (await findFile(path)))?.discard();
 
+/** Forgets what was loaded from this path, unless an editor shows it. */
+export function closeUnseen(path: string): void {
+  const file = files.get(path);
+  if (!file || file.isShown) return;
+  file.close();
+  files.delete(path);
+}
+
 /** Called when the project's folder is gone. The host keeps unsaved text, in case the folder comes back. */
 export function closeFilesOf(projectPath: string): void {
-  for (const [path, file] of files) {
-    if (file.projectPath !== projectPath || file.isShown) continue;
-    file.close();
-    files.delete(path);
-  }
+  for (const [path, file] of files) if (file.projectPath === projectPath) closeUnseen(path);
 }
 
 /** Loads files with tabs if they have unsaved text, and closes unchanged files without a tab. */
 export async function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): Promise<void> {
-  for (const [path, file] of files) {
-    if (paths.has(path) || file.isShown || file.getState().edits !== "none") continue;
-    file.close();
-    files.delete(path);
-  }
+  for (const [path, file] of files)
+    if (!paths.has(path) && file.getState().edits === "none") closeUnseen(path);
   const unknown = [...paths].filter((path) => !files.has(path));
   for (const path of await findKeptTexts(projectPath, unknown)) openFile(path, projectPath);
 }
