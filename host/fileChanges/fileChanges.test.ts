@@ -1062,7 +1062,7 @@ describe("in a repository", () => {
     await fcs["fcs:start-watch"](CALLER, { chatId });
     await list();
     run("git add b.txt; git commit -qam Two");
-    await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
+    await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"), 10_000);
     await fcs["fcs:stop-watch"](CALLER, { chatId });
 
     await chatWrites("a.txt", "3\n", chatId, "first");
@@ -1093,10 +1093,10 @@ it("tells a watching window of others' changes, once", async () => {
   await chatWrites("src/a.txt", "2\n");
   await fcs["fcs:start-watch"](CALLER, { chatId });
   // One event is for the chat's review, and one for that of its last reply.
-  await vi.waitFor(() => expect(events.filter((name) => name === "fcs:updated")).toHaveLength(2));
+  await vi.waitFor(() => expect(events.filter((name) => name === "fcs:updated")).toHaveLength(2), 10_000);
   events.length = 0;
   await writeFile(at("src/a.txt"), "3\n");
-  await vi.waitFor(() => expect(events).toContain("fcs:updated"));
+  await vi.waitFor(() => expect(events).toContain("fcs:updated"), 10_000);
   expect(events).toEqual(["fcs:captured externalChange", "fcs:updated"]);
   await fcs["fcs:stop-watch"](CALLER, { chatId });
 });

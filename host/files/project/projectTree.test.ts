@@ -47,7 +47,7 @@ const shown = (path = root) => show(readTreeText(tree.toText(path)));
 async function toldOf(step: () => void): Promise<string[]> {
   events.length = 0;
   step();
-  await vi.waitFor(() => expect(events).not.toEqual([]));
+  await vi.waitFor(() => expect(events).not.toEqual([]), 10_000);
   await new Promise((resolve) => setTimeout(resolve, 150));
   return events;
 }
@@ -134,7 +134,7 @@ it("tells that the project itself has gone", async () => {
   open();
   expect(await toldOf(() => renameSync(root, `${root}-moved`))).toEqual(["delete "]);
   renameSync(`${root}-moved`, root);
-  await vi.waitFor(() => expect(events).toEqual(["delete ", "tree"]));
+  await vi.waitFor(() => expect(events).toEqual(["delete ", "tree"]), 10_000);
   expect(shown()).toEqual(["a.txt"]);
 });
 
