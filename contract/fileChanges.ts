@@ -10,6 +10,8 @@ export interface ReviewSnapshotEntry {
   filePath: string;
   /** stays when the project's folder is renamed */
   snapshotId: string;
+  /** when the chat last changed the file */
+  changedAt: number;
   baselineContent: string;
   baselineExisted: boolean;
   /** the file's text before the user's first decision, or its present text if there is none; null without a file */

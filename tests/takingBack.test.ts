@@ -29,7 +29,7 @@ beforeEach(async () => {
   git("init", "-q");
   git("add", "a.txt");
   git("commit", "-q", "-m", "Begin");
-  const preferences = { lastChosenPermissionMode: PermissionMode.EditFreely };
+  const preferences = { lastChosenPermissionMode: PermissionMode.EverythingYes };
   await testbed.client.request("store:set", "preferences", preferences);
   testbed.client.close();
   page = await openWindow(browser, testbed.vantre.address);
@@ -294,6 +294,30 @@ it("offers only the review for part of a reply, whose first part stays", async (
   const dialog = page.getByRole("alertdialog");
   await dialog.getByText("changed c.txt. In the review you can take changes back").waitFor();
   expect(await dialog.getByRole("button").allInnerTexts()).toEqual(["Cancel", "Keep the changes"]);
+});
+
+it("asks about a letter that a command has changed, also when later replies are replaced too", async () => {
+  const letter = ".vantre/artifacts/letter.docx";
+  const rebuild = (text: string): Part => ({
+    call: "Bash",
+    input: {
+      command: `mkdir -p .vantre/artifacts; printf '${text}\\0' > ${letter}`,
+      description: "Build it",
+    },
+  });
+  await send("Write a letter", rebuild("A long letter"));
+  await send("Shorter", rebuild("Short"));
+  await send("Question");
+
+  const asked = page.locator('[data-component="UserMessage"]').filter({ hasText: "Shorter" });
+  await answer([], async () => {
+    await asked.hover();
+    await asked.getByRole("button", { name: "Resend message" }).click();
+    await page.getByRole("alertdialog").getByText(`changed ${letter}. In the review`).waitFor();
+    await page.getByRole("button", { name: "Keep the changes" }).click();
+  });
+  const told = JSON.stringify(testbed.provider.requests.at(-1)?.messages);
+  expect(told).toContain(`It wrote to these files: \`${letter}\`.`);
 });
 
 it("leaves the changes alone while the user types for a search beside them", async () => {

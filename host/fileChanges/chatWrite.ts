@@ -88,6 +88,7 @@ export async function finishChatWrite(
   if (callId) row.calls = [...(row.calls ?? []), callId];
   for (const { filePath, reverted } of chat.snapshots.rows)
     if (reverted && filePath === row.filePath) reverted.isOvertaken = true;
+  row.changedAt = Date.now();
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);
   chat.fileCaptured(row.filePath, "currentChatWrite");

@@ -111,6 +111,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   const entry: ReviewSnapshotEntry = {
     filePath,
     snapshotId,
+    changedAt: row.changedAt ?? row.createdAt,
     baselineContent: baseline?.text ?? "",
     baselineExisted,
     currentContent: shown?.text ?? null,

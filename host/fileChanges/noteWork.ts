@@ -47,6 +47,7 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
   const hash = hashOf(await readContent(row.filePath));
   if (chat.beingWritten.has(row) || hash === row.written) return;
   row.isMixed = true;
+  row.changedAt = Date.now();
   await settleDecisions(chat, row);
   await noteOwnWrite(chat, row);
 }

@@ -32,6 +32,8 @@ export interface Snapshot {
   completed: boolean;
   /** hash of the text that Vantre's window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
+  /** when the chat last changed the file; missing in snapshots of earlier versions */
+  changedAt?: number;
   /** hash of the file after the last write by the chat or by the user's review */
   written?: string | null;
   /** hash of the file after the user last accepted or reverted changes */

@@ -35,6 +35,7 @@ const entry = (filePath: string): ReviewSnapshotEntry => ({
   removed: 3,
   completed: false,
   hasOthersWork: false,
+  changedAt: 0,
 });
 const review = (...paths: string[]) => {
   files = paths.map(entry);

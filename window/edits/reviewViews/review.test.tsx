@@ -62,6 +62,7 @@ const entryOf = (filePath: string, changes: Partial<ReviewSnapshotEntry> = {}): 
   removed: 2,
   completed: false,
   hasOthersWork: false,
+  changedAt: 0,
   ...changes,
 });
 

@@ -26,12 +26,21 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   const isWithinReply = before && isAssistantMessage(before) && before.messageData.isContinuation;
   const isSaid = (message: ChatMessage) => isUserMessage(message) && !message.messageData.isHidden;
   const canTakeBack = !isWithinReply && !branch.slice(at + 1).some(isSaid);
-  const undecided = (await listUndecidedFiles(chatId, canTakeBack)).map((path) =>
-    toSlashRelativePath(project, path),
-  );
-  if (canTakeBack) return { names: undecided, canTakeBack };
+  const undecided = await listUndecidedFiles(chatId, canTakeBack);
   const replaced = filesOfReplacedReplies(chatId, messageId, project);
-  return { names: undecided.filter((name) => replaced.includes(name)), canTakeBack };
+  const sentAt = new Date(branch[at].timestamp).getTime();
+  const names = undecided.flatMap(({ filePath, changedAt }) => {
+    const name = toSlashRelativePath(project, filePath);
+    // Replies don't say which files their commands have changed, for example a letter. The time of the change does.
+    return canTakeBack || replaced.includes(name) || changedAt > sentAt ? name : [];
+  });
+  return { names, canTakeBack };
+}
+
+/** Returns all files that the replaced replies have changed. `names` are those that the user was asked about. */
+function filesKept(chatId: string, messageId: string, names: readonly string[]): string[] {
+  const project = chatStore.getState().getSessionProject(chatId) ?? "";
+  return [...new Set([...filesOfReplacedReplies(chatId, messageId, project), ...names])];
 }
 
 /**
@@ -59,7 +68,7 @@ export function useReplacing(
     const choice = await new Promise<Choice>((answer) => setAsked({ ...left, answer }));
     setAsked(undefined);
     if (choice === "takeBack") return { filesLeft: await takeBack(chatId, messageId, left.names) };
-    return choice && {};
+    return choice && { filesLeft: filesKept(chatId, messageId, left.names) };
   };
   const names = asked?.names.join(", ");
   const dialog = asked && (
