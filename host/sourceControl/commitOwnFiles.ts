@@ -1,10 +1,11 @@
-import { basename } from "node:path";
+import { basename, join } from "node:path";
 import { followLinks } from "../disk/followLinks";
 import { AS_AUTOMATIC } from "../system/git/automaticCommits";
 import { GitFailure } from "../system/git/GitFailure";
 import { pathInGit } from "../system/git/pathInGit";
 import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
+import { findRenamedWith } from "./findRenamedWith";
 import { gitOnPaths, literal } from "./git/paths";
 import { type Change, isUntracked, pathOf, readChanges } from "./git/readChanges";
 
@@ -29,8 +30,9 @@ function plainMessage(files: string[]): string {
 
 /**
  * Commits the files that an agent has changed (`written`), except those in `leftOut`, and without the user's other
- * changes. `describe` writes the commit message. `permit` throws an error if the commit would start a program that the
- * agent may not run, such as a git hook.
+ * changes. If one of them was renamed with its folder, the other files in it are committed too. `describe` writes the
+ * commit message. `permit` throws an error if the commit would start a program that the agent may not run, such as a git
+ * hook.
  */
 export async function commitOwnFiles(
   root: string,
@@ -41,11 +43,12 @@ export async function commitOwnFiles(
 ): Promise<OwnCommit | undefined> {
   const real = await Promise.all(written.map((path) => followLinks(path).catch(() => path)));
   const own = new Set(real.flatMap((path) => (leftOut.includes(path) ? [] : pathInGit(root, path))));
+  const all = await readChanges(root);
+  for (const paths of await findRenamedWith(own, root, all))
+    if (!paths.some((path) => leftOut.includes(join(root, path)))) for (const path of paths) own.add(path);
   // A staged rename is one change with two paths. A commit of only one would hold the file twice or not at all.
   const bothPaths = ({ path, origPath = path }: Change) => [origPath, path];
-  const changes = (await readChanges(root)).filter((change) =>
-    bothPaths(change).some((path) => own.has(path)),
-  );
+  const changes = all.filter((change) => bothPaths(change).some((path) => own.has(path)));
   if (changes.length === 0) return;
   const files = [...new Set(changes.flatMap(bothPaths))];
   const newFiles = changes.filter(isUntracked).map(pathOf);

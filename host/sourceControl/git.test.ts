@@ -509,6 +509,16 @@ describe("commits and remotes", () => {
       expect(sh("git status --short; git ls-files")).toBe("new");
     },
   );
+
+  it.each(["mv", "git mv"])("commits a folder as a whole that a turn has renamed with %s", async (mv) => {
+    sh(
+      `mkdir -p old/sub; seq 9 > old/a; seq 20 29 > old/sub/b; echo 1 > old/tiny; echo 1 > theirs; save One
+      ${mv} old new; echo other words > new/tiny; echo 1 > new/draft; git init -q new/inner; rm theirs`,
+    );
+    await commitOwnFiles(root, [join(root, "new/tiny")], async () => "Two");
+    expect(sh("git ls-tree -r --name-only HEAD")).toBe("new/a\nnew/sub/b\nnew/tiny\ntheirs");
+    expect(status()).toEqual([" D theirs", "?? new/draft", "?? new/inner/"]);
+  });
 });
 
 describe("a suggested message", () => {
