@@ -134,7 +134,9 @@ it("finds a local server again by itself, and sends its chats nowhere else while
   await page.keyboard.press("Escape");
   await openProject(page);
   await page.getByRole("button", { name: "Main model" }).click();
-  await page.getByRole("option", { name: "qwen3:8b" }).click();
+  await page.getByRole("option", { name: "qwen3:8b" }).waitFor();
+  await page.keyboard.type("qwen");
+  await page.keyboard.press("Enter");
   local.nextRound("Only us.");
   await send(page, "Between us");
   await expectTurn(local, `localhost:${port}  qwen3:8b`);
