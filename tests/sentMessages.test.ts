@@ -295,6 +295,27 @@ it("has a message in the chat or back in the composer, however soon window and h
   }
 });
 
+it("leaves the user in their half-written message when an agent starts a chat", async () => {
+  let goOn = () => {};
+  const until = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const ask = { title: "The other half", prompt: "Do the other half" };
+  testbed.provider.nextRound("Begun.", { until }, { call: "StartNewChat", input: ask });
+  testbed.provider.nextRound("It's begun.");
+  await input().click();
+  await page.keyboard.type("Do half\n");
+  await page.getByText("Begun.").waitFor();
+  await page.keyboard.type("And think of");
+  goOn();
+  await page.getByRole("tab", { name: ask.title }).waitFor();
+  await page.getByText("It's begun.").waitFor();
+  // The user thinks for a moment.
+  await page.waitForTimeout(1000);
+  await page.keyboard.type(" the head");
+  expect(await input().textContent()).toBe("And think of the head");
+});
+
 it("finds a chat that an agent started, with its message, when the page went just then", async () => {
   // The page hears of it no more.
   await page.evaluate(() =>

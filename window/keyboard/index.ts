@@ -16,6 +16,15 @@ export {
 export { isPressed } from "./isPressed";
 export { keysOf, listedShortcuts } from "./listedShortcuts";
 export { isMac, modifierKey } from "./platform";
-export { findUnread, holdUnread, isTyping, readsOnAt, settle, showStart, whenRested } from "./questions";
+export {
+  findUnread,
+  holdUnread,
+  isInMessage,
+  isTyping,
+  readsOnAt,
+  settle,
+  showStart,
+  whenRested,
+} from "./questions";
 export { useShortcut } from "./useShortcut";
 export { viewOf } from "./viewOf";

@@ -93,6 +93,12 @@ const isComposing = (): boolean => composedIn?.isConnected === true;
 
 export const isTyping = (): boolean => isComposing() || Date.now() - lastKey < RESTING_MS;
 
+/** Whether the caret is in a message that the user has begun to write. */
+export function isInMessage(): boolean {
+  const field = document.activeElement;
+  return field instanceof HTMLElement && field.isContentEditable && Boolean(field.textContent);
+}
+
 /** shared by all callers, so that they continue in the order in which they came */
 let pause: Promise<void> | undefined;
 

@@ -1,7 +1,7 @@
 import { raise } from "../../bridge";
 import { LogCategory, logger, withSlashes } from "../../core";
 import { pathBaseName, setPendingReveal } from "../../files";
-import { whenRested } from "../../keyboard";
+import { isInMessage, whenRested } from "../../keyboard";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
 import { planFieldsOf } from "./planFields";
@@ -64,10 +64,11 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
 
   /**
    * Whether the file is shown at once. A file that a tab opened is only shown at once while the user is in that
-   * tab or its group.
+   * tab or its group, and not in the middle of a message.
    */
   function takesFocus(source: string | undefined): boolean {
     if (!source) return true;
+    if (isInMessage()) return false;
     const sourceTab = tabs.findTab(source);
     if (sourceTab && paneOf(sourceTab) !== tabs.panes.activePaneId()) return false;
     const active = tabs.findTab(tabs.get().activeTabId);
@@ -76,7 +77,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
   }
 
   function openNewTab(path: string, source: string | undefined, options: OpenFileOptions): void {
-    const { placement = "after-source", planSeed, lineNumber, focus = false } = options;
+    const { placement = "after-source", planSeed, lineNumber } = options;
     if (lineNumber !== undefined) setPendingReveal(path, { line: lineNumber });
     logger.info(LogCategory.CHAT, `TabStore: Creating new tab for file ${path}`);
     const sourceTab = tabs.findTab(source);
@@ -97,7 +98,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       ...(sourceChatId && { sourceChatId }),
       ...planFieldsOf(planSeed),
     };
-    const isFocused = focus || takesFocus(source);
+    const isFocused = isAskedByUser(options) || takesFocus(source);
     tabs.write({
       tabs: place(tab, source, placement === "end-of-group"),
       ...(isFocused && { activeTabId: tab.id }),

@@ -1,5 +1,5 @@
 import { LogCategory, logger, useGlobalStore } from "../../core";
-import { isTyping, whenRested } from "../../keyboard";
+import { isInMessage, isTyping, whenRested } from "../../keyboard";
 import { attemptStep } from "../attempt";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -20,11 +20,12 @@ export type NewChatActions = Pick<TabActions, "handleAddChat">;
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
   /**
    * Whether the new chat is shown at once. A chat that a tab started is only shown at once while the user is in
-   * that tab or its group.
+   * that tab or its group, and not in the middle of a message.
    */
   function takesFocus(options: AddChatOptions, paneId: string): boolean {
     if (options.background) return false;
     if (!options.sourceChatId) return true;
+    if (isInMessage()) return false;
     const { activeTabId } = tabs.get();
     if (activeTabId === options.sourceChatId) return true;
     const groupId = tabs.findTab(activeTabId)?.groupId;

@@ -12,7 +12,7 @@ import { resolveEscapeQueueAction } from "./resolveEscapeQueueAction";
 const isInField = ({ target }: KeyboardEvent): boolean =>
   target instanceof Element && target.matches("textarea, input:not([type=checkbox], [type=radio])");
 
-/** Escape stops the visible chat, unless a focused or open element uses the key. */
+/** Escape stops the reply of the visible chat, unless a focused or open element uses the key. */
 export function useEscapeKey(
   chatId: string,
   composer: RefObject<HTMLElement | null>,
@@ -27,9 +27,11 @@ export function useEscapeKey(
     const takeKey = (event: KeyboardEvent) => {
       if (isKeyForSurface() || isInField(event)) return;
       if (event.key !== "Escape" || event.defaultPrevented || !composer.current?.offsetParent) return;
+      const action = resolveEscapeQueueAction(chatId, { isGenerating });
+      // Agents in the background only end with their own button. A second Escape would otherwise undo their work.
+      if (!isDictated && !isGenerating && action.kind === "none") return;
       event.preventDefault();
       if (isDictated) return dictationController.toggle({ chatSessionId: chatId });
-      const action = resolveEscapeQueueAction(chatId, { isGenerating });
       if (action.kind === "sendNow") void sendWaitingNow(chatId);
       else if (action.kind === "reclaim")
         void reclaimQueuedIntoComposer(chatId, action.entries).then((isBack) => isBack && onReclaimed());

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
-import { findUnread, isText, settle, showStart, viewOf } from "../../keyboard";
+import { findUnread, isInMessage, isText, settle, showStart, viewOf } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
@@ -79,7 +79,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     const wait = () => {
       clearTimeout(timer);
       // Whoever sends a message now may press Enter once more. That key mustn't answer the question.
-      if (isWritten(document.activeElement)) waiting.abort();
+      if (isInMessage()) waiting.abort();
       else timer = setTimeout(claim, QUIET_MS);
     };
     for (const type of ACTIVITY)
@@ -153,9 +153,6 @@ const findEmptyComposer = (asked: HTMLElement): HTMLElement | undefined =>
   [...(asked.closest("form")?.querySelectorAll<HTMLElement>("[contenteditable=true]") ?? [])].find((field) =>
     isEmptyComposer(field, asked),
   );
-
-const isWritten = (element: Element | null): boolean =>
-  element instanceof HTMLElement && element.isContentEditable && Boolean(element.textContent);
 
 const isEmptyComposer = (element: Element | null, asked: HTMLElement): element is HTMLElement =>
   element instanceof HTMLElement &&
