@@ -242,6 +242,17 @@ describe("the studio in the window", () => {
     await button("Plan").click();
     await page.getByText("Then water.").waitFor();
     await soon(() => readFile(document, "utf8")).toBe("lilies and phlox");
+
+    // The document leads back to the chat that was in view last, not to the one in which it was opened first.
+    await button("What do I plant?").click();
+    await page.getByText("The roses first.").waitFor();
+    await page.evaluate(
+      (filePath) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } })),
+      document,
+    );
+    await page.locator(".monaco-editor .view-line", { hasText: "phlox" }).waitFor();
+    await page.getByTestId("studio-close-viewer").click();
+    await page.getByText("The roses first.").waitFor();
   });
 
   it("keeps what was typed on a project's page, and renames and ends a working chat from elsewhere", async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { raise } from "../../bridge";
 import {
   getChatStorage,
@@ -25,12 +25,19 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   const closing = useTabClosing();
   const store = useTabStoreContext();
   const type = tab && (tab.type ?? "chat");
+  const latestChat = useRef<string>(null);
+  if (type === "chat") latestChat.current = tab?.id ?? null;
   useSavingOnLeave(tab);
   if (!tab || type === "apps") return null;
   const close = async () => {
+    const chatBefore = latestChat.current;
     await closing.closeTab(tab.id);
-    if (!store.getState().tabs.some(({ id }) => id === tab.id))
-      useStudioProjectsStore.getState().returnFromDocument();
+    const { tabs, handleSelectTab } = store.getState();
+    const isOpen = (tabId: string | null) => tabs.some(({ id }) => id === tabId);
+    if (isOpen(tab.id)) return;
+    // The next tab can be a chat that the user hasn't looked at for long.
+    if (chatBefore && isOpen(chatBefore)) handleSelectTab(chatBefore);
+    useStudioProjectsStore.getState().returnFromDocument();
   };
   return (
     <header className={styles.header} data-testid="studio-chat-header">
