@@ -87,7 +87,12 @@ export { projectSkillsDir } from "./prompt/system/skillsFolders";
 export type * from "./prompt/types";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";
 export { joinWithReminders, noteRemindersTold, withReminders } from "./reminders";
-export { describeReplacedReplies, filesOfReplacedReplies } from "./replacedReplies";
+export {
+  describeReplacedCommands,
+  describeReplacedReplies,
+  filesOfReplacedReplies,
+  replacedRepliesRanCommands,
+} from "./replacedReplies";
 export * from "./tools/chatFolders";
 export { isExplorationToolName } from "./tools/explorationTools";
 export * from "./tools/replySegments";

@@ -1,7 +1,8 @@
-import type { ChatMessage } from "../../contract";
+import { type ChatMessage, isBashTool } from "../../contract";
 import { chatStore, isAssistantMessage } from "../chat";
 import { filesWrittenBy } from "./compaction/registry/mergeArtifactRegistry";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
+import { callsOfReply } from "./prompt/history/toolEvents";
 
 /** The message and all messages after it, on every path through the chat. */
 function messagesFrom(chatId: string, messageId: string): ChatMessage[] {
@@ -33,6 +34,15 @@ export function filesOfReplacedReplies(
   );
 }
 
+/**
+ * Whether replies that leave the chat when this message is answered again have run commands, or had agents that could.
+ * Nobody knows all that a command has changed, so it can't be taken back.
+ */
+export const replacedRepliesRanCommands = (chatId: string, messageId: string): boolean =>
+  messagesFrom(chatId, messageId)
+    .flatMap((message) => (isAssistantMessage(message) ? callsOfReply(message.messageData) : []))
+    .some(({ toolName }) => isBashTool(toolName) || toolName === "SpawnAgent");
+
 const remind = (paths: readonly string[], describe: (names: string) => string): string =>
   paths.length
     ? [
@@ -49,6 +59,11 @@ export const describeReplacedReplies = (paths: readonly string[]): string =>
     (names) =>
       `An earlier reply to this message was replaced, so you don't see it. It wrote to these files: ${names}. What the user hasn't taken back is still there: read them first, and don't do again what is done already.`,
   );
+
+export const describeReplacedCommands = (chatId: string, messageId: string): string =>
+  replacedRepliesRanCommands(chatId, messageId)
+    ? "<system-reminder>\nWhat the commands of a replaced reply have made or changed may still be there.\n</system-reminder>"
+    : "";
 
 const timeOf = ({ timestamp }: ChatMessage): number => new Date(timestamp).getTime();
 

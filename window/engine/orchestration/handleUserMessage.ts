@@ -1,6 +1,7 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, promptInputStore } from "../../chat";
 import {
+  describeReplacedCommands,
   describeReplacedReplies,
   filesOfReplacedReplies,
   prepareChatTurnChecked,
@@ -136,7 +137,7 @@ async function readRerun(
   { projectPath, turnToken }: Pick<PreparedTurn, "projectPath" | "turnToken">,
   mode: PermissionMode | undefined,
 ): Promise<TurnInput> {
-  const { sessionId: chatId, parentUserMessageId } = request;
+  const { sessionId: chatId, parentUserMessageId = "" } = request;
   const input = resolveRerunUserInput(request, given);
   if (request.sendsTextAlone || request.isHidden) return input;
   const branch = chatStore.getState().getBranchMessages(chatId);
@@ -149,8 +150,9 @@ async function readRerun(
       ...newsLeaving(branch, place),
       ...news,
       describeReplacedReplies(
-        request.filesLeft ?? filesOfReplacedReplies(chatId, parentUserMessageId ?? "", projectPath),
+        request.filesLeft ?? filesOfReplacedReplies(chatId, parentUserMessageId, projectPath),
       ),
+      describeReplacedCommands(chatId, parentUserMessageId),
     ]);
   const text = await (request.workflowMode === "manual" ? tell([]) : withTaskNews(chatId, turnToken, tell));
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
