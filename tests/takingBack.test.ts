@@ -292,7 +292,9 @@ it("offers only the review for part of a reply, whose first part stays", async (
   await asked.hover();
   await asked.getByRole("button", { name: "Resend message" }).click();
   const dialog = page.getByRole("alertdialog");
-  await dialog.getByText("changed c.txt. In the review you can take changes back").waitFor();
+  await dialog
+    .getByText("changed c.txt. In the review you can take back what the whole chat has changed")
+    .waitFor();
   expect(await dialog.getByRole("button").allInnerTexts()).toEqual(["Cancel", "Keep the changes"]);
 });
 
