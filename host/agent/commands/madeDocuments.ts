@@ -1,10 +1,11 @@
+import { existsSync } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { dirname, join, sep } from "node:path";
 import { createQueues } from "../../async/inOrder";
 import { staysInside } from "../../disk/followLinks";
 import { keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
-import { headOf } from "../../fileChanges/takeUpCommits";
+import { logOf } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
@@ -63,8 +64,15 @@ async function readStates({ folder }: Project): Promise<Map<string, State>> {
       if (state) states.set(name, state);
     }
   }
-  if (await staysInside(documents, folder)) await add("");
+  if (existsSync(documents) && (await staysInside(documents, folder))) await add("");
   return states;
+}
+
+/** Whether there is a new commit since then, or Git has switched to another one. */
+async function isOtherCommit(path: string, since: number): Promise<boolean> {
+  const [log] = await logOf(path);
+  const stats = log ? await stat(log).catch(() => null) : null;
+  return stats !== null && stats.mtimeMs >= since;
 }
 
 /** Returns the names of the documents that are read for the review. */
@@ -113,7 +121,7 @@ export async function openMadeDocuments(
 
   async function beginCommand(project: Project, chatId?: string): Promise<() => Promise<string>> {
     const pathOf = (name: string) => join(project.folder, FOLDER, name);
-    const head = await headOf(pathOf(""));
+    const began = Date.now();
     const before = await readStates(project);
     const reviewed = chatId ? chooseReviewed(before) : new Set<string>();
     const contents = new Map<string, Buffer>();
@@ -144,7 +152,8 @@ export async function openMadeDocuments(
       noteStates([...present].filter((state) => !old.has(state)));
       // A command that changes more files has unpacked or copied something. If there is a new commit, the changes are in
       // it, or Git has switched to other versions of the documents.
-      if (chatId && writes.length <= MOST_REVIEWED && (await headOf(pathOf(""))) === head)
+      const isForReview = chatId && writes.length > 0 && writes.length <= MOST_REVIEWED;
+      if (isForReview && !(await isOtherCommit(pathOf(""), began)))
         await fileChanges.noteCommandWrites(chatId, writes).catch((error: Error) => tellUser(error.message));
       const kept: string[] = [];
       for (const { name, state, content } of ofUser) {
