@@ -1,5 +1,5 @@
 import { stripVTControlCharacters } from "node:util";
-import { workingScriptOf } from "../../../contract";
+import { type AllowableProgram, workingScriptOf } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
 import { withTimeLimit } from "../../async/linkedAbort";
 import type { FileChanges } from "../../fileChanges/fileChanges";
@@ -36,6 +36,14 @@ export interface BashServices {
   fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand">;
 }
 
+/**
+ * Tests, builds, searches and the like make no documents. What changes in a document while they run is the user's work.
+ */
+const makesNoDocuments = (command: string, programs: readonly AllowableProgram[]): boolean =>
+  programs.some(({ length }) => length > 0) && !command.includes("artifacts");
+
+const NO_DOCUMENTS: BashServices["madeDocuments"] = { beginCommand: async () => async () => "" };
+
 export const createBash = (services: BashServices): Tool => ({
   name: "Bash",
   description: `Runs a shell command in the project folder${SHELL}. Each call starts there anew. Chaining, pipes, redirections and $NAME work; $(…), backticks and <(…) don't. A command that takes longer than ${DEFAULT_SECONDS} s is stopped: give it a longer timeout, or run it in the background, where servers belong. What a command leaves running is ended with it.`,
@@ -66,6 +74,9 @@ export const createBash = (services: BashServices): Tool => ({
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = readSeconds(timeout);
+    const used = makesNoDocuments(command, programs)
+      ? { ...services, madeDocuments: NO_DOCUMENTS }
+      : services;
     return {
       consent: {
         type: "bash",
@@ -77,9 +88,7 @@ export const createBash = (services: BashServices): Tool => ({
         ...(isCovered && { isCovered }),
       },
       run: () =>
-        background
-          ? startInBackground(command, context, services)
-          : runAndWait(command, seconds, context, services),
+        background ? startInBackground(command, context, used) : runAndWait(command, seconds, context, used),
     };
   },
 });

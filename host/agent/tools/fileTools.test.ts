@@ -182,6 +182,32 @@ it("leaves a script that makes a document out of the review", async () => {
   expect(writes).toEqual([]);
 });
 
+it.each([
+  ["ls && git status | head", []],
+  ["echo one > letter.txt", ["begin", "end"]],
+  ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["begin", "end"]],
+])(
+  "looks for documents that a command has made only where it may have made some: %s",
+  async (command, looks) => {
+    const seen: string[] = [];
+    const bash = createBash({
+      shells,
+      fileChanges: { ...fileChanges, beginCommand: async () => {}, checkAfterCommand: async () => {} },
+      madeDocuments: {
+        async beginCommand() {
+          seen.push("begin");
+          return async () => {
+            seen.push("end");
+            return "";
+          };
+        },
+      },
+    } as Partial<BashServices> as BashServices);
+    await use(bash, { command, description: "Try it" });
+    expect(seen).toEqual(looks);
+  },
+);
+
 it("covers a script's run with the yes to its whole text, as long as it stays as it was", async () => {
   const script = ".vantre/artifacts/.temp/letter.py";
   const write = createWrite(fileChanges);
