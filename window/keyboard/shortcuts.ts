@@ -55,7 +55,7 @@ export const SHORTCUTS = {
     section: "Chat View",
     description: "Send Latest Agent to Background",
     keys: "Mod+B",
-    turn: "last",
+    turn: "first",
   },
 
   searchFiles: {

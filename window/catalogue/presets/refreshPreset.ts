@@ -1,6 +1,7 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
 import { isInstalledLocalModel, localModelDirName } from "../localModels";
 import { isLocalProvider } from "../providers";
+import { resolveSamplingParams } from "../samplingParams";
 import { catalogBudgetFields, endpointOf } from "./buildPreset";
 import { withProviderName } from "./displayNames";
 
@@ -62,12 +63,16 @@ const refreshed = (
 };
 
 /**
- * Updates what a request needs: the model's name, address and capabilities. A server can have moved since the model was
- * chosen, and the local engine takes another port at every start.
+ * Updates what a request needs: the model's name, address, capabilities and temperature. Since the model was chosen, the
+ * user may have changed its settings, a server can have moved, and the local engine takes another port at every start.
  */
 export const refreshPresetForRequest = (providers: Providers, preset: ModelPreset): ModelPreset =>
   refreshed(providers, preset, (model, provider) => ({
     ...capabilityFields(model),
+    temperature: undefined,
+    top_p: undefined,
+    deferSamplingToGateway: undefined,
+    ...resolveSamplingParams(model),
     model: model.name,
     apiEndpoint: endpointOf(provider, model),
   }));

@@ -46,8 +46,9 @@ it("gives each model its provider's key, and the hosted service never another's"
   expect(extras(hosted, true).modelPreset).not.toHaveProperty("apiKey");
 });
 
-it("asks a model under its present name, at its provider's present address", () => {
-  const moved = { ...own, apiEndpoint: "http://localhost:5001", isLocal: true };
+it("asks a model under its present name and temperature, at its provider's present address", () => {
+  const models = [{ ...model, temperature: 0.2, top_p: undefined }];
+  const moved = { ...own, models, apiEndpoint: "http://localhost:5001", isLocal: true };
   const chosen = {
     ...buildPreset({ ...own, apiEndpoint: "http://localhost:5000" }, model),
     model: "local-id",
@@ -55,7 +56,8 @@ it("asks a model under its present name, at its provider's present address", () 
   const { modelPreset } = buildRequestLLMExtras({ ...settings, providers: [moved] }, chosen, {
     withApiKeys: false,
   });
-  expect(modelPreset).toMatchObject({ model: "m", apiEndpoint: "http://localhost:5001" });
+  expect(modelPreset).toMatchObject({ model: "m", temperature: 0.2, apiEndpoint: "http://localhost:5001" });
+  expect(modelPreset.top_p).toBeUndefined();
 });
 
 it("can leave every key out", () => {
