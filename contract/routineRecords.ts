@@ -30,7 +30,7 @@ export function parseJsonRecord<Fields = Record<string, unknown>>(text: string |
 
 export const readRoutineNotifications = (routine?: Routine): RoutineNotifications => ({
   onDone: true,
-  onFail: false,
+  onFail: true,
   ...parseJsonRecord(routine?.notifications_json),
 });
 

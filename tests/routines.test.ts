@@ -172,7 +172,7 @@ describe("in a repository", () => {
   });
 });
 
-test("a failed run says why: the provider refused, or its model is gone", async () => {
+test("a failed run tells the user and says why: the provider refused, or its model is gone", async () => {
   const { client, provider } = bed;
   provider.nextRound({ refuse: 400, message: "That is no good request" });
   const refused = await runToEnd(client, await add());
@@ -184,6 +184,12 @@ test("a failed run says why: the provider refused, or its model is gone", async 
   const orphaned = await runToEnd(client, await add({ modelPreset }));
   expect(orphaned).toMatchObject({ status: "failed", note: expect.stringContaining("Old One") });
   expect(provider.requests).toHaveLength(asked);
+  const ids = [refused.routine_id, orphaned.routine_id];
+  expect(accepted(await client.request("routines:runDigest")).failed).toEqual(expect.arrayContaining(ids));
+  expect(client.events("routines:notify").at(-1)).toMatchObject({
+    code: "runFailedReason",
+    params: { reason: orphaned.note },
+  });
 });
 
 test("a run that has to ask fails and names the question, and the next one begins", async () => {

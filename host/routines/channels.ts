@@ -41,6 +41,14 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
     return histories().reduce((sum, history) => sum + history.filter(isLater).length, 0);
   }
 
+  function digest() {
+    const last = histories().flatMap((history) => history.find(({ finished_at }) => finished_at) ?? []);
+    return {
+      digest: Object.fromEntries(last.map(({ routine_id, finished_at }) => [routine_id, finished_at])),
+      failed: last.flatMap(({ routine_id, status }) => (status === "failed" && routine_id) || []),
+    };
+  }
+
   async function changedFiles(runId: string): Promise<string[]> {
     const run = histories()
       .flat()
@@ -75,14 +83,7 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
       runs: (id ? routines.runsOf(id) : latestRuns()).map(routines.inPlace),
     }),
     "routines:countRunsSince": (_caller, time) => ({ count: countRunsSince(time) }),
-    "routines:runDigest": () => ({
-      digest: Object.fromEntries(
-        histories().flatMap((history) => {
-          const last = history.find(({ finished_at }) => finished_at !== null);
-          return last ? [[last.routine_id, last.finished_at]] : [];
-        }),
-      ),
-    }),
+    "routines:runDigest": digest,
     "routines:getRunArtifacts": (_caller, runId) =>
       orError(async () => ({ files: await changedFiles(runId) })),
     "routines:previewRuns": (_caller, schedule) =>

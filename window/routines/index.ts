@@ -14,5 +14,5 @@ export { listenForRuns } from "./executor/listenForRuns";
 export { connectRoutines } from "./needs";
 export { followRoutines } from "./stores/followRoutines";
 export { useRoutinesStore } from "./stores/routinesStore";
-export { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
+export { isRoutineUnread, unseenFailures, useRoutineUnreadStore } from "./stores/unreadStore";
 export * from "./views";

@@ -14,7 +14,7 @@ import { RoutineEditor } from "./editor/RoutineEditor";
 import { DraftBox } from "./list/DraftBox";
 import { RoutineListView } from "./list/RoutineListView";
 import { useRoutinesStore } from "./stores/routinesStore";
-import { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
+import { isRoutineUnread, unseenFailures, useRoutineUnreadStore } from "./stores/unreadStore";
 
 let host: ReturnType<typeof createFakeTransport>;
 
@@ -48,7 +48,7 @@ test("the runs of a routine that was left never show under the next one", async 
 
 test("at first only what ended after the last look is unread, and a look wins over a late count", async () => {
   host.answer("routines:countRunsSince", () => ({ count: 1 }));
-  host.answer("routines:runDigest", () => ({ digest: { before: 5, after: 9 } }));
+  host.answer("routines:runDigest", () => ({ digest: { before: 5, after: 9 }, failed: ["before", "after"] }));
   const store = useRoutineUnreadStore;
   store.setState({ lastSeenRunAt: 7 });
   const refreshed = store.getState().refresh();
@@ -56,6 +56,10 @@ test("at first only what ended after the last look is unread, and a look wins ov
   await refreshed;
   expect(store.getState().unread).toBe(0);
   expect(["before", "after"].filter((id) => isRoutineUnread(store.getState(), id))).toEqual(["after"]);
+  // A look at the list doesn't show why a run failed.
+  expect(unseenFailures(store.getState())).toEqual(["after"]);
+  store.getState().markRoutineViewed("after");
+  expect(unseenFailures(store.getState())).toEqual([]);
 });
 
 function openEditor(props: Partial<ComponentProps<typeof RoutineEditor>>) {

@@ -17,6 +17,8 @@ export interface RoutineUnreadStore {
   unread: number;
   /** when each routine's last run ended */
   lastFinished: TimeByRoutine;
+  /** the routines whose last run failed */
+  failed: string[];
   /** when each routine's runs were last viewed */
   seen: TimeByRoutine;
   /** whether `seen` has been filled for the first time */
@@ -31,6 +33,10 @@ export const isRoutineUnread = (
   { lastFinished, seen }: Pick<RoutineUnreadStore, "lastFinished" | "seen">,
   routineId: string,
 ): boolean => (lastFinished[routineId] ?? 0) > (seen[routineId] ?? 0);
+
+/** The routines whose last run failed, as long as the user hasn't opened their pages since. */
+export const unseenFailures = (state: RoutineUnreadStore): string[] =>
+  state.failed.filter((id) => isRoutineUnread(state, id));
 
 const isPast = (time: unknown): time is number => typeof time === "number" && time >= 0 && time <= Date.now();
 
@@ -66,6 +72,7 @@ export const useRoutineUnreadStore = create<RoutineUnreadStore>()((set, get) => 
     lastSeenRunAt: loadLastSeen(),
     unread: 0,
     lastFinished: {},
+    failed: [],
     seen: loadSeen(),
     seeded: appStorage.getItem(SEEDED_KEY) === true,
 
@@ -75,7 +82,10 @@ export const useRoutineUnreadStore = create<RoutineUnreadStore>()((set, get) => 
         readOr(window.routinesAPI.countRunsSince(since), null),
         readOr(window.routinesAPI.runDigest(), null),
       ]);
-      if (listed) takeDigest(listed.digest, since);
+      if (listed) {
+        takeDigest(listed.digest, since);
+        if (!shallow(listed.failed, get().failed)) set({ failed: listed.failed });
+      }
       // If the user has looked at the routines meanwhile, the count is out of date.
       if (get().lastSeenRunAt === since) set({ unread: counted?.count ?? 0 });
     },

@@ -2,25 +2,26 @@ import { useTabActions, useTabStore } from "../../chat";
 import { useFeatureAnnouncementStore } from "../../composer";
 import { useTranslation } from "../../i18n";
 import { RailBadge, RailDot } from "../../kit";
-import { useRoutinesStore, useRoutineUnreadStore } from "../../routines";
+import { unseenFailures, useRoutinesStore, useRoutineUnreadStore } from "../../routines";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import type { RailAction } from "./railEntry";
 
 const ANNOUNCEMENT = "routines";
 
-/** The number of runs that have ended since the user last looked; null while the feature is still announced as new. */
-function useUnread(): number | null {
+/** What has happened since the user last looked; null while the feature is still announced as new. */
+function useUnread() {
   const isKnown = useFeatureAnnouncementStore(({ seen }) => Boolean(seen[ANNOUNCEMENT]));
-  return useRoutineUnreadStore(({ unread }) => (isKnown ? unread : null));
+  const ended = useRoutineUnreadStore(({ unread }) => unread);
+  const failed = useRoutineUnreadStore((state) => unseenFailures(state).length);
+  return isKnown ? { ended, failed } : null;
 }
 
 export function RoutinesBadge() {
-  const count = useUnread();
-  return count === null ? (
-    <RailDot testId="routines-rail-new-dot" />
-  ) : (
-    <RailBadge count={count} testId="routines-rail-unread" />
-  );
+  const unread = useUnread();
+  if (!unread) return <RailDot testId="routines-rail-new-dot" />;
+  const { ended, failed } = unread;
+  const tone = failed > 0 ? "error" : undefined;
+  return <RailBadge count={Math.max(ended, failed)} tone={tone} testId="routines-rail-unread" />;
 }
 
 export function useRoutinesAction(): RailAction {
@@ -30,10 +31,15 @@ export function useRoutinesAction(): RailAction {
     tabs.some(({ id, type }) => id === activeTabId && type === "routines"),
   );
   const isCollapsed = useIsTopCollapsed();
-  const count = useUnread();
+  const { ended, failed } = useUnread() ?? { ended: 0, failed: 0 };
+  const hasNews = ended + failed > 0;
+  const label = [
+    ended > 0 ? t("common:sidePanel.routinesAltUnread", { count: ended }) : t("common:tabs.routines"),
+    failed > 0 && t("routines:detail.failingBanner.title", { count: failed }),
+  ];
   return {
     selected: isShown && isCollapsed,
-    ...(count ? { label: t("common:sidePanel.routinesAltUnread", { count }) } : {}),
+    ...(hasNews && { label: label.filter(Boolean).join(", ") }),
     onClick: () => {
       useFeatureAnnouncementStore.getState().markSeen(ANNOUNCEMENT);
       useRoutineUnreadStore.getState().markViewed();
@@ -41,7 +47,7 @@ export function useRoutinesAction(): RailAction {
       // Shows the list of routines, because the finished runs stand beside it. An open editor stays, since it
       // may hold unsaved changes.
       const { view, setView } = useRoutinesStore.getState();
-      if (count && view.kind === "detail") setView({ kind: "list" });
+      if (hasNews && view.kind === "detail") setView({ kind: "list" });
       openSingletonTab("routines");
     },
   };

@@ -9,7 +9,7 @@ import { StudioModeSwitch } from "./StudioModeSwitch";
 /** Shown while the sidebar is hidden, with a button to open it. */
 export function StudioReopenPanel() {
   const { t } = useTranslation();
-  const { anyUnread } = useStudioRoutineUnread();
+  const { unread } = useStudioRoutineUnread();
   return (
     <div className={styles.reopen}>
       <StudioModeSwitch compact />
@@ -21,7 +21,7 @@ export function StudioReopenPanel() {
         data-testid="studio-sidebar-reopen"
         onClick={() => useStudioSidebarStore.getState().setCollapsed(false)}
       />
-      {anyUnread && <ScheduledUnreadDot label={t("common:studio.sidebar.scheduledUpdated")} />}
+      <ScheduledUnreadDot unread={unread} label={t("common:studio.sidebar.scheduledUpdated")} />
     </div>
   );
 }

@@ -1,4 +1,6 @@
+import { useTranslation } from "../../i18n";
 import { Spinner } from "../../kit";
+import { useRoutineUnreadStore } from "../../routines";
 import styles from "./parts.module.css";
 
 export type RowStatus = "error" | "attention" | "generating" | "done";
@@ -13,15 +15,28 @@ export const StudioStatusDot = ({ status }: { status: RowStatus }) => (
   </span>
 );
 
-export const ScheduledUnreadDot = ({ label }: { label: string }) => (
-  <span
-    role="img"
-    aria-label={label}
-    title={label}
-    className={styles.dot}
-    data-testid="studio-scheduled-unread-dot"
-  />
-);
+interface ScheduledUnreadDotProps {
+  /** the ids of the routines with new runs; without any, there is no dot */
+  unread: string[];
+  label: string;
+}
+
+export function ScheduledUnreadDot({ unread, label }: ScheduledUnreadDotProps) {
+  const { t } = useTranslation();
+  const count = useRoutineUnreadStore(({ failed }) => failed.filter((id) => unread.includes(id)).length);
+  if (unread.length === 0) return null;
+  const text = count > 0 ? t("routines:detail.failingBanner.title", { count }) : label;
+  return (
+    <span
+      role="img"
+      aria-label={text}
+      title={text}
+      className={styles.dot}
+      data-status={count > 0 ? "error" : undefined}
+      data-testid="studio-scheduled-unread-dot"
+    />
+  );
+}
 
 const SLIDE_PX_PER_SECOND = 40;
 

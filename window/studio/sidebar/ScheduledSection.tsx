@@ -18,7 +18,7 @@ const MOST_ROWS = 5;
 export function ScheduledSection() {
   const { t } = useTranslation();
   const [isOpen, setOpen] = useState(() => readStoredFlag(OPEN_KEY, true));
-  const { visibleRoutines, isUnread, anyUnread } = useStudioRoutineUnread();
+  const { visibleRoutines, unread } = useStudioRoutineUnread();
   const view = useRoutinesStore(({ view }) => view);
   const currentId = useShownTabType() === "routines" && view.kind === "detail" && view.routineId;
   useEffect(() => void useRoutinesStore.getState().load(), []);
@@ -35,7 +35,7 @@ export function ScheduledSection() {
       title={t("common:studio.sidebar.scheduled")}
       count={visibleRoutines.length}
       empty={t("common:studio.sidebar.noScheduled")}
-      mark={anyUnread && <ScheduledUnreadDot label={t("common:studio.sidebar.scheduledUpdated")} />}
+      mark={<ScheduledUnreadDot unread={unread} label={t("common:studio.sidebar.scheduledUpdated")} />}
       isOpen={isOpen}
       onToggle={(next) => {
         setOpen(next);
@@ -54,7 +54,10 @@ export function ScheduledSection() {
         >
           <ClockIcon size={14} />
           <SlidingLabel>{routine.name}</SlidingLabel>
-          {isUnread(routine.id) && <ScheduledUnreadDot label={t("common:studio.sidebar.routineUpdated")} />}
+          <ScheduledUnreadDot
+            unread={unread.filter((id) => id === routine.id)}
+            label={t("common:studio.sidebar.routineUpdated")}
+          />
         </button>
       ))}
       {visibleRoutines.length > MOST_ROWS && (
