@@ -179,6 +179,23 @@ test("a disabled app's routine doesn't run, and can be deleted only when the app
   expect(host.routines.all()).toEqual([]);
 });
 
+test("while its project is archived, a routine lists one skipped run, and then goes on", async () => {
+  const id = await add(HOURLY);
+  host.owners.studioState = () => "archived";
+  for (const [time, next] of [
+    ["09:00", "10:00"],
+    ["10:00", "11:00"],
+  ]) {
+    await wakeAt(time);
+    await vi.waitFor(() => expect(nextDue(id)).toBe(next));
+    await isOver(id);
+  }
+  expect(runs(id)).toMatchObject([{ status: "stopped", note: NOTES.projectArchived }]);
+  host.owners.studioState = () => "active";
+  await wakeAt("11:00");
+  await sentRuns(1);
+});
+
 test("no key is stored, neither with the model nor in a note", async () => {
   const id = await add({ modelPreset: JSON.stringify({ model_id: "large", apiKey: "hunter2" }) });
   await start(id);

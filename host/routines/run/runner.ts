@@ -207,6 +207,10 @@ export function createRunner(needs: RunnerNeeds) {
       if (!routine.enabled || !store.get(routine.id)) return;
       const earlier = active.get(routine.id);
       if ((earlier && !earlier.isOver) || isAppDisabled(routine)) return spend();
+      // Only the first run that an archived project skips is listed. The others would replace the routine's real runs.
+      const [last] = store.runsOf(routine.id);
+      const isSkipping = last?.note === ROUTINE_FAILURE_MESSAGES.projectArchived;
+      if (isSkipping && project && owners.studioState(project) === "archived") return spend();
       if (earlier || active.size >= MOST_AT_ONCE) return;
       if ((!project && !routine.use_worktree) || !pages.canOpen()) return notices.waiting(routine);
       await start(stored, project, spend());
