@@ -169,6 +169,7 @@ describe("in a repository", () => {
     expect(existsSync(join(folderOf(run), "notes.txt"))).toBe(true);
     expect(existsSync(join(bed.project.path, "notes.txt"))).toBe(false);
     expect(git("branch", "--show-current")).toBe("main\n");
+    expect(bed.provider.requests.at(-1)?.system).toContain("only what is committed");
   });
 });
 

@@ -6,6 +6,7 @@ import {
   type RoutinePermission,
   type RoutineRun,
   type RunProgress,
+  readRunConfigSnapshot,
 } from "../../../contract";
 import { type AwakeTimer, startAwakeTimer } from "../../../contract/awakeTimer";
 import type { Caller } from "../../channels";
@@ -23,7 +24,6 @@ const LONGEST_MS = 60 * 60_000;
 export interface RunSteps {
   windows: Pick<Windows, "send">;
   chatWork: ChatWork;
-  project: string | null;
   studioProject(): string | null;
   /** waits until the run's record is on disk, and then prepares the folder in which the run works */
   begin(): Promise<{ place: Place; workplace: Project }>;
@@ -176,7 +176,7 @@ export class ActiveRun {
         modelPreset: model_preset,
         permissionMode: MODES[permission_mode],
         targetProject: folder,
-        project: this.steps.project,
+        project: readRunConfigSnapshot(this.record).project ?? null,
         studioProject: this.steps.studioProject(),
       });
     });

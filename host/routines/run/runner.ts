@@ -140,7 +140,6 @@ export function createRunner(needs: RunnerNeeds) {
     const run: ActiveRun = new ActiveRun(record, routine, {
       windows,
       chatWork: needs.chatWork,
-      project,
       studioProject: () => (project && owners.studioState(project) ? project : null),
       begin: async () => {
         await onDisk;

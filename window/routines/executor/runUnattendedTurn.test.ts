@@ -42,7 +42,7 @@ test.each<[string, (second: number) => object[], object, string, number]>([
     prompt: "Go",
     mode: PermissionMode.ReadOnly,
     targetProject: "/app",
-    project: "/app",
+    project: null,
     studioProject: null,
     signal,
     heartbeat,

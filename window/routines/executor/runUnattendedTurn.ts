@@ -19,6 +19,9 @@ const ERROR_TICKS = 3;
 const PREAMBLE =
   "[Unattended scheduled run] No user is present and none will respond. Never ask questions or wait for input; make reasonable decisions yourself and record them in your final summary.";
 
+const IN_WORKTREE =
+  "This folder is a new Git checkout of the user's project, made for this run. It holds only what is committed, so other files, skills and settings are missing. If the task needs one of them, tell the user that it has to be committed first.";
+
 export interface UnattendedTurn {
   chatId: string;
   prompt: string;
@@ -44,9 +47,10 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
 }
 
 /** Only the studio's system prompts contain a project's instructions, so other chats get them here. */
-async function preambleOf({ chatId, studioProject }: UnattendedTurn): Promise<string> {
-  if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return PREAMBLE;
-  return `${await buildProjectInstructionsSection(studioProject)}\n\n${PREAMBLE}`;
+async function preambleOf({ chatId, project, studioProject }: UnattendedTurn): Promise<string> {
+  const preamble = project ? `${PREAMBLE} ${IN_WORKTREE}` : PREAMBLE;
+  if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return preamble;
+  return `${await buildProjectInstructionsSection(studioProject)}\n\n${preamble}`;
 }
 
 async function send(turn: UnattendedTurn): Promise<"ended"> {
