@@ -355,6 +355,6 @@ test("a killed host leaves no process, and no run that seems to go on", async ()
     { status: "failed", note: ROUTINE_FAILURE_MESSAGES.interruptedRestart },
   ]);
   expect(await bed.client.request("routines:get", routineId)).toMatchObject({
-    routine: { consecutive_failures: 0 },
+    routine: { consecutive_failures: 1, enabled: 1 },
   });
 });

@@ -107,7 +107,7 @@ export async function openRoutineStore(
   }
 
   await Promise.all(
-    [...routines.keys()].map(async (id) => {
+    [...routines].map(async ([id, { routine }]) => {
       const { runs = [] } = (await readRecordFile(runsPath(id), reportDamage, STORED_RUNS)) as {
         runs?: RoutineRun[];
       };
@@ -115,7 +115,9 @@ export async function openRoutineStore(
       const brokenOff = runs.filter(({ status }) => status === "running");
       const note = ROUTINE_FAILURE_MESSAGES.interruptedRestart;
       for (const run of brokenOff) Object.assign(run, { status: "failed", note, finished_at: Date.now() });
-      if (brokenOff.length > 0) await history.save();
+      if (brokenOff.length === 0) return;
+      routine.consecutive_failures += brokenOff.length;
+      await Promise.all([history.save(), save()]);
     }),
   );
 

@@ -92,8 +92,8 @@ export function createRunner(needs: RunnerNeeds) {
     Object.assign(record, { status, note: hidden || null, finished_at: Date.now() });
     const { routine } = stored;
     if (status === "done") routine.consecutive_failures = stored.failedTries = 0;
+    if (status === "failed") routine.consecutive_failures++;
     if (status === "failed" && note !== ROUTINE_FAILURE_MESSAGES.interruptedRestart) {
-      routine.consecutive_failures++;
       const { failedTries, failedAt = 0 } = stored;
       const isCounted =
         failedTries === 0 || Date.now() - failedAt >= OUTAGE_MS || isByModel || (await hasAnswer(record));
