@@ -180,7 +180,8 @@ it("reloads a page whose files have changed, unless the user has typed into it",
   const withTitle = (title: string) => save("page.js", `document.title = "${title}"`);
   await save("page.html", "<input autofocus><script src=page.js></script>");
   await withTitle("Tea 12");
-  await runSteps(["OpenBrowserTab", { url: join(chatWindow.project.path, "page.html") }]);
+  const open = () => runSteps(["OpenBrowserTab", { url: join(chatWindow.project.path, "page.html") }]);
+  await open();
   await page.getByText("Tea 12").waitFor();
   await picture().click();
   await page.keyboard.press("Alt");
@@ -190,6 +191,7 @@ it("reloads a page whose files have changed, unless the user has typed into it",
   await picture().click();
   await page.keyboard.type("a");
   await withTitle("Tea 14");
+  await open();
   await page.waitForTimeout(1000);
   expect(await page.getByText("Tea 14").count()).toBe(0);
   await page.getByRole("button", { name: "Close browser panel" }).click();

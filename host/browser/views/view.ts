@@ -80,6 +80,11 @@ export class View {
     const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
     this.hasUsersHistory = handed !== undefined && !correlationId;
     if (handed) return this.adopt(handed);
+    const written = await this.findWritten(url);
+    if (written) {
+      handovers.claim(correlationId, Promise.resolve(written));
+      return {};
+    }
     // Without a `correlationId`, no agent has asked for this load. So the page is the user's, and may save
     // downloads, for example. But after a window was reloaded, its tab may load an agent's page again. If the
     // user hasn't used that page yet, it stays the agent's.
@@ -94,6 +99,16 @@ export class View {
       if (this.unloaded === url && error !== ABORTED) report(loadFailure(url, error));
       return { error };
     }
+  }
+
+  /**
+   * Returns the tab's page if it's the project's file at `url` and the user has typed into it. Opening the file again,
+   * for example from an agent's reply, must not lose that text.
+   */
+  private async findWritten(url: string): Promise<WebPage | undefined> {
+    const { page } = this;
+    if (!page?.isWrittenIn || page.navigation.url !== url) return undefined;
+    return (await page.files()).length > 0 ? page : undefined;
   }
 
   private async navigate(url: string, actsFreely: boolean): Promise<WebPage> {
