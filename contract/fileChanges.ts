@@ -26,8 +26,6 @@ export interface ReviewSnapshotEntry {
   added: number;
   removed: number;
   completed: boolean;
-  /** somebody else has changed lines that the chat wrote, and reverting the whole file would remove their work */
-  hasOthersWork: boolean;
 }
 
 export interface ReviewStats {
@@ -75,7 +73,7 @@ export interface RevertResult {
   reverted: boolean;
   /** why the file wasn't reverted */
   reason?: string;
-  /** the file was left alone, since somebody else has changed lines that the chat wrote */
+  /** the file was left alone, since it has lines that the revert would remove and that somebody else may have written */
   isMixed?: boolean;
   /** where a file that was left alone had been before a command of the chat renamed it */
   formerPath?: string;
@@ -111,6 +109,8 @@ export interface ReviewWriteResult {
   written: boolean;
   /** why the file wasn't written */
   reason?: string;
+  /** the file was left alone, since the reverted changes contain lines that somebody else has written */
+  isMixed?: boolean;
   filePath?: string;
   previousOnDiskContent: string | null;
 }
@@ -119,7 +119,7 @@ export interface FileChangeRequests {
   "fcs:list"(request: ChatFiles): { entries: ReviewSnapshotEntry[]; knownPaths: string[] };
   "fcs:stats"(request: ChatFiles): ReviewStats;
   "fcs:delete-chat"(request: ChatFiles): void;
-  /** reverts all changes of a file, also lines of the chat that somebody else has changed */
+  /** reverts all changes of a file */
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /**
    * `isUnseen`: the user doesn't see the changes, so files that may also hold somebody else's work are left alone.

@@ -250,9 +250,6 @@ it("never writes over what somebody else changed", async () => {
   expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: false }]);
   expect(events).toContain("fcs:captured externalChange");
   expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n");
-  await list();
-  await fcs["fcs:revertFile"](CALLER, file);
-  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
 });
 
 it("says that a deleted file can't be brought back when its stored text is lost", async () => {
@@ -461,24 +458,35 @@ it("tells the user's lines apart from those of the chat that they have changed a
   expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n4\nmine\n", added: 2, removed: 2 }]);
 });
 
-it("reverts no file as a whole in which somebody has changed the chat's own lines", async () => {
-  await writeFile(at("a.txt"), "1\n");
-  for (const name of ["a.txt", "new.txt"]) {
-    await chatWrites(name, "2\n3\n");
-    await writeFile(at(name), "2\nmine\n");
-  }
-  expect(await list()).toMatchObject([{ hasOthersWork: true }, { hasOthersWork: true }]);
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
-    { isMixed: true },
-    { isMixed: true },
-  ]);
-  for (const name of ["a.txt", "new.txt"]) expect(await readFile(at(name), "utf8")).toBe("2\nmine\n");
-  for (const name of ["a.txt", "new.txt"]) await writeFile(at(name), "2\n3\n");
+it.each([
+  ["has added", "A\nmine\nB\nc\nD\n"],
+  ["has changed", "A\nB, and mine\nc\nD\n"],
+])("removes in no way a line that the user %s among the chat's, and reverts the rest", async (_, users) => {
+  const filePath = at("a.txt");
+  await writeFile(filePath, "a\nb\nc\nd\n");
+  await chatWrites("a.txt", "A\nB\nc\nD\n");
+  await chatWrites("new.txt", "A\nB\n");
+  await writeFile(filePath, users);
+  await writeFile(at("new.txt"), "A\nmine\n");
+  const decide = async (decisions: AcceptedMap) => {
+    await list();
+    const files = [{ filePath, decisions, completed: false }];
+    return fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
+  };
+  const left = { isMixed: true };
+  expect(await decide({ 0: false })).toMatchObject([left]);
+  expect(await decide({ 0: false, 1: true })).toMatchObject([left]);
+  for (const name of ["a.txt", "new.txt"])
+    expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at(name) })).toMatchObject(left);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([left, left]);
+  expect(await readFile(at("new.txt"), "utf8")).toBe("A\nmine\n");
+  expect(await decide({ 1: false })).toMatchObject([{ written: true }]);
+  expect(await readFile(filePath, "utf8")).toBe(users.replace("D", "d"));
+
+  await writeFile(filePath, "A\nc\nd\n");
   await list();
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([
-    { reverted: true },
-    { reverted: true },
-  ]);
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
+  expect(await readFile(filePath, "utf8")).toBe("a\nb\nc\nd\n");
 });
 
 it("takes a file that is just being saved by another editor for nobody's text", async () => {

@@ -120,7 +120,6 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     version: versionOf(baseline, shown),
     ...(await countOpenLines(chat, row, baseline, current)),
     completed,
-    hasOthersWork: row.beforeConflict !== undefined,
   };
   return { entry, hash };
 }

@@ -10,6 +10,7 @@ import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, setAccepted, settleDecisions } from "./accepted";
+import { findOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -93,11 +94,11 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   }
   if (changes === "none") {
     await setAccepted(chat, row, await readFile(row.filePath));
-    row.isMixed = row.beforeConflict = undefined;
+    row.isMixed = undefined;
   } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
   else if (changes === "there" && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
-    row.beforeConflict ??= row.written;
+    row.othersLines = await findOthersLines(chat, row, current);
     merged = await addToBaseline(chat, row, current, true);
   }
   if (merged !== null) {
@@ -110,7 +111,6 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   // With "none", the chat's changes can still come back. The user may just have switched to another branch.
   if (changes === "back" || changes === "there") row.away = undefined;
   row.written = hash;
-  if (hash === row.beforeConflict) row.beforeConflict = undefined;
   await snapshots.save();
 }
 

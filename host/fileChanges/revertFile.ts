@@ -4,6 +4,7 @@ import { keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
 import { noteOthersWork } from "./noteWork";
+import { losesOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -12,7 +13,7 @@ import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 /** Reverts the chat's changes to a file, except those that the user accepted. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
   const [result] = await takeBack(chat, [filePath]);
-  if (!result.reverted) throw new Error(result.reason);
+  if (result.reason) throw new Error(result.reason);
   return result;
 }
 
@@ -23,7 +24,7 @@ interface Revert {
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
 
-async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
+async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert | RevertResult> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
   // The revert restores the baseline, which is the file without the chat's changes. Somebody else may have changed the
@@ -33,6 +34,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
+  if (losesOthersLines(row, current, text)) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   if (current && current.hash === row.othersVersion) {
@@ -91,6 +93,12 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
 
 const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
 
+const leftMixed = ({ filePath, renamed }: Snapshot): RevertResult => ({
+  ...leftAlone(filePath),
+  isMixed: true,
+  formerPath: renamed?.from,
+});
+
 /**
  * Whether there is anything to revert. If the chat's changes were committed, or somebody has taken them back, there
  * isn't.
@@ -106,22 +114,16 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files except those that the user has finished reviewing. Files in which somebody else has changed the
- * chat's lines stay as they are. Some reverts happen without the user looking at the files, for example when a reply is
- * replaced by a new one. `isUnseen` is set for these, and then files also stay if it may have been a command of the chat.
+ * Reverts all files except those that the user has finished reviewing. Some reverts happen without the user looking at
+ * the files, for example when a reply is replaced by a new one. `isUnseen` is set for these, and then
+ * files also stay that changed while a command of the chat was running.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
   for (const row of openRows(chat)) if (!row.completed && (await isChanged(chat, row))) rows.push(row);
-  const isLeft = (row: Snapshot) => row.beforeConflict !== undefined || (isUnseen && row.isMixed);
-  const left = rows.filter(isLeft).map(({ filePath, renamed }) => ({
-    ...leftAlone(filePath),
-    isMixed: true,
-    formerPath: renamed?.from,
-  }));
+  const isLeft = (row: Snapshot) => isUnseen && row.isMixed;
   const paths = rows.flatMap((row) => (isLeft(row) ? [] : row.filePath));
-  const taken = await takeBack(chat, paths);
-  return [...taken, ...left];
+  return [...(await takeBack(chat, paths)), ...rows.filter(isLeft).map(leftMixed)];
 }
 
 /** Lists the reverted files, so that every window of Vantre can offer to undo a revert. */

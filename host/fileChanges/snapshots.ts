@@ -45,11 +45,8 @@ export interface Snapshot {
   away?: string | null;
   /** the file changed while a command of the chat was running, so a revert may also remove somebody else's changes */
   isMixed?: boolean;
-  /**
-   * Set if somebody else has changed lines that the chat wrote, so that a revert would also remove their changes. This
-   * is the hash of the file before that.
-   */
-  beforeConflict?: string | null;
+  /** lines that somebody else has written, set if they're among those of the chat; no revert removes them */
+  othersLines?: string[];
   /**
    * Set if somebody else has changed a file that isn't text, such as a letter. This is the hash of their version. Their
    * changes can't be told apart from those of the chat, so a revert keeps this version beside the file.

@@ -139,7 +139,7 @@ async function takeUp(
   if (isCommitted || (committed && written?.text.replaceAll("\r\n", "\n") === committed.text)) {
     // `readWritten` only works for text files, since no copy of other files is kept.
     await setAccepted(chat, row, isCommitted ? after : await readWritten(chat, row));
-    row.isMixed = row.beforeConflict = undefined;
+    row.isMixed = undefined;
     return true;
   }
   const baseline = await readBaseline(chat, row);

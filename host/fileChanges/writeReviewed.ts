@@ -4,6 +4,7 @@ import type { AcceptedMap, ReviewedText, ReviewWriteResult } from "../../contrac
 import { noteOutcome, readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
+import { losesOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -45,6 +46,8 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   const previousOnDiskContent = current?.text ?? null;
   const decided = decisions ? storedOf(decisions) : row.decisions;
   const content = reviewed.content ?? (await readWith(chat, row, current, decided));
+  if (losesOthersLines(row, current, content))
+    return { written: false, isMixed: true, filePath, previousOnDiskContent };
   if (decided && !row.decisions)
     await (current
       ? snapshots.keep(row.snapshotId, "proposed", filePath)

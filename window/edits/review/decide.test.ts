@@ -34,7 +34,6 @@ const entry = (filePath: string): ReviewSnapshotEntry => ({
   added: 3,
   removed: 3,
   completed: false,
-  hasOthersWork: false,
   changedAt: 0,
 });
 const review = (...paths: string[]) => {
@@ -102,21 +101,23 @@ test("a file with no change left is reverted, and not shown as accepted", async 
   expect([shown("a"), shown("b")]).toEqual([undefined, undefined]);
 });
 
-test("a file whose lines of the chat somebody has changed isn't reverted as a whole", async () => {
-  await review("a", "made");
-  files = files.map((file) => ({ ...file, hasOthersWork: true }));
-  Object.assign(files[1], { baselineContent: "", baselineExisted: false });
-  await loadReview(chatId);
-  await decideChange(chatId, files[0], { 1: true });
+test("a revert that the host refuses for the user's lines is told, and leaves the decisions as they are", async () => {
+  await review("a", "b");
+  const refuse = ({ filePath }: { filePath: string }) => ({ filePath, reverted: false, isMixed: true });
+  host.answer("fcs:revertFile", refuse);
   await revertFile(chatId, "a");
+  host.answer("fcs:writeReviewMergedBatch", ({ files: wanted }: { files: ReviewedText[] }) =>
+    wanted.map(refuse),
+  );
   await decideChange(chatId, files[1], { 0: false });
-  expect([shown("a"), shown("made")]).toEqual([
-    [{ 1: true }, false, false],
+  expect([shown("a"), shown("b")]).toEqual([
+    [{}, false, false],
     [{}, false, false],
   ]);
-  const [first, second] = takeNotices();
-  expect(first).toMatch(/^Not reverted: a\./);
-  expect(second).toMatch(/^Not reverted: made\./);
+  expect(takeNotices()).toEqual([
+    expect.stringMatching(/^Not reverted: a\./),
+    expect.stringMatching(/^Not reverted: b\./),
+  ]);
 });
 
 test("a file that isn't reverted is named, with its former name if the chat has renamed it", async () => {

@@ -13,22 +13,21 @@ interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> 
   entry: ReviewSnapshotEntry;
 }
 
-interface Failure {
-  filePath?: string;
-  reason?: string;
-}
+type Failure = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath">;
 
 /** Tells the user which files failed. If `total` is given and all of them failed, there is only one message. */
 function tellFailures(failures: readonly Failure[], total?: number): void {
-  if (failures.length && failures.length === total) showSaveFailedToast(ALL_FILES);
-  else for (const { filePath = "", reason } of failures) showSaveFailedToast(filePath, reason);
+  tellLeft(failures.filter(({ isMixed }) => isMixed));
+  const failed = failures.filter(({ isMixed }) => !isMixed);
+  if (failed.length && failed.length === total) showSaveFailedToast(ALL_FILES);
+  else for (const { filePath = "", reason } of failed) showSaveFailedToast(filePath, reason);
 }
 
 /**
- * Tells the user which files weren't reverted because somebody else has changed the chat's lines in them. If the chat
- * has renamed such a file, the reverted files may need its former name, so both names are told.
+ * Tells the user which files weren't reverted because that would remove what somebody else has written. If the chat has
+ * renamed such a file, the reverted files may need its former name, so both names are told.
  */
-function tellLeft(files: readonly Pick<RevertResult, "filePath" | "formerPath">[]): void {
+function tellLeft(files: readonly Failure[]): void {
   if (!files.length) return;
   const names = files.map(({ filePath = "" }) => pathBaseName(filePath)).join(", ");
   const shown = (path?: string) => toShownPath(getProjectStoreState()?.currentProjectPath, path);
@@ -105,9 +104,7 @@ export async function decideChange(
   if (!entry) return;
   const decisions = { ...entry.decisions, ...wanted };
   const completed = !undecidedChanges(diffOf(entry), decisions).length;
-  // A new file is a single change, so this is the same as reverting the file.
-  if (completed && !isAnyAccepted(decisions))
-    return (entry.baselineExisted ? revertWhole : revertFile)(chatId, entry.filePath);
+  if (completed && !isAnyAccepted(decisions)) return revertFile(chatId, entry.filePath);
   await decide(chatId, [{ entry, decisions, completed }]);
 }
 
@@ -128,22 +125,14 @@ export async function acceptAll(chatId: string): Promise<void> {
   changeReview(chatId, { selectedPath: null });
 }
 
-/**
- * Reverts the changes that the user hasn't accepted, or the whole file if none is accepted. If somebody else has
- * changed the chat's lines, the user has to decide on each change instead.
- */
+/** Reverts the changes that the user hasn't accepted, or the whole file if none is accepted. */
 export async function revertFile(chatId: string, filePath: string): Promise<void> {
-  const entries = entriesOf(chatId, filePath);
-  if (entries.some(({ hasOthersWork }) => hasOthersWork)) return tellLeft([{ filePath }]);
-  const accepted = entries.filter(({ decisions }) => isAnyAccepted(decisions));
+  const accepted = entriesOf(chatId, filePath).filter(({ decisions }) => isAnyAccepted(decisions));
   if (accepted.length) return fold(chatId, await decide(chatId, accepted.map(decideRest(false))), true);
-  await revertWhole(chatId, filePath);
-}
-
-async function revertWhole(chatId: string, filePath: string): Promise<void> {
-  await snapshotHost()
+  const answer = await snapshotHost()
     .revertFile({ chatId, filePath })
-    .catch((error) => tellFailures([{ filePath, reason: String(error) }]));
+    .catch((error) => ({ reverted: false, filePath, reason: String(error) }));
+  if (!answer.reverted) tellFailures([answer]);
   await reload(chatId);
 }
 
@@ -158,9 +147,10 @@ export async function revertAll(chatId: string, options: RevertOptions = {}): Pr
   const answers = await snapshotHost()
     .revertAll({ chatId, ...options })
     .catch((): RevertResult[] => [{ reverted: false, previousOnDiskContent: null }]);
-  tellLeft(answers.filter(({ isMixed }) => isMixed));
-  const failed = answers.filter(({ reverted, isMixed }) => !reverted && !isMixed);
-  tellFailures(failed, answers.length);
+  tellFailures(
+    answers.filter(({ reverted }) => !reverted),
+    answers.length,
+  );
   await reload(chatId);
   return answers;
 }

@@ -61,7 +61,6 @@ const entryOf = (filePath: string, changes: Partial<ReviewSnapshotEntry> = {}): 
   added: 2,
   removed: 2,
   completed: false,
-  hasOthersWork: false,
   changedAt: 0,
   ...changes,
 });
