@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
@@ -45,4 +46,22 @@ it("takes back what an agent edited, wrote and changed by a command, also after 
   expect(reverted.map((answer) => answer.reverted)).toEqual([true, true]);
   expect(await readFile(at("a.txt"), "utf8")).toBe(before);
   await expect(stat(at("new/b.txt"))).rejects.toThrow("ENOENT");
+});
+
+it.each([
+  ["mv old.txt new.txt", "new.txt"],
+  ["mkdir lib && cd lib && mv ../old.txt .", "lib/old.txt"],
+])("gives a file its old name that the agent has renamed before it edited it: %s", async (command, name) => {
+  const chat = { chatId: randomUUID(), projectDir: project.path };
+  await writeFile(join(project.path, "old.txt"), "one\n");
+  const why = { what: "Change it", why: "Asked" };
+  provider.next({ call: "Bash", input: { command, description: "Rename it" } });
+  provider.next({ call: "Read", input: { file_path: name } });
+  provider.next({ call: "Edit", input: { file_path: name, old_string: "one", new_string: "1", ...why } });
+  provider.next("Done.");
+  await (await runAgent(client, "Rename", chat)).end();
+  expect(await readFile(join(project.path, name), "utf8")).toBe("1\n");
+  await client.request("fcs:revertAll", chat);
+  expect(await readFile(join(project.path, "old.txt"), "utf8")).toBe("one\n");
+  await expect(stat(join(project.path, name))).rejects.toThrow("ENOENT");
 });

@@ -1,9 +1,13 @@
 import { randomUUID } from "node:crypto";
+import { lstat, readdir, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { settleDecisions } from "./accepted";
+import type { Rename } from "./createRenames";
 import { findMadeFolder } from "./madeFolders";
 import { noteOthersWork, noteOwnWrite, noteWorkBesideCommand } from "./noteWork";
-import { readContent } from "./readContent";
+import { LARGEST_SHOWN_BYTES, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
@@ -117,6 +121,32 @@ export async function noteCommandWrite(
   if (before) await snapshots.replace(row.snapshotId, "baseline", before);
   snapshots.rows.push(row);
   await finishChatWrite(chat, { row, replaced: known });
+}
+
+/** Returns the file at `path`, or any file in the folder at `path`. */
+async function findFile(path: string): Promise<string | undefined> {
+  const stats = await lstat(path);
+  if (stats.isFile() && stats.size <= LARGEST_SHOWN_BYTES) return path;
+  for (const name of stats.isDirectory() ? await readdir(path) : []) {
+    const found = await findFile(join(path, name));
+    if (found) return found;
+  }
+}
+
+/**
+ * Call this when a command of the chat has renamed a file or folder of which nothing is under review yet. One of its
+ * files then is. The review only shows that file once it's changed, but a revert of all files restores the old name.
+ */
+export async function noteMove(chat: ReviewedChat, renamed: Rename): Promise<void> {
+  const { snapshots } = chat;
+  const filePath = await findFile(renamed.to);
+  if (!filePath || openRows(chat).some((row) => isInside(row.filePath, renamed.to))) return;
+  const { mode } = await stat(filePath);
+  const row: Snapshot = { ...(await createRow(filePath, true, mode & 0o7777)), renamed };
+  await snapshots.keep(row.snapshotId, "baseline", filePath);
+  await noteOwnWrite(chat, row);
+  snapshots.rows.push(row);
+  await snapshots.save();
 }
 
 /**

@@ -7,8 +7,24 @@ export interface Rename {
   to: string;
 }
 
+export const backwards = ({ from, to }: Rename): Rename => ({ from: to, to: from });
+
 export const movedPath = (path: string, { from, to }: Rename): string =>
   isInside(path, from) ? to + path.slice(from.length) : path;
+
+/**
+ * The file at `path` or its folder is renamed again, or gets its old name back. Returns what both renames are together,
+ * or undefined if they cancel out.
+ */
+export function joinRenames(earlier: Rename | undefined, next: Rename, path: string): Rename | undefined {
+  if (!earlier || !isInside(path, earlier.to)) return next;
+  const isSame = next.from === earlier.to;
+  const joined = {
+    from: isSame ? earlier.from : movedPath(path, backwards(earlier)),
+    to: isSame ? next.to : movedPath(path, next),
+  };
+  return joined.from === joined.to ? undefined : joined;
+}
 
 /**
  * If a file was renamed together with its folder, returns the rename of the folder. The other files in it were then
@@ -40,7 +56,7 @@ export function createRenames() {
       let place = present;
       for (const { from, to } of renames.toReversed()) {
         if (!isInside(place, to)) continue;
-        place = movedPath(place, { from: to, to: from });
+        place = movedPath(place, backwards({ from, to }));
         if (presentPath(place) === present && !existsSync(place)) former.push(place);
       }
       return [...new Set([path, present, ...former])];

@@ -819,6 +819,46 @@ it.each([
   },
 );
 
+it("gives files and folders that a command has renamed their old names, whether the chat has changed them or not", async () => {
+  const old = ["a.txt", "b.txt", "lib/c.txt", "lib/inner/d.txt"];
+  const present = ["new-a.txt", "new-b.txt", "new/c.txt", "new/inner/d.txt"];
+  const files = async () =>
+    (await readdir(folder, { recursive: true }))
+      .map((name) => name.replaceAll("\\", "/"))
+      .filter((name) => name.endsWith(".txt"))
+      .sort();
+  const move = async (from: string, to: string) => {
+    await changes.beginCommand(chatId);
+    await rename(at(from), at(to));
+    await changes.checkAfterCommand(chatId, [{ from: at(from), to: at(to) }]);
+  };
+  await mkdir(at("lib/inner"), { recursive: true });
+  for (const name of old) await writeFile(at(name), "1\n");
+  await move("a.txt", "new-a.txt");
+  await move("b.txt", "new-b.txt");
+  await move("lib", "new");
+  expect(await list()).toEqual([]);
+  const changed = ["new-a.txt", "new/c.txt", "new/inner/d.txt"];
+  for (const name of changed) await chatWrites(name, "2\n");
+  for (const id of [lastReplyOf(chatId), chatId]) {
+    await fcs["fcs:revertAll"](CALLER, { chatId: id });
+    expect(await files()).toEqual(old);
+    for (const name of old) expect(await readFile(at(name), "utf8")).toBe("1\n");
+    const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId: id })).map((one) => one.snapshotId);
+    await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
+    expect(await files()).toEqual(present);
+    expect((await list()).map(({ filePath }) => filePath)).toEqual(changed.map(at));
+  }
+
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("new/c.txt") });
+  expect(await files()).toEqual(present);
+  // What the user has accepted may need the new names.
+  await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("new-a.txt"), completed: true });
+  await fcs["fcs:clearCompleted"](CALLER, { chatId });
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await files()).toEqual(present);
+});
+
 it("undoes a revert and a decision also after the project's folder was renamed", async () => {
   await mkdir(at("former"));
   for (const name of ["former/a.txt", "former/b.txt"]) {

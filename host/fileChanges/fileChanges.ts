@@ -29,14 +29,23 @@ import {
   cancelChatWrite,
   finishChatWrite,
   noteCommandWrite,
+  noteMove,
 } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
-import { createRenames, movedPath, type Rename, renameOfFolder } from "./createRenames";
+import {
+  backwards,
+  createRenames,
+  joinRenames,
+  movedPath,
+  type Rename,
+  renameOfFolder,
+} from "./createRenames";
 import { beginAnew } from "./earlierReverts";
 import { findRenames } from "./findRenames";
 import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { readContent } from "./readContent";
+import { isChanged } from "./revertFile";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
@@ -79,9 +88,9 @@ export interface FileChanges {
   noteCommandWrites(chatId: string, writes: readonly CommandWrite[]): Promise<void>;
   /**
    * Call this when a command of the chat has ended. It finds out which files under review the command has changed or
-   * renamed.
+   * renamed. `moved` are files and folders that the command is known to have renamed, also others than those.
    */
-  checkAfterCommand(chatId: string): Promise<void>;
+  checkAfterCommand(chatId: string, moved?: readonly Rename[]): Promise<void>;
   /** Runs `work` on a chat's review. Calls for the same review run one after another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /**
@@ -173,11 +182,10 @@ async function moveRows(
   );
   if (!rows.length) return;
   for (const row of rows) {
-    const from = row.renamed?.from ?? row.filePath;
+    if (by === "user") row.renamed = undefined;
+    else if (!row.reverted) row.renamed = joinRenames(row.renamed, rename, row.filePath);
     row.filePath = moved(row.filePath);
     row.madeFolder &&= moved(row.madeFolder);
-    if (by === "user") row.renamed = undefined;
-    else if (!row.reverted) row.renamed = from === row.filePath ? undefined : { from, to: row.filePath };
   }
   snapshots.moveNews(moved);
   await snapshots.save();
@@ -186,6 +194,9 @@ async function moveRows(
 
 /** Follows links, so that a file with several names has only one snapshot. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
+
+/** Follows only the links above the file. After a link was renamed, it still leads to the same file. */
+const nameOf = async (path: string) => join(await placeOf(dirname(path)), basename(path));
 
 export function createFileChanges({ dataDir, windows, threads, reportDamage }: Options): FileChanges {
   const inOrder = createQueues();
@@ -356,8 +367,13 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     }
   }
 
-  /** If the chat's command has renamed files under review, their reviews and commits follow. */
-  async function followCommand(chatId: string): Promise<void> {
+  /** If the chat's command has renamed files, their reviews and commits follow. */
+  async function followCommand(chatId: string, moved: readonly Rename[]): Promise<void> {
+    const known = await Promise.all(
+      moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to) })),
+    );
+    if (known.length) await followRenames(known, "chat");
+    for (const rename of known) await reviewEach(chatId, (chat) => noteMove(chat, rename));
     const renamed = await review(chatId, (chat) => findRenames(chat, threads));
     if (!renamed.length) return;
     await followRenames(renamed, "chat");
@@ -366,17 +382,21 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
 
   /**
    * Call this after the user has reverted files or undone that. `before` are the snapshots that were reverted earlier.
-   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one.
+   * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. A renamed
+   * folder gets its old name once none of the chat's changes are left in it.
    */
   async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<void> {
     const renamed: Rename[] = [];
-    await withReview(id, async ({ snapshots }) => {
-      for (const row of snapshots.rows) {
+    await withReview(id, async (chat) => {
+      for (const row of chat.snapshots.rows) {
         const isReverted = row.reverted !== undefined;
         if (!row.renamed || before.has(row) === isReverted) continue;
-        const { from, to } = isReverted ? { from: row.renamed.to, to: row.renamed.from } : row.renamed;
+        const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
         // Since then, the file may have been deleted or renamed again.
-        if (row.filePath !== from || !existsSync(from)) continue;
+        if (!isInside(row.filePath, from) || !existsSync(from)) continue;
+        const others = openRows(chat).filter(({ filePath }) => isInside(filePath, from));
+        const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
+        if (isReverted && areChanged.includes(true)) continue;
         await mkdir(dirname(to), { recursive: true });
         if (await renameEntry(from, to)) renamed.push({ from, to });
       }
@@ -472,11 +492,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     pathsOf: renames.pathsOf,
     followRename: async (from, to) => {
       renames.add(from, to);
-      // A renamed link still leads to the same file, so only the links above it are followed.
-      const [old, now] = await Promise.all(
-        [from, to].map(async (path) => join(await placeOf(dirname(path)), basename(path))),
-      );
-      await followRenames([{ from: old, to: now }], "user");
+      await followRenames([{ from: await nameOf(from), to: await nameOf(to) }], "user");
     },
     isAsReviewed: async (chatId, filePath) => {
       const path = await placeOf(filePath);
@@ -511,8 +527,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       };
       await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));
     },
-    checkAfterCommand: async (chatId) => {
-      await followCommand(chatId).catch(() => {});
+    checkAfterCommand: async (chatId, moved = []) => {
+      await followCommand(chatId, moved).catch(() => {});
       await reviewEach(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);
         return noticeChanges(chat, "currentChatWrite", told);

@@ -9,7 +9,7 @@ import { readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
-import { readBaseline, setAccepted, settleDecisions } from "./accepted";
+import { readBaseline, settleDecisions } from "./accepted";
 import { findOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
@@ -93,7 +93,8 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
     return moveToBaseline(chat, row, looks + 1);
   }
   if (changes === "none") {
-    await setAccepted(chat, row, await readFile(row.filePath));
+    await snapshots.replace(row.snapshotId, "baseline", await readFile(row.filePath));
+    row.baselineExisted = true;
     row.isMixed = undefined;
   } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
   else if (changes === "there" && merged === null) {

@@ -22,7 +22,7 @@ export interface Content extends ReviewText {
 }
 
 /** Of larger files, the review only shows the size. */
-const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
+export const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
 
 export const hashOfBytes = (content: string | Buffer): string =>
   createHash("sha256").update(content).digest("hex");

@@ -3,6 +3,7 @@ import type { RevertedFile, RevertResult } from "../../contract";
 import { keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
+import { backwards, movedPath } from "./createRenames";
 import { noteOthersWork } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
@@ -96,21 +97,20 @@ const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOn
 const leftMixed = ({ filePath, renamed }: Snapshot): RevertResult => ({
   ...leftAlone(filePath),
   isMixed: true,
-  formerPath: renamed?.from,
+  formerPath: renamed && movedPath(filePath, backwards(renamed)),
 });
 
 /**
- * Whether there is anything to revert. If the chat's changes were committed, or somebody has taken them back, there
- * isn't.
+ * Whether there is anything to revert, which can also be just the file's name. If the chat's changes were committed, or
+ * somebody has taken them back, there isn't.
  */
-async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
+export async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
   if (row.away !== undefined) return false;
   const baseline = await readBaseline(chat, row);
   // A file whose stored text is lost counts as changed, so that the user learns that it can't be reverted.
   const isLost = row.baselineExisted && !baseline;
-  return (
-    isLost || row.decisions !== undefined || hashOf(await readContent(row.filePath)) !== hashOf(baseline)
-  );
+  const isKnown = isLost || row.decisions !== undefined || row.renamed !== undefined;
+  return isKnown || hashOf(await readContent(row.filePath)) !== hashOf(baseline);
 }
 
 /**

@@ -20,7 +20,7 @@ export interface Snapshot {
   /** false if the chat made the file */
   baselineExisted: boolean;
   baselineMode?: number;
-  /** set if a command of the chat has renamed the file since the user last accepted it */
+  /** set if a command of the chat has renamed the file, or its folder, since the user last accepted the file */
   renamed?: Rename;
   /** the topmost folder that the chat made for this file or an earlier one */
   madeFolder?: string;

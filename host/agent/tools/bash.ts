@@ -8,6 +8,7 @@ import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
 import type { MadeDocuments } from "../commands/madeDocuments";
+import { watchMoves } from "../commands/movedFiles";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
 import type { BackgroundCommands } from "../tasks/backgroundCommands";
@@ -141,11 +142,12 @@ async function runAndWait(
 ): Promise<ToolResult> {
   const chatId = ownerChat(context);
   await fileChanges.beginCommand(chatId).catch(() => {});
+  const findMoved = watchMoves(text, context.project.folder);
   try {
     const whenEnded = await madeDocuments.beginCommand(context.project, chatId);
     return await waitFor(text, seconds, context, shells, whenEnded);
   } finally {
-    await fileChanges.checkAfterCommand(chatId).catch(() => {});
+    await fileChanges.checkAfterCommand(chatId, findMoved()).catch(() => {});
   }
 }
 
