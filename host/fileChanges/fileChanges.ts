@@ -271,20 +271,21 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   }
 
   /**
-   * Called when the user has accepted or rejected changes in a chat's review. Notes these decisions in the review of
-   * the chat's last reply too. If the user later reverts this reply, the files on which they have decided stay as they
-   * are.
+   * Called when the user has accepted or rejected changes in a chat's review. `decided` are the snapshots of these files.
+   * Notes the decisions in the review of the chat's last reply too. If the user later reverts this reply, the files on
+   * which they have decided stay as they are.
    */
-  async function tellLastReply(chat: ReviewedChat, files: ReadonlyMap<string, boolean>): Promise<void> {
-    if (!files.size) return;
+  async function tellLastReply(chat: ReviewedChat, decided: ReadonlySet<Snapshot>): Promise<void> {
+    if (!decided.size) return;
+    const byPath = new Map([...decided].map((row) => [row.filePath, row]));
     for (const row of openRows(chat)) {
-      const isDecided = files.get(row.filePath);
-      if (isDecided === undefined) continue;
-      row.lastSeen = hashOf(await readContent(row.filePath));
-      row.completed = isDecided;
+      const known = byPath.get(row.filePath);
+      if (!known) continue;
+      row.lastSeen = known.lastSeen;
+      row.completed = known.completed || Boolean(known.decisions ?? known.reverted);
       // If the user has taken back their decision on a file, reverting the reply changes this file again. But if the
       // file has changed since the reply, it's removed from the reply's review, so that the revert leaves it alone.
-      if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
+      if (!row.completed && row.lastSeen !== row.written) await chat.snapshots.forget(row);
     }
     await chat.snapshots.save();
     chat.changed();
@@ -434,11 +435,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
             review(id, (chat) =>
               withLastReply(id, async (reply) => {
                 const result = await work(chat);
-                const open = openRows(chat).filter(({ completed, decisions }) => !completed && !decisions);
-                const undecided = new Set(open.map(({ filePath }) => filePath));
-                const reviewed = new Map([...chat.reviewed].map((path) => [path, !undecided.has(path)]));
+                if (reply) await tellLastReply(reply, chat.reviewed);
                 chat.reviewed.clear();
-                if (reply) await tellLastReply(reply, reviewed);
                 return result;
               }),
             );

@@ -57,7 +57,7 @@ async function finishRevert(
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes });
-  chat.reviewed.add(filePath);
+  chat.reviewed.add(row);
   row.lastSeen = hashOf(await readContent(filePath));
   await noteOutcome(chat, row, hashOf(current));
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";

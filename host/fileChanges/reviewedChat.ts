@@ -18,10 +18,10 @@ export interface ReviewedChat {
   /** Makes the windows request the list of changes again, after a short delay. */
   changed(): void;
   /**
-   * Files on which the user has just made or undone a decision in this review. The chat's other review, for its last
-   * reply, is told of this a little later.
+   * The snapshots of files on which the user has just made or undone a decision in this review. The chat's other review,
+   * for its last reply, is told of this a little later.
    */
-  reviewed: Set<string>;
+  reviewed: Set<Snapshot>;
   acceptedText(
     baseline: string,
     proposed: string,

@@ -72,7 +72,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   }
   row.decisions = decided;
   row.completed = reviewed.completed ?? row.completed;
-  chat.reviewed.add(filePath);
+  chat.reviewed.add(row);
   return { written: true, filePath, previousOnDiskContent };
 }
 
@@ -139,8 +139,9 @@ export async function writeAllReviewed(
 }
 
 export async function setCompleted(chat: ReviewedChat, filePath: string, completed: boolean): Promise<void> {
-  rowOf(chat, filePath).completed = completed;
-  chat.reviewed.add(filePath);
+  const row = rowOf(chat, filePath);
+  row.completed = completed;
+  chat.reviewed.add(row);
   await chat.snapshots.save();
   chat.changed();
 }
