@@ -529,14 +529,20 @@ it.each([
 it.each([
   ["replaced", "Kaese;5\nTee;2\n"],
   ["deleted", null],
-])("keeps a file's encoding when the user rejects that its only umlaut is %s", async (_, content) => {
-  const before = Buffer.from("K\xe4se;5\nTee;2\n", "latin1");
-  await writeFile(at("prices.csv"), before);
-  await chatWrites("prices.csv", content);
-  await list();
-  await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("prices.csv"), decisions: { 0: false } });
-  expect(await readFile(at("prices.csv"))).toEqual(before);
-});
+])(
+  "keeps a file's encoding when the user rejects that its only umlaut is %s, and undoes that",
+  async (_, content) => {
+    const filePath = at("prices.csv");
+    const before = Buffer.from("K\xe4se;5\nTee;2\n", "latin1");
+    await writeFile(filePath, before);
+    await chatWrites("prices.csv", content);
+    await list();
+    await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath, decisions: { 0: false } });
+    expect(await readFile(filePath)).toEqual(before);
+    await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath, decisions: {} });
+    expect(await readFile(filePath, "utf8").catch(() => null)).toBe(content);
+  },
+);
 
 it("counts no open lines in an accepted file, whatever its encoding", async () => {
   await writeFile(at("prices.csv"), Buffer.from("K\xe4se;5\n", "latin1"));

@@ -52,11 +52,6 @@ export interface Snapshot {
    * changes can't be told apart from those of the chat, so a revert keeps this version beside the file.
    */
   othersVersion?: string;
-  /**
-   * The file was missing when the review last wrote it. If the review has to write an empty text next, it deletes the
-   * file again.
-   */
-  wasMissing?: boolean;
   /** set once the file was reverted: how it was before, so that the revert can be undone */
   reverted?: {
     existed: boolean;

@@ -60,13 +60,12 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     // An empty text can mean that the file is to be deleted. This is so if the file didn't exist before the chat's
     // changes. It's also so if the chat had deleted the file, and the user restored it in the review but now wants it
     // deleted after all.
-    const isGone = content === "" && (!row.baselineExisted || row.wasMissing);
+    const isGone = content === "" && (!row.baselineExisted || !(await readShown(chat, row, current)));
     await writeNoted(chat, row, {
       content: isGone ? null : content,
       mode: current ? undefined : row.baselineMode,
       becomes: { decisions: decided, reverted: undefined },
     });
-    row.wasMissing = current === null;
     await noteOwnWrite(chat, row);
     await noteOutcome(chat, row, hashOf(current));
   }
