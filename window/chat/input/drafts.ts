@@ -189,19 +189,23 @@ function keepChat(projectPath: string, chatId: string): void {
 }
 
 const WRITE_DELAY_MS = 400;
-const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; write: () => void }>();
+/** While the user types without a pause, the draft is stored this often. */
+const MOST_DELAY_MS = 2000;
+const waiting = new Map<string, { since: number; timer: ReturnType<typeof setTimeout>; write: () => void }>();
 
 function cancelDraftWrite(chatId: string): void {
   clearTimeout(waiting.get(chatId)?.timer);
   waiting.delete(chatId);
 }
 
-/** Stores the draft once the user stops typing. */
+/** Stores the draft when the user pauses, and now and then while they type. */
 export function scheduleDraftWrite(projectPath: string, chatId: string, read: () => ComposerDraft): void {
+  const { since } = waiting.get(chatId) ?? { since: Date.now() };
   cancelDraftWrite(chatId);
   keepChat(projectPath, chatId);
   const write = () => writeDraft(projectPath, chatId, read());
-  waiting.set(chatId, { timer: setTimeout(write, WRITE_DELAY_MS), write });
+  const delay = Math.min(WRITE_DELAY_MS, since + MOST_DELAY_MS - Date.now());
+  waiting.set(chatId, { since, timer: setTimeout(write, delay), write });
 }
 
 // When the page is closed or reloaded, waiting drafts are stored at once.

@@ -25,6 +25,15 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
+it("writes a draft every two seconds while the user types without a pause", () => {
+  input().setActiveSession("s");
+  for (let letters = 1; letters <= 21; letters++) {
+    input().persistEditorState("s", "{}", "a".repeat(letters));
+    vi.advanceTimersByTime(100);
+  }
+  expect(findProjectStorageKeys(PROJECT, "draft:")).toHaveLength(1);
+});
+
 it("writes a draft once typing pauses, into the project where it was typed", () => {
   const stored = () =>
     findProjectStorageKeys(PROJECT, "draft:").map((key) => getProjectStorageItem(PROJECT, key));
