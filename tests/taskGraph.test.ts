@@ -464,7 +464,7 @@ it("lets a task be skipped before the plan runs, and a failed one while it runs"
   await page.getByTestId("execute-plan").click();
   await page.getByTestId("dag-needs-input-a").getByText("printed no line").waitFor();
   await skip("a");
-  await page.getByTestId("dag-completion-summary").waitFor();
+  await page.getByText("Plan completed: 1/3 tasks").waitFor();
   expect(await built()).toEqual(["b.txt"]);
   expect(await readFile(join(testbed.project.path, "notes.md"), "utf8")).toBe("Some notes");
   await page.getByTestId("dag-delete-tests").click();

@@ -44,7 +44,7 @@ export function saveChangedPlans(): void {
         if (!session.isRestored) saveDagStateNow(id);
       } else if (
         session.isCancelled !== before.isCancelled ||
-        session.counts.completed !== before.counts.completed ||
+        session.counts.settled !== before.counts.settled ||
         session.tasks.size !== before.tasks.size
       )
         saveDagStateNow(id);

@@ -37,8 +37,9 @@ export const INITIAL_COUNTS = {
   /** these two are parts of `running` */
   discovering: 0,
   implementing: 0,
+  /** completed or skipped */
+  settled: 0,
   completed: 0,
-  /** a part of `completed` */
   skipped: 0,
   failed: 0,
   blocked: 0,
@@ -64,8 +65,8 @@ const COUNTED_AS: Record<DagPhase | DagStatus, (keyof DagCounts)[]> = {
   revision_in_progress: ["running"],
   paused: ["paused"],
   human_review: ["needsReview"],
-  completed: ["completed"],
-  skipped: ["completed", "skipped"],
+  completed: ["settled", "completed"],
+  skipped: ["settled", "skipped"],
   failed: ["failed"],
   superseded: [],
 };
@@ -121,7 +122,7 @@ export const acceptFindings = (findings: readonly DagFinding[] = []): readonly D
   findings.map((finding) => ({ ...finding, isAccepted: true }));
 
 export const formatDagCompletionSummary = ({ completed, skipped, total, failed }: DagCounts): string =>
-  `DAG execution finished: ${completed}/${total} tasks completed${skipped ? ` (${skipped} of them skipped, not built)` : ""}${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
+  `DAG execution finished: ${completed}/${total} tasks completed${skipped ? `, ${skipped} skipped (not built)` : ""}${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
 
 /** The explanation for the user, if the verdict leaves the decision to them. */
 export function judgementOf(verdict: RevisionVerdict | undefined) {

@@ -121,7 +121,9 @@ function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pic
     skipped > 0 && t("chat:dagCompletionSummary.skippedCount", { count: skipped }),
     roots > 1 && `${roots} ${t("chat:missionControl.parallelBranches")}`,
     isInterrupted && `${completed} ${t("chat:missionControl.completedSuffix", { count: completed })}`,
-    isInterrupted && `${interrupted} ${t("chat:missionControl.interruptedSuffix", { count: interrupted })}`,
+    isInterrupted &&
+      interrupted > 0 &&
+      `${interrupted} ${t("chat:missionControl.interruptedSuffix", { count: interrupted })}`,
     isCancelled && t("chat:missionControl.cancelledSummary", { completed, count: completed }),
   ];
   return <p className={styles.note}>{parts.filter(Boolean).join(" · ")}</p>;

@@ -89,7 +89,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
       <div className={styles.top}>
         <NeedsAttentionSummary sessionId={sessionId} session={session} />
         <div className={styles.progress}>
-          {counts.completed}/{counts.total} {t("chat:missionControl.tasksSuffix")}
+          {counts.settled}/{counts.total} {t("chat:missionControl.tasksSuffix")}
           <Progress counts={counts} isActive={isExecuting} />
         </div>
         {beyondCap.map(({ id, failReason }) => (

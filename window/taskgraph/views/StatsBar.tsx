@@ -11,6 +11,7 @@ export function StatsBar({ session: { counts, tasks, isExecuting } }: { session:
     : { running: 0, discovering: 0, implementing: 0 };
   const stats: [count: number, look: Look, label?: TextKey][] = [
     [counts.completed, PHASE_CONFIG.completed, "chat:missionControl.stats.done"],
+    [counts.skipped, PHASE_CONFIG.skipped],
     [discovering, PHASE_CONFIG.discovery_in_progress],
     [implementing, PHASE_CONFIG.implementing],
     [discovering || implementing ? 0 : running, PHASE_CONFIG.in_progress],

@@ -64,7 +64,7 @@ export function useSecondsLeft(task: DagTask): number | undefined {
 
 export function Progress({ counts, isActive }: { counts: DagCounts; isActive: boolean }) {
   const { t } = useTranslation();
-  const percent = counts.total ? Math.round((100 * counts.completed) / counts.total) : 0;
+  const percent = counts.total ? Math.round((100 * counts.settled) / counts.total) : 0;
   return (
     <div className={styles.progress} data-testid="dag-progress" data-active={isActive}>
       <Bar
