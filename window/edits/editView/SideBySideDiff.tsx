@@ -1,6 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
-import { diffTexts } from "../diffParts/diffTexts";
 import { DiffExplanationTooltip } from "./DiffExplanationTooltip";
 import styles from "./SideBySideDiff.module.css";
 import { SideBySideDiffRow } from "./SideBySideDiffRow";
@@ -9,8 +8,7 @@ import type { ChangeExplanations } from "./useChangeExplanations";
 import { useExplanationTimers } from "./useExplanationTimers";
 
 export interface SideBySideDiffProps extends ChangeExplanations {
-  oldContent: string;
-  newContent: string;
+  parts: readonly DiffPart[];
   acceptedMapping: AcceptedMap;
   /** receives the changes' elements by index, again whenever their heights may have changed */
   setDiffRowRefs(rows: (HTMLElement | undefined)[]): void;
@@ -20,18 +18,13 @@ export interface SideBySideDiffProps extends ChangeExplanations {
   selectedRow: number;
   /** the file's extension with its dot */
   extension: string;
-  externalDiffParts?: readonly DiffPart[];
   /** called once, when all sides are coloured */
   onAllSyntaxReady?(): void;
 }
 
 /** A file's changes in two columns, each with the controls to decide on it. */
 export function SideBySideDiff(props: SideBySideDiffProps) {
-  const { oldContent, newContent, externalDiffParts, acceptedMapping, extension } = props;
-  const parts = useMemo(
-    () => (externalDiffParts?.length ? externalDiffParts : diffTexts(oldContent, newContent)),
-    [externalDiffParts, oldContent, newContent],
-  );
+  const { parts, acceptedMapping, extension } = props;
   const { rows, leftDigits, rightDigits } = useMemo(
     () => buildSideBySideRows(parts, acceptedMapping),
     [parts, acceptedMapping],

@@ -128,15 +128,13 @@ export function StreamBlockComponent(props: StreamBlockProps) {
               <div ref={diffArea} className={styles.tabContent}>
                 <SideBySideDiff
                   {...explanations}
-                  oldContent={originalContent}
-                  newContent={block.result ?? ""}
+                  parts={decisions.parts}
                   acceptedMapping={decisions.decisions}
                   setDiffRowRefs={setRows}
                   onSetDecision={decisions.setDecision}
                   onUnsetDecision={decisions.unsetDecision}
                   selectedRow={decisions.selected}
                   extension={diffBlockExtension(filename)}
-                  externalDiffParts={block.diffPartsList}
                   onAllSyntaxReady={() => scrollToChange(decisions.selected)}
                 />
               </div>

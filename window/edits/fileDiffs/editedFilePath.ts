@@ -1,6 +1,6 @@
-import { isLegacyToolCallId } from "../../chat";
 import { isAbsolutePath } from "../../core";
 import { isPathInside, pathSep } from "../../files";
+import { isOfTool } from "./chatDiffs";
 import type { FileDiffId } from "./types";
 
 /**
@@ -9,10 +9,10 @@ import type { FileDiffId } from "./types";
  */
 export function editedFilePath(
   projectPath: string | null | undefined,
-  { filepath, toolCallId }: Pick<FileDiffId, "filepath" | "toolCallId">,
+  diffId: Pick<FileDiffId, "filepath" | "toolCallId">,
 ): string {
-  const isOfTool = Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
-  if (!projectPath || isPathInside(filepath, projectPath, pathSep) || (isOfTool && isAbsolutePath(filepath)))
-    return filepath;
+  const { filepath } = diffId;
+  if (!projectPath || isPathInside(filepath, projectPath, pathSep)) return filepath;
+  if (isOfTool(diffId) && isAbsolutePath(filepath)) return filepath;
   return projectPath + (/^[\\/]/.test(filepath) ? "" : pathSep) + filepath;
 }

@@ -1,7 +1,7 @@
 import { withOthersChanges } from "../../../contract/withOthersChanges";
-import { isLegacyToolCallId } from "../../chat";
 import { type AcceptedMap, type DiffPart, decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import { completeParts } from "../diffParts/omittedLines";
+import { isOfTool } from "../fileDiffs/chatDiffs";
 import type { FileDiff } from "../fileDiffs/types";
 
 export interface DecidedEdit {
@@ -44,7 +44,7 @@ function firstOf<Value, Result>(values: readonly Value[], find: (value: Value) =
 function besideOthersChanges(onDisk: string | null, edit: DecidedEdit): { text: string } | undefined {
   const { diffId, currState = {} } = edit.diff;
   // A tool writes its edit without the user's decisions, so the decisions don't show what the file held.
-  if (diffId.toolCallId && !isLegacyToolCallId(diffId.toolCallId)) return undefined;
+  if (isOfTool(diffId)) return undefined;
   const [written, wanted] = [textOf({ ...edit, decisions: currState }), textOf(edit)];
   if (onDisk === null || written === null || wanted === null) return undefined;
   // This character replaces bytes that couldn't be read as text. Writing it back would lose them.
