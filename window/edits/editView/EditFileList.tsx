@@ -6,7 +6,7 @@ import { buildMergeRetryPrompt, type MergeRetryRecord } from "./buildMergeRetryP
 import { EmptyFileList } from "./EmptyFileList";
 import styles from "./FileList.module.css";
 import { StreamBlockComponent } from "./StreamBlockComponent";
-import { isFileBlockName, type ReviewFileBlock, type SaveManager } from "./types";
+import type { ReviewFileBlock, SaveManager } from "./types";
 import { useBlockTabs } from "./useBlockTabs";
 import { useEditViewKeys } from "./useEditViewKeys";
 import { useFollowedEnd } from "./useListScroll";
@@ -28,7 +28,7 @@ export interface EditFileListProps {
   switchToChatView(): void;
   /** the file that the view was opened for */
   initialBlockOpened?: string | null;
-  handleRetryPrompt?(record: MergeRetryRecord): void;
+  handleRetryPrompt(record: MergeRetryRecord): void;
 }
 
 /** px that stay free above a file after scrolling to it */
@@ -37,8 +37,8 @@ const NEXT_FILE_MS = 100;
 
 export function EditFileList(props: EditFileListProps) {
   const { isGenerating, canUndo, fileSaveManager, switchToChatView } = props;
-  const blocks = props.blocks.filter((block) => block?.filename);
-  const files = blocks.map(({ filename }) => filename).filter(isFileBlockName);
+  const blocks = props.blocks.filter(({ filename }) => filename);
+  const files = blocks.map(({ filename }) => filename);
   const { states, tabOf, chooseTab } = useBlockTabs(blocks);
   const [keyBlock, setKeyBlock] = useState(props.initialBlockOpened ?? null);
   const [openedNext, setOpenedNext] = useState<string | null>(null);
@@ -76,7 +76,7 @@ export function EditFileList(props: EditFileListProps) {
                 if (tab === "diff") setKeyBlock(filename);
               }}
               handleRetryPrompt={() => {
-                props.handleRetryPrompt?.(buildMergeRetryPrompt(blocks));
+                props.handleRetryPrompt(buildMergeRetryPrompt(blocks));
                 switchToChatView();
               }}
               onCollapse={() => openNext(block.filename)}

@@ -4,7 +4,7 @@ import { CodeBlockView } from "../codeView/CodeBlockView";
 import { diffBlockExtension } from "../codeView/languages";
 import { splitLines } from "../codeView/splitLines";
 import styles from "./StreamBlockComponent.module.css";
-import { isFileBlockName, type ReviewFileBlock } from "./types";
+import type { ReviewFileBlock } from "./types";
 
 interface MergedTextProps {
   block: ReviewFileBlock;
@@ -37,10 +37,9 @@ export function MergedText({ block: { filename, state }, text, isShown }: Merged
         isFollowing.current = Math.abs(scrollHeight - clientHeight - scrollTop) < 1;
       }}
     >
-      {state !== "error" && state !== "save-conflict" && (
+      {state !== "error" && (
         <CodeBlockView
           extension={diffBlockExtension(filename)}
-          isRawText={!isFileBlockName(filename)}
           numDigits={String(splitLines(text).length).length}
         >
           {text}

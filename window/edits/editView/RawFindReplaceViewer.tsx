@@ -5,12 +5,11 @@ import { diffBlockExtension } from "../codeView/languages";
 import { splitLines } from "../codeView/splitLines";
 import type { CardPlace } from "./placeCard";
 import styles from "./RawPairDeck.module.css";
-import { isFileBlockName } from "./types";
 
 interface RawFindReplaceViewerProps extends CardPlace {
   index: number;
   findReplace: { find: string; replace: string };
-  filename?: string;
+  filename: string;
   onClick(): void;
 }
 
@@ -65,7 +64,7 @@ interface SideProps {
   label: string;
   title: string;
   text: string;
-  filename?: string;
+  filename: string;
   isExpanded: boolean;
   emptyIcon: Icon;
   emptyText: string;
@@ -102,8 +101,7 @@ function Side({
       <div className={styles.text}>
         {text.trim() ? (
           <CodeBlockView
-            extension={filename ? diffBlockExtension(filename) : ".txt"}
-            isRawText={!isFileBlockName(filename)}
+            extension={diffBlockExtension(filename)}
             numDigits={String(splitLines(text).length).length}
           >
             {text}

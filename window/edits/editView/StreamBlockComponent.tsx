@@ -12,7 +12,7 @@ import { type ScrollMarker, ScrollMarkers } from "./ScrollMarkers";
 import { SideBySideDiff } from "./SideBySideDiff";
 import styles from "./StreamBlockComponent.module.css";
 import { StreamBlockHeader } from "./StreamBlockHeader";
-import { isFileBlockName, type ReviewFileBlock, type SaveManager } from "./types";
+import type { ReviewFileBlock, SaveManager } from "./types";
 import { useBlockDecisions } from "./useBlockDecisions";
 import { useChangeExplanations } from "./useChangeExplanations";
 
@@ -20,10 +20,10 @@ export interface StreamBlockProps {
   block: ReviewFileBlock;
   activeTab: BlockTab;
   setActiveTab(filename: string, tab: BlockTab): void;
-  handleRetryPrompt?(): void;
+  handleRetryPrompt(): void;
   /** called when the file is finished */
-  onCollapse?(): void;
-  focusHandler?(block: ReviewFileBlock): void;
+  onCollapse(): void;
+  focusHandler(block: ReviewFileBlock): void;
   /** whether the keyboard shortcuts for blocks act on this one */
   isSelectedForKeypress: boolean;
   isActive: boolean;
@@ -31,8 +31,8 @@ export interface StreamBlockProps {
   /** the decisions for each file; a new object replaces those that the block holds */
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
   /** opens the block and brings it into view */
-  forceExpand?: boolean;
-  applyForceExpandScroll?(element: HTMLElement, block: ReviewFileBlock): void;
+  forceExpand: boolean;
+  applyForceExpandScroll(element: HTMLElement, block: ReviewFileBlock): void;
 }
 
 /** px that stay free above a change after scrolling to it */
@@ -44,8 +44,7 @@ const ROOM_ABOVE = 35;
  */
 export function StreamBlockComponent(props: StreamBlockProps) {
   const { block, activeTab, isSelectedForKeypress, isActive, forceExpand, applyForceExpandScroll } = props;
-  const { filename, state, content, originalContent } = block;
-  const isFile = isFileBlockName(filename);
+  const { filename, state, content, parts } = block;
   const element = useRef<HTMLDivElement>(null);
   const [isCollapsed, setCollapsed] = useState(false);
   const [wasMergedShown, setMergedShown] = useState(activeTab === "merged");
@@ -55,7 +54,7 @@ export function StreamBlockComponent(props: StreamBlockProps) {
     if (state === "streaming") return;
     if (isFinished) {
       setCollapsed(true);
-      props.onCollapse?.();
+      props.onCollapse();
     }
     props.setActiveTab(filename, tab);
   };
@@ -64,9 +63,9 @@ export function StreamBlockComponent(props: StreamBlockProps) {
   const decisions = useBlockDecisions({ ...props, switchTab, scrollToChange });
   const explanations = useChangeExplanations();
   const pairs = useMemo(() => parseSearchReplaceBlocks(content), [content]);
-  const markers = useMemo(() => markChanges(decisions.parts, rows), [decisions.parts, rows]);
+  const markers = useMemo(() => markChanges(parts, rows), [parts, rows]);
 
-  const takesKeys = isActive && isFile && isSelectedForKeypress;
+  const takesKeys = isActive && isSelectedForKeypress;
   useShortcut("acceptHighlighted", takesKeys && (() => decisions.setDecision(decisions.selected, true)));
   useShortcut("revertHighlighted", takesKeys && (() => decisions.setDecision(decisions.selected, false)));
   useShortcut("scrollToPrevious", takesKeys && (() => decisions.selectPending("up")));
@@ -77,8 +76,8 @@ export function StreamBlockComponent(props: StreamBlockProps) {
     if (!forceExpand) return;
     setCollapsed(false);
     const timer = setTimeout(() => {
-      if (!element.current || !isFile) return;
-      applyForceExpandScroll?.(element.current, block);
+      if (!element.current) return;
+      applyForceExpandScroll(element.current, block);
       element.current.focus({ preventScroll: true });
     }, 50);
     return () => clearTimeout(timer);
@@ -93,20 +92,18 @@ export function StreamBlockComponent(props: StreamBlockProps) {
       data-block-id={filename}
       data-selected={isSelectedForKeypress || undefined}
       tabIndex={-1}
-      onClick={() => props.focusHandler?.(block)}
+      onClick={() => props.focusHandler(block)}
     >
-      {isFile && (
-        <StreamBlockHeader
-          block={block}
-          isCollapsed={isCollapsed}
-          activeTab={activeTab}
-          allDecisionsSet={decisions.allDecisionsSet}
-          handleBlockCollapse={() => setCollapsed(!isCollapsed)}
-          setActiveTab={(tab) => switchTab(tab)}
-          handleAcceptChanges={decisions.handleAcceptChanges}
-          handleRetryPrompt={props.handleRetryPrompt}
-        />
-      )}
+      <StreamBlockHeader
+        block={block}
+        isCollapsed={isCollapsed}
+        activeTab={activeTab}
+        allDecisionsSet={decisions.allDecisionsSet}
+        handleBlockCollapse={() => setCollapsed(!isCollapsed)}
+        setActiveTab={(tab) => switchTab(tab)}
+        handleAcceptChanges={decisions.handleAcceptChanges}
+        handleRetryPrompt={props.handleRetryPrompt}
+      />
       {!isCollapsed && (
         <div className={styles.content}>
           {block.problem && (
@@ -114,21 +111,21 @@ export function StreamBlockComponent(props: StreamBlockProps) {
               <WarningIcon size={12} /> {block.problem}
             </p>
           )}
-          {activeTab === "raw" && isFile && (
+          {activeTab === "raw" && (
             <div className={styles.tabContent}>
               {state === "error" && <MergeErrorPanel errors={block.errors} pairs={pairs} />}
               {pairs.length > 0 && <RawPairDeck pairs={pairs} filename={filename} />}
             </div>
           )}
           {wasMergedShown && (
-            <MergedText block={block} text={originalContent ?? ""} isShown={activeTab === "merged"} />
+            <MergedText block={block} text={block.originalContent} isShown={activeTab === "merged"} />
           )}
-          {activeTab === "diff" && originalContent !== undefined && (
+          {activeTab === "diff" && (
             <>
               <div ref={diffArea} className={styles.tabContent}>
                 <SideBySideDiff
                   {...explanations}
-                  parts={decisions.parts}
+                  parts={parts}
                   acceptedMapping={decisions.decisions}
                   setDiffRowRefs={setRows}
                   onSetDecision={decisions.setDecision}

@@ -18,7 +18,7 @@ export interface StreamBlockHeaderProps {
   handleBlockCollapse(): void;
   setActiveTab(tab: BlockTab): void;
   handleAcceptChanges(event: MouseEvent): void;
-  handleRetryPrompt?(): void;
+  handleRetryPrompt(): void;
 }
 
 const withoutBubbling = (act: () => void) => (event: MouseEvent) => {
@@ -30,7 +30,7 @@ export function StreamBlockHeader(props: StreamBlockHeaderProps) {
   const { block, isCollapsed, allDecisionsSet } = props;
   const { t } = useTranslation();
   const isStreaming = block.state === "streaming";
-  const isFailed = block.state === "error" || block.state === "save-conflict";
+  const isFailed = block.state === "error";
   const toggle = withoutBubbling(props.handleBlockCollapse);
 
   return (
@@ -54,7 +54,7 @@ export function StreamBlockHeader(props: StreamBlockHeaderProps) {
             type="button"
             className={styles.action}
             aria-label={t("common:buttons.retryPrompt")}
-            onClick={withoutBubbling(() => props.handleRetryPrompt?.())}
+            onClick={withoutBubbling(props.handleRetryPrompt)}
           >
             <RefreshIcon size={14} />
             <span className={styles.label}>{t("common:buttons.retryPrompt")}</span>

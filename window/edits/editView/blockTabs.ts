@@ -17,7 +17,7 @@ export function chooseTabs(
   const next = { ...tabs };
   for (const { filename, state } of blocks) {
     const isChosen = chosenByUser.has(filename);
-    if (state === "error" || state === "save-conflict") next[filename] = "raw";
+    if (state === "error") next[filename] = "raw";
     else if (state === "merging" && !isChosen) next[filename] = "merged";
     else if (state === "done" && !isChosen && !(isFirst && tabs[filename])) next[filename] = "diff";
   }

@@ -1,7 +1,6 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
 import { LogCategory, logger } from "../../logger";
-import { type AcceptedMap, countChanges, type DiffPart } from "../diffParts/diffParts";
-import { diffTexts } from "../diffParts/diffTexts";
+import { type AcceptedMap, countChanges } from "../diffParts/diffParts";
 import type { ChunkAction } from "../fileDiffs/types";
 import type { BlockTab } from "./blockTabs";
 import type { StreamBlockProps } from "./StreamBlockComponent";
@@ -20,11 +19,7 @@ const log = (message: string) => logger.debug(LogCategory.RENDERER, `BLOCK: ${me
 
 export function useBlockDecisions(inputs: DecisionInputs) {
   const { block, saveFileStates, activeTab, fileSaveManager, switchTab, scrollToChange } = inputs;
-  const { filename, originalContent = "", result = "", diffPartsList } = block;
-  const parts = useMemo(
-    () => (diffPartsList?.length ? diffPartsList : fallbackParts(filename, originalContent, result)),
-    [diffPartsList, filename, originalContent, result],
-  );
+  const { filename, parts } = block;
   const count = useMemo(() => countChanges(parts), [parts]);
 
   const [decisions, setDecisions] = useState<AcceptedMap>(saveFileStates[filename] ?? {});
@@ -87,7 +82,6 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     save(fileSaveManager.decideChange({ type, filename, diffInteractiveIndex }));
 
   return {
-    parts,
     decisions,
     allDecisionsSet,
     selected,
@@ -130,14 +124,4 @@ export function useBlockDecisions(inputs: DecisionInputs) {
       void finishOnceSaved();
     },
   };
-}
-
-function fallbackParts(filename: string, originalContent: string, result: string): readonly DiffPart[] {
-  log(`Computing fallback diff for ${filename} (no diffPartsList found)`);
-  try {
-    return diffTexts(originalContent, result);
-  } catch (error) {
-    log(`ERROR computing fallback diff: ${error}`);
-    return [];
-  }
 }

@@ -5,11 +5,7 @@ import { diffTexts } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "./types";
 
 /** How many lines a merged file gains and loses; null until they are counted. */
-export function useDiffSummary({
-  state,
-  originalContent = "",
-  result = "",
-}: ReviewFileBlock): LineChanges | null {
+export function useDiffSummary({ state, originalContent, result }: ReviewFileBlock): LineChanges | null {
   const [summary, setSummary] = useState<LineChanges | null>(null);
   useEffect(() => {
     if (state !== "done") return setSummary(null);

@@ -2,6 +2,7 @@ import { readFileContent } from "../../files";
 import { i18n } from "../../i18n";
 import { saveFailedText } from "../../notices";
 import { decideAll, mergeDiffParts } from "../diffParts/diffParts";
+import { diffTexts } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "../editView/types";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type { FileDiff, FileDiffStatus } from "../fileDiffs/types";
@@ -44,7 +45,6 @@ async function buildBlock(diff: FileDiff, projectPath: string | null, isHistoric
   const { diffId, status, rawSearchReplaceText, diffMergeResults, isNewFile } = diff;
   const path = editedFilePath(projectPath, diffId);
   const onDisk = (await readFileContent(path).catch(() => "")) ?? "";
-  const parts = findPartsIn(diff, onDisk) ?? diffMergeResults?.diffPartsList;
   const block = {
     filename: diffId.filepath,
     state: SHOWN_STATES.includes(status) ? (status as ReviewFileBlock["state"]) : "error",
@@ -65,14 +65,14 @@ async function buildBlock(diff: FileDiff, projectPath: string | null, isHistoric
     });
     const text = result ?? onDisk + CONFLICT_NOTE;
     return {
-      block: { ...block, errors, diffPartsList: [], result: text },
+      block: { ...block, errors, parts: diffTexts(onDisk, text), result: text },
       isConflict: errors.length > 0,
     };
   }
-  const text = parts ? mergeDiffParts(parts, decideAll(parts, true)) : onDisk;
+  const parts = findPartsIn(diff, onDisk) ?? diffMergeResults?.diffPartsList ?? diffTexts(onDisk, onDisk);
   const errors = diffMergeResults?.searchReplaceErrors ?? [];
   return {
-    block: { ...block, errors, diffPartsList: parts ?? [], result: text },
+    block: { ...block, errors, parts, result: mergeDiffParts(parts, decideAll(parts, true)) },
     isConflict: false,
   };
 }
