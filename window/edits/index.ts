@@ -2,7 +2,6 @@ export * from "./chatData/mediaObjectUrls";
 export { CodeBlockView, type CodeBlockViewProps } from "./codeView/CodeBlockView";
 export * from "./codeView/languages";
 export * from "./diffParts/countDiffLineChanges";
-export * from "./diffParts/diffParts";
 export { DiffView, type DiffViewProps } from "./diffView/DiffView";
 export type { DiffHunk } from "./diffView/diffBlocks";
 export { DiffHighlighterProvider } from "./diffView/highlighting/DiffHighlighterProvider";

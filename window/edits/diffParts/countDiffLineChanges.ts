@@ -1,5 +1,5 @@
-import { type AcceptedMap, type DiffPart, diffSteps } from "./diffParts";
-import { linesOf } from "./diffTexts";
+import { type AcceptedMap, type DiffPart, diffSteps } from "../../../contract/diffParts";
+import { linesOf } from "../../../contract/diffTexts";
 
 export interface LineChanges {
   added: number;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { countChanges, type DiffPart, decideAll, mergeDiffParts } from "../../../contract/diffParts";
+import { diffTexts, linesOf } from "../../../contract/diffTexts";
 import { countDiffLineChanges } from "./countDiffLineChanges";
-import { countChanges, type DiffPart, decideAll, mergeDiffParts } from "./diffParts";
-import { diffTexts, linesOf } from "./diffTexts";
 import { completeParts, partsOfChange } from "./omittedLines";
 
 const texts = {

@@ -1,5 +1,5 @@
-import { type AcceptedMap, type DiffPart, diffSteps } from "./diffParts";
-import { diffTexts, linesOf } from "./diffTexts";
+import { type AcceptedMap, type DiffPart, diffSteps } from "../../../contract/diffParts";
+import { diffTexts, linesOf } from "../../../contract/diffTexts";
 
 /** The part of a file that an edit changes, with a few lines around it. */
 export interface ChangedLines {

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
+import type { DiffPart } from "../../../contract/diffParts";
+import { diffTexts, linesOf } from "../../../contract/diffTexts";
 import { LongText, showHidden } from "../../kit";
-import type { DiffPart } from "../diffParts/diffParts";
-import { diffTexts, linesOf } from "../diffParts/diffTexts";
 import { DiffView } from "./DiffView";
 import styles from "./DiffView.module.css";
 

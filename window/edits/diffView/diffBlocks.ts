@@ -1,5 +1,5 @@
+import { type DiffPart, diffSteps } from "../../../contract/diffParts";
 import { splitLines } from "../codeView/splitLines";
-import { type DiffPart, diffSteps } from "../diffParts/diffParts";
 
 /** A part of a file with its changes. A whole file is one hunk that begins at line 1. */
 export interface DiffHunk {

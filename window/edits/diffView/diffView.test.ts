@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { diffTexts } from "../diffParts/diffTexts";
+import { diffTexts } from "../../../contract/diffTexts";
 import { buildDiffBlocks } from "./diffBlocks";
 import { lineHtml } from "./lineHtml";
 import { markWords } from "./markWords";

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
+import type { AcceptedMap } from "../../../contract/diffParts";
 import { useTranslation } from "../../i18n";
 import { Button, Tooltip, UndoIcon } from "../../kit";
-import type { AcceptedMap } from "../diffParts/diffParts";
 import { buildMergeRetryPrompt, type MergeRetryRecord } from "./buildMergeRetryPrompt";
 import { EmptyFileList } from "./EmptyFileList";
 import styles from "./FileList.module.css";

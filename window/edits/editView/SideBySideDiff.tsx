@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
-import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
+import type { AcceptedMap, DiffPart } from "../../../contract/diffParts";
 import { DiffExplanationTooltip } from "./DiffExplanationTooltip";
 import styles from "./SideBySideDiff.module.css";
 import { SideBySideDiffRow } from "./SideBySideDiffRow";

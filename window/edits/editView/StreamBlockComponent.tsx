@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type AcceptedMap, diffSteps } from "../../../contract/diffParts";
 import { useShortcut } from "../../keyboard";
 import { WarningIcon } from "../../kit";
 import { diffBlockExtension } from "../codeView/languages";
-import { type AcceptedMap, diffSteps } from "../diffParts/diffParts";
 import { parseSearchReplaceBlocks } from "../searchReplace/parsePairs";
 import type { BlockTab } from "./blockTabs";
 import { MergedText } from "./MergedText";

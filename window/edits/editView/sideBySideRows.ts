@@ -1,5 +1,5 @@
+import { type AcceptedMap, type DiffPart, diffSteps } from "../../../contract/diffParts";
 import { splitLines } from "../codeView/splitLines";
-import { type AcceptedMap, type DiffPart, diffSteps } from "../diffParts/diffParts";
 
 /** One row of a side-by-side diff: a change, or the unchanged lines between two changes. */
 export interface SideBySideRowData {

@@ -1,4 +1,4 @@
-import type { DiffPart } from "../diffParts/diffParts";
+import type { DiffPart } from "../../../contract/diffParts";
 import type { ChunkAction, FileAction } from "../fileDiffs/types";
 import type { SearchReplaceError } from "../searchReplace/types";
 

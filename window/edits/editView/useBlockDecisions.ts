@@ -1,6 +1,6 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
+import { type AcceptedMap, countChanges } from "../../../contract/diffParts";
 import { LogCategory, logger } from "../../logger";
-import { type AcceptedMap, countChanges } from "../diffParts/diffParts";
 import type { ChunkAction } from "../fileDiffs/types";
 import type { BlockTab } from "./blockTabs";
 import type { StreamBlockProps } from "./StreamBlockComponent";

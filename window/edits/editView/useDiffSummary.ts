@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
+import { diffTexts } from "../../../contract/diffTexts";
 import { LogCategory, logger } from "../../logger";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
-import { diffTexts } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "./types";
 
 /** How many lines a merged file gains and loses; null until they are counted. */

@@ -1,5 +1,5 @@
+import { countChanges } from "../../../contract/diffParts";
 import type { EditOutcome } from "../../context";
-import { countChanges } from "../diffParts/diffParts";
 import { findBlockDiff } from "./chatDiffs";
 import { fileStateStore } from "./fileStateStore";
 

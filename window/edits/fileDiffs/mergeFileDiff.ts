@@ -1,5 +1,5 @@
+import { diffTexts } from "../../../contract/diffTexts";
 import { LogCategory, logger } from "../../logger";
-import { diffTexts } from "../diffParts/diffTexts";
 import type { SearchReplaceError } from "../searchReplace/types";
 import { addDiff, findBlockDiff, obtainMessageState } from "./chatDiffs";
 import type { DiffMemory } from "./diffMemory";

@@ -1,8 +1,8 @@
+import { decideAll, mergeDiffParts } from "../../../contract/diffParts";
+import { diffTexts } from "../../../contract/diffTexts";
 import { readFileContent } from "../../files";
 import { i18n } from "../../i18n";
 import { saveFailedText } from "../../notices";
-import { decideAll, mergeDiffParts } from "../diffParts/diffParts";
-import { diffTexts } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "../editView/types";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type { FileDiff, FileDiffStatus } from "../fileDiffs/types";

@@ -1,9 +1,9 @@
 import type { AcceptedMap, RevertResult, ReviewSnapshotEntry } from "../../../contract";
+import { decideAll } from "../../../contract/diffParts";
 import { getProjectStoreState } from "../../core";
 import { pathBaseName, toShownPath } from "../../files";
 import { i18n } from "../../i18n";
 import { ALL_FILES, showSaveFailedToast, useNotificationQueueStore } from "../../notices";
-import { decideAll } from "../diffParts/diffParts";
 import { isRevert, lastAction } from "./lastAction";
 import { changeEntries, changeReview, fold, loadReview, reload, reviewOf } from "./reviewChangesStore";
 import { countUndecidedLines, diffOf, undecidedChanges } from "./reviewDecisions";

@@ -1,7 +1,7 @@
 import type { ReviewSnapshotEntry } from "../../../contract";
+import { type AcceptedMap, countChanges, type DiffPart, diffSteps } from "../../../contract/diffParts";
+import { diffTexts } from "../../../contract/diffTexts";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
-import { type AcceptedMap, countChanges, type DiffPart, diffSteps } from "../diffParts/diffParts";
-import { diffTexts } from "../diffParts/diffTexts";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */
 export interface ReviewFileDiff {

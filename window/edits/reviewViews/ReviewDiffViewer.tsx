@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { AcceptedMap, ReviewSnapshotEntry } from "../../../contract";
+import { type DiffPart, diffSteps } from "../../../contract/diffParts";
 import { splitLines } from "../codeView/splitLines";
-import { type DiffPart, diffSteps } from "../diffParts/diffParts";
 import { DiffView } from "../diffView/DiffView";
 import { applyHunkDecisions, diffOf, undecidedChanges } from "../review/reviewDecisions";
 import { ReviewHunkToolbar } from "./ReviewHunkToolbar";

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
+import { diffTexts } from "../../../contract/diffTexts";
 import { useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { diffTexts } from "../diffParts/diffTexts";
 import { isOfTool } from "../fileDiffs/chatDiffs";
 import type { FileDiff } from "../fileDiffs/types";
 import { excerptOf } from "./historicalTexts";

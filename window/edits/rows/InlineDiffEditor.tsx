@@ -1,9 +1,9 @@
 import { memo, useEffect, useMemo, useRef, useState } from "react";
+import type { AcceptedMap } from "../../../contract/diffParts";
+import { linesOf } from "../../../contract/diffTexts";
 import { isSameValue, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
 import { IconButton, WrapIcon } from "../../kit";
-import type { AcceptedMap } from "../diffParts/diffParts";
-import { linesOf } from "../diffParts/diffTexts";
 import { type ChangeExplanationEntry, parseChangeExplanations } from "./changeExplanations";
 import type { DiffChangeGroup } from "./changeGroups";
 import type { DiffExcerpt } from "./historicalTexts";

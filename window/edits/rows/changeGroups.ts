@@ -1,5 +1,5 @@
-import { diffSteps } from "../diffParts/diffParts";
-import { diffTexts, linesOf } from "../diffParts/diffTexts";
+import { diffSteps } from "../../../contract/diffParts";
+import { diffTexts, linesOf } from "../../../contract/diffTexts";
 
 /** A range of lines in the new text, counted from 1, and the changes in it. */
 export interface DiffChangeGroup {

@@ -1,5 +1,5 @@
-import { type AcceptedMap, type DiffPart, diffSteps } from "../diffParts/diffParts";
-import { linesOf } from "../diffParts/diffTexts";
+import { type AcceptedMap, type DiffPart, diffSteps } from "../../../contract/diffParts";
+import { linesOf } from "../../../contract/diffTexts";
 import { omitUnchanged } from "../diffParts/omittedLines";
 
 export interface DiffSides {

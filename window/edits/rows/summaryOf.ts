@@ -1,6 +1,6 @@
+import type { AcceptedMap, DiffPart } from "../../../contract/diffParts";
 import { LogCategory, logger } from "../../logger";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
-import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
 import type { FileDiff } from "../fileDiffs/types";
 
 /** The line counts of each diff. Its list of parts never changes, so the lines are counted only once. */

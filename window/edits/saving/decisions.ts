@@ -1,5 +1,5 @@
+import { type AcceptedMap, countChanges, decideAll } from "../../../contract/diffParts";
 import { fileDiffKey } from "../../chat";
-import { type AcceptedMap, countChanges, decideAll } from "../diffParts/diffParts";
 import { isOfTool } from "../fileDiffs/chatDiffs";
 import type {
   ChunkAction,

@@ -1,5 +1,5 @@
+import { type AcceptedMap, type DiffPart, decideAll, mergeDiffParts } from "../../../contract/diffParts";
 import { withOthersChanges } from "../../../contract/withOthersChanges";
-import { type AcceptedMap, type DiffPart, decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import { completeParts } from "../diffParts/omittedLines";
 import { isOfTool } from "../fileDiffs/chatDiffs";
 import type { FileDiff } from "../fileDiffs/types";

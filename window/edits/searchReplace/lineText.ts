@@ -1,4 +1,4 @@
-import { diffTexts } from "../diffParts/diffTexts";
+import { diffTexts } from "../../../contract/diffTexts";
 
 export const toPlainEnds = (text: string): string => text.replaceAll("\r\n", "\n");
 

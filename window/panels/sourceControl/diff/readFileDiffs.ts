@@ -1,5 +1,6 @@
 import { parsePatch } from "diff";
-import type { DiffHunk, DiffPart } from "../../../edits";
+import type { DiffPart } from "../../../../contract";
+import type { DiffHunk } from "../../../edits";
 
 export interface FileDiff {
   path: string;
