@@ -136,8 +136,6 @@ const Row = memo((props: FileDiffRowProps) => {
         <Suspense fallback={<div className={styles.loading}>{t("common:diff.loadingDiff")}</div>}>
           <HistoricalDiffView
             diff={diff}
-            filepath={diffId.filepath}
-            isExpanded={isExpanded}
             isHistorical={isHistorical}
             isPermissionFinalized={props.isPermissionFinalized}
           />

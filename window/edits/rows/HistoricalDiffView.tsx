@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { diffTexts } from "../../../contract/diffTexts";
 import { useChatStore } from "../../chat";
+import { fileExtensionOf } from "../../files";
 import { useTranslation } from "../../i18n";
 import { isOfTool } from "../fileDiffs/chatDiffs";
 import type { FileDiff } from "../fileDiffs/types";
@@ -11,21 +12,19 @@ import { useReappliedEdit } from "./useReappliedEdit";
 
 interface HistoricalDiffViewProps {
   diff: FileDiff;
-  filepath: string;
-  isExpanded: boolean;
   /** whether the edit belongs to an older message */
-  isHistorical?: boolean;
+  isHistorical: boolean;
   /** whether the user has chosen among the changes; then only the accepted ones are shown */
   isPermissionFinalized?: boolean;
 }
 
 /** The changes of an edit. For an older message, they show what the edit would do to the current file. */
 export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
-  const { diff, filepath, isExpanded, isHistorical = false, isPermissionFinalized = false } = props;
+  const { diff, isHistorical, isPermissionFinalized = false } = props;
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const { reapplied, isRecomputing } = useReappliedEdit(diff, projectPath, isHistorical && isExpanded);
-  const { diffMergeResults, fileEditDescription } = diff;
+  const { reapplied, isRecomputing } = useReappliedEdit(diff, projectPath, isHistorical);
+  const { diffId, diffMergeResults, fileEditDescription } = diff;
 
   const parts = diffMergeResults?.diffPartsList;
   const decisions = diff.currState ?? {};
@@ -46,14 +45,13 @@ export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
 
   return (
     <InlineDiffEditor
-      filename={filepath}
+      filename={diffId.filepath}
       excerpt={excerpt}
       isNewFile={diff.isNewFile ?? !excerpt.original.trim()}
-      isExpanded={isExpanded}
       saveFileStates={decisions}
-      isPending={!isOfTool(diff.diffId)}
+      isPending={!isOfTool(diffId)}
       explanation={explain()}
-      fileExtension={filepath.split(".").pop()?.toLowerCase() || "txt"}
+      fileExtension={fileExtensionOf(diffId.filepath)}
     />
   );
 }

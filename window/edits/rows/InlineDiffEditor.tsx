@@ -14,18 +14,17 @@ export interface InlineDiffEditorProps {
   filename: string;
   excerpt: DiffExcerpt;
   isNewFile: boolean;
-  isExpanded: boolean;
   saveFileStates: AcceptedMap;
   /** The file doesn't have the changes yet; only those that the user accepts are written. */
   isPending: boolean;
   explanation: string;
-  fileExtension?: string;
+  fileExtension: string;
 }
 
 /** A file's changes, shown within the chat, with a description and a reason for each. */
 export const InlineDiffEditor = memo(
   (props: InlineDiffEditorProps) => {
-    const { filename, excerpt, isExpanded, explanation, fileExtension = "txt" } = props;
+    const { filename, excerpt, explanation, fileExtension } = props;
     const { t } = useTranslation();
     const element = useRef<HTMLDivElement>(null);
     const [isWrapping, setWrapping] = useState(true);
@@ -34,7 +33,7 @@ export const InlineDiffEditor = memo(
     useEffect(() => logExplanation(filename, explanation, entries), [filename, explanation, entries]);
 
     return (
-      <div className={styles.frame} data-expanded={isExpanded}>
+      <div className={styles.frame}>
         <div className={styles.header}>
           <span>{useTitle(props, groups)}</span>
           <IconButton
@@ -69,7 +68,6 @@ export const InlineDiffEditor = memo(
     );
   },
   (before, after) =>
-    before.isExpanded === after.isExpanded &&
     before.explanation === after.explanation &&
     before.fileExtension === after.fileExtension &&
     isSameValue(before.excerpt, after.excerpt) &&
