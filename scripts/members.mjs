@@ -7,7 +7,7 @@ import { join } from "node:path";
 const OFFERED = `
   abortLLM chatAppendMessage chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory
   chatFlushAllMessages chatGetChatBlocks chatGetSaveState chatSaveChatBlocks chatSaveChatMessages
-  chatSaveChatMessagesWithActivePath chatSaveSaveState checkImage
+  chatSaveChatMessagesWithActivePath chatSaveSaveState checkImage clearHistorySinceMessage
   closeWindow codeMapChangedComponents codeMapComponentFiles codeMapComponentGraph codeMapConstellation
   codeMapExport codeMapSearch companionCancelResponse deleteForChat estimateTokensForTextBatch executeJS
   generatePatchInfo getAllTools getAppBehavior getArchivedPatches getAutoCommitEnabled getCommand

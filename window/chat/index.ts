@@ -36,6 +36,7 @@ export { clampTokenLabel } from "./mentions/tokenTexts";
 export { computeActiveBranchPath } from "./messages/branches";
 export * from "./messages/fileDiffs";
 export * from "./messages/fileEditOutcome";
+export { cacheMediaObjectUrl, lookupMediaObjectUrl, releaseMediaObjectUrl } from "./messages/mediaObjectUrls";
 export * from "./messages/messageKinds";
 export { hasOpenCalls } from "./messages/openCalls";
 export type * from "./messages/streamBlocks";

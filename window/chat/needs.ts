@@ -15,8 +15,6 @@ interface EditServices {
   ensureFileDiffSync(openChatIds: ReadonlySet<string>, projectPath?: string | null): Promise<void>;
   setFileDiffProject(projectPath: string): void;
   loadFileDiffsOfChat(chatId: string): void;
-  releaseMediaObjectUrl(mediaRef: string): void;
-  releaseAllMediaObjectUrls(): void;
   disposeReviewSession(chatId: string): void;
   /** makes the chat's review begin at the top the next time */
   resetReviewScroll(chatId: string): void;

@@ -1,5 +1,4 @@
 import type { ChatNeeds } from "../chat";
-import { releaseAllMediaObjectUrls, releaseMediaObjectUrl } from "./chatData/mediaObjectUrls";
 import { forgetScroll } from "./editView/useListScroll";
 import { editOutcome } from "./fileDiffs/editOutcome";
 import { fileStateStore } from "./fileDiffs/fileStateStore";
@@ -12,8 +11,6 @@ export const editsForChat = {
   ensureFileDiffSync: (...chats) => fileStateStore.getState().ensureFileDiffSync(...chats),
   setFileDiffProject: (projectPath) => fileStateStore.getState().setCurrentPath(projectPath),
   loadFileDiffsOfChat: (chatId) => fileStateStore.getState().onSetActiveSession(chatId),
-  releaseMediaObjectUrl,
-  releaseAllMediaObjectUrls,
   disposeReviewSession: forgetReview,
   resetReviewScroll: forgetScroll,
 } satisfies Partial<ChatNeeds>;

@@ -1,4 +1,3 @@
-export * from "./chatData/mediaObjectUrls";
 export { CodeBlockView, type CodeBlockViewProps } from "./codeView/CodeBlockView";
 export * from "./codeView/languages";
 export * from "./diffParts/countDiffLineChanges";

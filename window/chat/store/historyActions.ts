@@ -1,11 +1,10 @@
 import type { ConversationSnapshot, ResponseContentItem } from "../../../contract";
-import { attemptStep } from "../attempt";
 import { withSharedResults } from "../history/sharedResults";
 import { copySharing } from "../history/values";
 import { selectionsOfPath } from "../messages/branches";
+import { releaseMediaObjectUrl } from "../messages/mediaObjectUrls";
 import { isUserMessage } from "../messages/messageKinds";
 import { findMessage, positionOf } from "../messages/messageList";
-import { needs } from "../needs";
 import type { StoreParts } from "./parts";
 
 export interface HistoryActions {
@@ -61,12 +60,10 @@ export function createHistoryActions({ chats, history }: StoreParts): HistoryAct
       const kept = messages.slice(0, position);
       const removed = messages.slice(position);
 
-      void attemptStep(() => {
-        for (const message of removed)
-          if (isUserMessage(message))
-            for (const { mediaRef } of message.messageData.fileAttachments ?? [])
-              if (mediaRef) needs.releaseMediaObjectUrl(mediaRef);
-      }, "clearHistorySinceMessage: failed to revoke preview URLs for deleted messages");
+      for (const message of removed)
+        if (isUserMessage(message))
+          for (const { mediaRef } of message.messageData.fileAttachments ?? [])
+            if (mediaRef) releaseMediaObjectUrl(mediaRef);
       chats.install(sessionId, { messages: kept });
 
       const removedIds = removed.map(({ id }) => id);

@@ -2,6 +2,7 @@ import type { ChatMessage } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { attemptStep } from "../attempt";
+import { releaseAllMediaObjectUrls } from "../messages/mediaObjectUrls";
 import { needs } from "../needs";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { streamRegistry } from "../streams/streamRegistry";
@@ -91,7 +92,7 @@ export function createSessionActions({
     },
 
     setActiveSession: (sessionId) => {
-      if (!chats.isActive(sessionId)) void attemptStep(() => needs.releaseAllMediaObjectUrls());
+      if (!chats.isActive(sessionId)) releaseAllMediaObjectUrls();
       ensureSlots(sessionId);
       logger.info(LogCategory.CHAT_STORE, "Active chat: {}", sessionId);
       chats.publish({

@@ -8,8 +8,6 @@ export const standAlone = (): void =>
     ensureFileDiffSync: async () => {},
     setFileDiffProject: () => {},
     loadFileDiffsOfChat: () => {},
-    releaseMediaObjectUrl: () => {},
-    releaseAllMediaObjectUrls: () => {},
     disposeReviewSession: () => {},
     resetReviewScroll: () => {},
     updatePermissionModeForSession: () => {},

@@ -1,7 +1,6 @@
 import type { FileAttachment } from "../../../contract";
-import { chatStore, isUserMessage, promptInputStore } from "../../chat";
+import { chatStore, isUserMessage, promptInputStore, releaseMediaObjectUrl } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { releaseMediaObjectUrl } from "../../edits";
 import { addComposerError } from "../chatInput/composerStore";
 import { readChatModels } from "../models/chatModels";
 import { findMediaProblem, findTooManyImages, isImage } from "./findMediaProblem";

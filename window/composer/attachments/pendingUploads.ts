@@ -1,7 +1,7 @@
 import type { FileAttachment } from "../../../contract";
 import { attachmentKind, withKnownType } from "../../catalogue";
+import { cacheMediaObjectUrl } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { cacheMediaObjectUrl } from "../../edits";
 import { i18n } from "../../i18n";
 import {
   addComposerError,

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
 import type { ToolPayload } from "../../../contract";
 import { chatOf, said, used } from "../testing/replies";
+import { mediaRefPath } from "./chatFolders";
 import { createCondensedRepresentation } from "./explorationTools";
 import { shortResult, toldResult } from "./historyResult";
 import { mediaBlockStubText } from "./mediaStubs";
@@ -122,4 +123,11 @@ it.each([
   expect(touchedPathsOfWriteTools(name, args, result).map(({ path, state }) => `${state} ${path}`)).toEqual(
     touched,
   );
+});
+
+it("finds the attachments of a profile, whose chats lie in a folder of their own", () => {
+  Object.assign(window, { vantreDataProfile: "guest" });
+  onTestFinished(() => void Object.assign(window, { vantreDataProfile: undefined }));
+  const media = { projectPath: "C:\\app", chatId: "7", mediaRef: "x.png" };
+  expect(mediaRefPath(media)).toBe("C:/app/.vantre/chats.guest/chat-7/media/x.png");
 });

@@ -1,5 +1,5 @@
+import { lookupMediaObjectUrl } from "../../chat";
 import { mediaRefPath } from "../../context";
-import { lookupMediaObjectUrl } from "../../edits";
 
 interface PreviewedMedia {
   previewUrl?: string | null;

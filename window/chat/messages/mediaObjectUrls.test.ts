@@ -1,18 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
-import { mediaRefPath } from "../../context";
 import { cacheMediaObjectUrl, lookupMediaObjectUrl, releaseAllMediaObjectUrls } from "./mediaObjectUrls";
 
-afterEach(() => {
-  Object.assign(window, { vantreDataProfile: undefined });
-  vi.restoreAllMocks();
-});
-
-test("a profile's chats lie in a folder of their own", () => {
-  Object.assign(window, { vantreDataProfile: "guest" });
-  const media = { projectPath: "C:\\app", chatId: "7", mediaRef: "x.png" };
-  expect(mediaRefPath(media)).toBe("C:/app/.vantre/chats.guest/chat-7/media/x.png");
-});
+afterEach(() => void vi.restoreAllMocks());
 
 test("eight previews stay in memory, those used last", () => {
   let count = 0;
