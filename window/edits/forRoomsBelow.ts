@@ -3,7 +3,6 @@ import { forgetScroll } from "./editView/useListScroll";
 import { editOutcome } from "./fileDiffs/editOutcome";
 import { fileStateStore } from "./fileDiffs/fileStateStore";
 import { forgetReview } from "./review/reviewChangesStore";
-import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 
 /** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
 
@@ -16,7 +15,3 @@ export const editsForChat = {
 } satisfies Partial<ChatNeeds>;
 
 export const editsForContext = { editOutcome };
-
-export const editsForNotices = {
-  reconcileTaskFromMain: (taskId: string) => useTaskRegistryStore.getState().reconcileTaskFromMain(taskId),
-};

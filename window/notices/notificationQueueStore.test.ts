@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TaskNotification } from "../../contract";
 import { createBridge } from "../bridge";
 import { createFakeTransport } from "../bridge/fakeTransport";
-import { connectNotices } from "./needs";
 import { useNotificationQueueStore } from "./notificationQueueStore";
 import { showSaveFailedToast } from "./showSaveFailedToast";
+import { useTaskRegistryStore } from "./taskRegistryStore";
 
 const store = () => useNotificationQueueStore.getState();
 const notification = (id: string, type = "agent_needs_input"): TaskNotification => ({
@@ -34,12 +34,11 @@ afterEach(() => {
 });
 
 test("follows the host's queue and has finished tasks read anew", () => {
-  const reconcileTaskFromMain = vi.fn(async () => {});
-  connectNotices({ reconcileTaskFromMain });
+  const reconcile = vi.spyOn(useTaskRegistryStore.getState(), "reconcileTaskFromMain");
   queue("1");
   queue("2", "agent_completed");
   expect(store().getPendingCount("chat")).toBe(2);
-  expect(reconcileTaskFromMain.mock.calls).toEqual([["task-2"]]);
+  expect(reconcile.mock.calls).toEqual([["task-2"]]);
   const { _revision } = store();
   host.emit("notification:drained", { sessionId: "chat", drainedIds: [] });
   expect(store()._revision).toBe(_revision);

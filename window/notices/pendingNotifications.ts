@@ -1,6 +1,6 @@
 import type { StoreApi } from "zustand";
 import type { TaskNotification } from "../../contract";
-import { needs } from "./needs";
+import { useTaskRegistryStore } from "./taskRegistryStore";
 
 export interface PendingNotifications {
   /** each chat's notifications that the host still keeps, in order of arrival */
@@ -31,14 +31,6 @@ export function pendingNotifications(
       else cache.delete(sessionId);
       return { _cacheBySession: cache, _revision: state._revision + 1 };
     });
-
-  const reconcileTask = async (taskId: string) => {
-    try {
-      await needs.reconcileTaskFromMain(taskId);
-    } catch {
-      // does no harm: the host reports the task's end to the task registry as well
-    }
-  };
 
   return {
     _cacheBySession: new Map(),
@@ -73,7 +65,7 @@ export function pendingNotifications(
           if (known.some(({ id }) => id === notification.id)) return;
           setPending(sessionId, [...known, notification]);
           if (TASK_RECONCILE_NOTIFICATION_TYPES.includes(notification.type))
-            void reconcileTask(notification.taskId);
+            void useTaskRegistryStore.getState().reconcileTaskFromMain(notification.taskId);
         }),
         queue.onDrained(({ sessionId, drainedIds }) => {
           const pending = get().getPending(sessionId);

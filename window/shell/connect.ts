@@ -3,10 +3,10 @@ import { hydrateMode, useCompanionCaptionStore, VantreChatCornerLogo } from "../
 import { composerForContext, composerForTranscript, connectComposer } from "../composer";
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
-import { connectEdits, editsForChat, editsForContext, editsForNotices } from "../edits";
+import { connectEdits, editsForChat, editsForContext } from "../edits";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
-import { connectNotices, useNotificationQueueStore } from "../notices";
+import { useNotificationQueueStore } from "../notices";
 import { connectRoutines } from "../routines";
 import { studioForRoomsBelow } from "../studio";
 import { isDagChildChat, taskGraphForTranscript, useHasTaskGraph } from "../taskgraph";
@@ -31,7 +31,6 @@ export function connectRooms(): void {
     liveModelRequests: () => streamRegistry.list({ status: LIVE_STREAM_STATUSES }),
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
-  connectNotices(editsForNotices);
   connectChat({
     ...storesForStorage,
     ...studioForRoomsBelow,

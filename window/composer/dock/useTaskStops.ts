@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { BackgroundTask } from "../../../contract";
-import { useTaskRegistryStore } from "../../edits";
+import { useTaskRegistryStore } from "../../notices";
 
 export function useTaskStops(tasks: readonly BackgroundTask[]) {
   const [stoppingIds, setStoppingIds] = useState<ReadonlySet<string>>(new Set());

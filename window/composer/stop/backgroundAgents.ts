@@ -1,4 +1,4 @@
-import { useTaskRegistryStore } from "../../edits";
+import { useTaskRegistryStore } from "../../notices";
 
 export const useBackgroundAgentCount = (chatId: string): number =>
   useTaskRegistryStore(

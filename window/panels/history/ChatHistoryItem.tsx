@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { type ChatRecord, getDisplayTabTitle, useTabStore } from "../../chat";
-import { useTaskRegistryStore } from "../../edits";
 import { formatDate, formatDateTime, useTranslation } from "../../i18n";
 import { IconButton, isCommitEnterKey, Menu, type MenuItem, MoreIcon, useFieldFocus } from "../../kit";
+import { useTaskRegistryStore } from "../../notices";
 import { useChatStatus } from "../../workspace";
 import styles from "./ChatHistory.module.css";
 

@@ -4,9 +4,8 @@ import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, promptInputStore } from "../../chat";
 import { pendingPermissions } from "../../context";
-import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService, orchestratorEngine } from "../../engine";
-import { connectNotices, useNotificationQueueStore } from "../../notices";
+import { useNotificationQueueStore, useTaskRegistryStore } from "../../notices";
 import { NotificationDispatcher } from "./NotificationDispatcher";
 
 let host: ReturnType<typeof createFakeTransport>;
@@ -30,7 +29,6 @@ beforeEach(() => {
   vi.useFakeTimers();
   wake = spyOnWake().mockImplementation(drain);
   follow = spyOnRuns();
-  connectNotices({ reconcileTaskFromMain: async () => {} });
   host = createFakeTransport();
   host.answer("notification:clear-session", () => {});
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));

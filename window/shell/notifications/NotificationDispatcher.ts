@@ -1,9 +1,8 @@
 import { chatStore, hasDraft, promptInputStore } from "../../chat";
 import { pendingPermissions } from "../../context";
 import { LogCategory, logger } from "../../core";
-import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
-import { useNotificationQueueStore } from "../../notices";
+import { useNotificationQueueStore, useTaskRegistryStore } from "../../notices";
 
 const DEBOUNCE_MS = 200;
 const HOLD_LIMIT_MS = 60_000;

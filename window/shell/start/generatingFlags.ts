@@ -1,6 +1,6 @@
 import { chatStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { useTaskRegistryStore } from "../../edits";
+import { useTaskRegistryStore } from "../../notices";
 
 /**
  * Keeps the window informed which chats are generating. Only the host knows this, because other windows and

@@ -2,8 +2,8 @@ import { startTransition } from "react";
 import { flushSync } from "react-dom";
 import type { AssistantMessageData } from "../../../contract";
 import { chatStore } from "../../chat";
-import { useTaskRegistryStore } from "../../edits";
 import { toolCallIdOf } from "../../engine";
+import { useTaskRegistryStore } from "../../notices";
 import { whenIdle } from "./whenIdle";
 
 /** The functions that draw the rows that aren't drawn yet, by message id. */

@@ -1,8 +1,8 @@
 import { useLayoutEffect } from "react";
 import type { BackgroundTask } from "../../../contract";
-import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { CornerDownRightIcon, useFollowBottom } from "../../kit";
+import { useTaskRegistryStore } from "../../notices";
 import styles from "./SubagentStepFeed.module.css";
 
 interface SubagentStepFeedProps {

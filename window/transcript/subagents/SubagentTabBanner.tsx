@@ -1,6 +1,6 @@
-import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
+import { useTaskRegistryStore } from "../../notices";
 import styles from "./SubagentTabBanner.module.css";
 
 /** Replaces the composer in an agent's tab, since the user can't send messages to an agent. */

@@ -1,7 +1,7 @@
 import { useContext, useEffect, useMemo, useState } from "react";
 import type { ToolPayload } from "../../../contract";
-import { useTaskRegistryStore } from "../../edits";
 import { useNow } from "../../kit";
+import { useTaskRegistryStore } from "../../notices";
 import { ReplyContext } from "../reply/replyContext";
 import {
   hasEnded,

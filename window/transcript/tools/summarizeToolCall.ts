@@ -1,6 +1,6 @@
 import { baseToolName, isRecord, parseJson } from "../../../contract";
-import { useTaskRegistryStore } from "../../edits";
 import { i18n } from "../../i18n";
+import { useTaskRegistryStore } from "../../notices";
 import { parseJsonObject } from "./parseJsonObject";
 
 type Arguments = Record<string, unknown>;

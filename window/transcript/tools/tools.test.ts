@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from "vitest";
 import type { BackgroundTask, PermissionRequest, ToolPayload } from "../../../contract";
-import { useTaskRegistryStore } from "../../edits";
+import { useTaskRegistryStore } from "../../notices";
 import { parseBatchReadOutput } from "./results/batchRead";
 import { stripLineNumberPrefixes } from "./results/outputText";
 import { extractSkillBody } from "./results/skillBody";

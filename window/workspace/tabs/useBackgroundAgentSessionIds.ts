@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { useTaskRegistryStore } from "../../edits";
+import { useTaskRegistryStore } from "../../notices";
 
 /** The chats with an agent that works in the background. */
 export function useBackgroundAgentSessionIds(): ReadonlySet<string> {

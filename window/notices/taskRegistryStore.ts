@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import { type BackgroundTask, isRecord } from "../../../contract";
+import { type BackgroundTask, isRecord } from "../../contract";
 
 const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
 

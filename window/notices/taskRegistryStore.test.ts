@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
-import { createBridge } from "../../bridge";
-import { createFakeTransport } from "../../bridge/fakeTransport";
+import { createBridge } from "../bridge";
+import { createFakeTransport } from "../bridge/fakeTransport";
 import { useTaskRegistryStore } from "./taskRegistryStore";
 
 const task = (id: string, more: object = {}) => ({
