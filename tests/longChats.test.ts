@@ -50,7 +50,6 @@ beforeEach(async () => {
   connectChat.some(contextForChat);
   connectContext.some({
     editOutcome: () => undefined,
-    logHeapUsage: () => {},
     prepareLocalEngine: () => {},
   });
   await client.request("chat:create-chat", project.path, "Chat", chatId);

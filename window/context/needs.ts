@@ -6,8 +6,6 @@ export type EditOutcome = "made" | "madeInPart" | "proposed" | "failed";
 export interface ContextNeeds {
   /** From `window/edits`: what the user did with an edit that a reply proposed as text. */
   editOutcome(messageId: string, filepath: string): EditOutcome | undefined;
-  /** From `window/engine`: logs the window's memory use. */
-  logHeapUsage(label: string, fields: Record<string, unknown>): void;
   /** From `window/composer`: stops the chat's running turn. */
   abortSessionWorkflow(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void>;
   /** From `window/transcript`: answers the agent's question with what the user has chosen there and the next message. */

@@ -1,10 +1,8 @@
 import type { ChatNeeds } from "../chat";
-import type { ContextNeeds } from "../context";
 import { agentRegistry } from "./agents/agentRegistry";
 import { handleUserMessage } from "./orchestration/handleUserMessage";
 import { orchestrationService } from "./orchestration/orchestrationService";
 import { readPrompt } from "./prompts/expandPrompt";
-import { logHeapUsage } from "./runner/heapUsage";
 import { parseResponseText } from "./stream/text/parseResponseText";
 
 /** Functions for folders that can't import this one. `window/shell/connect.ts` passes them on. */
@@ -16,5 +14,3 @@ export const engineForChat = {
   parseResponseText,
   getGroupNamingAgent: async () => agentRegistry.get("GroupNameGenerationAgent"),
 } satisfies Partial<ChatNeeds>;
-
-export const engineForContext = { logHeapUsage } satisfies Partial<ContextNeeds>;

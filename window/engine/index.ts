@@ -10,7 +10,7 @@
  */
 
 export { registerAgents } from "./agents/agentRegistry";
-export { engineForChat, engineForContext } from "./forRoomsBelow";
+export { engineForChat } from "./forRoomsBelow";
 export { connectEngine, type EngineNeeds } from "./needs";
 export { orchestrationService } from "./orchestration/orchestrationService";
 export { planTabHeaderAction } from "./outside/BuildPlanButton";

@@ -4,7 +4,7 @@ import { composerForContext, composerForTranscript, connectComposer } from "../c
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
 import { connectEdits, editsForChat, editsForContext } from "../edits";
-import { connectEngine, engineForChat, engineForContext } from "../engine";
+import { connectEngine, engineForChat } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { useNotificationQueueStore } from "../notices";
 import { connectRoutines } from "../routines";
@@ -45,7 +45,6 @@ export function connectRooms(): void {
     promptTemplates: () => ({ main: MAIN_PROMPT_TEMPLATE, file_selection_prompt: FILE_SELECTION_TEMPLATE }),
   });
   connectContext({
-    ...engineForContext,
     ...composerForContext,
     ...editsForContext,
     ...transcriptForContext,

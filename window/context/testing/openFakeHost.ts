@@ -3,7 +3,6 @@ import { connectContext } from "../needs";
 
 connectContext.some({
   editOutcome: () => undefined,
-  logHeapUsage: () => {},
   prepareLocalEngine: () => {},
 });
 

@@ -9,7 +9,6 @@ import { connectEngine } from "../needs";
 
 connectContext.some({
   ...editsForContext,
-  logHeapUsage: () => {},
   prepareLocalEngine: () => {},
 });
 connectEngine.some({ clearQuestionDraft: () => {} });

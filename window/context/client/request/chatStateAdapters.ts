@@ -1,6 +1,6 @@
 import type { RateLimitSnapshot } from "../../../../contract";
 import { type ChatStore, useChatStore } from "../../../chat";
-import { needs } from "../../needs";
+import { logHeapUsage } from "./heapUsage";
 import type { LLMStreamHandle } from "./types";
 
 /** Handlers that show a request's progress in the chat's state. */
@@ -19,7 +19,7 @@ export const rateLimitWaitToChatState =
 export const promptSizeToChatState =
   (store: Pick<ChatStore, "updateChatState">, chatId: string) =>
   (tokens: number): void => {
-    needs.logHeapUsage("round", { promptTokens: tokens });
+    logHeapUsage(tokens);
     if (tokens > 0)
       store.updateChatState({ liveLastRoundPromptTokens: tokens, lastApiPromptTokens: tokens }, chatId);
   };

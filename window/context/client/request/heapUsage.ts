@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core";
+import { LogCategory, logger } from "../../../core";
 
 interface HeapStatistics {
   usedJSHeapSize: number;
@@ -17,7 +17,7 @@ let highestStep = 0;
 let hasHinted = false;
 
 /** Logs the window's memory use when it has grown, when it's nearly full, and from time to time. */
-export function logHeapUsage(label: string, fields: Record<string, unknown> = {}): void {
+export function logHeapUsage(promptTokens: number): void {
   const { memory } = performance as Performance & { memory?: HeapStatistics };
   if (!memory?.jsHeapSizeLimit) return;
   const [used, total, limit] = [memory.usedJSHeapSize, memory.totalJSHeapSize, memory.jsHeapSizeLimit].map(
@@ -35,8 +35,7 @@ export function logHeapUsage(label: string, fields: Record<string, unknown> = {}
   highestStep = Math.max(step, highestStep);
   if (!isHighest && percent < NEARLY_FULL_PERCENT && Date.now() - lastLineAt < PAUSE_MS) return;
   lastLineAt = Date.now();
-  const details = Object.entries(fields).map(([name, value]) => ` ${name}=${value}`);
   write(
-    `${label} used=${used.toFixed(1)}MB ${sizes} pct=${percent.toFixed(1)}%${isHighest ? " high-water" : ""}${details.join("")}`,
+    `round used=${used.toFixed(1)}MB ${sizes} pct=${percent.toFixed(1)}%${isHighest ? " high-water" : ""} promptTokens=${promptTokens}`,
   );
 }
