@@ -6,6 +6,9 @@ export const MessageDiffView = lazyView(
 export const ProposedChange = lazyView(
   async () => (await import("./diffView/ProposedChange")).ProposedChange,
 );
+export const ReviewChangesSidePanel = lazyView(
+  async () => (await import("./reviewViews/ReviewChangesSidePanel")).ReviewChangesSidePanel,
+);
 export const ReviewTabView = lazyView(
   async () => (await import("./reviewViews/ReviewTabView")).ReviewTabView,
 );

@@ -3,7 +3,7 @@ import { hydrateMode, useCompanionCaptionStore, VantreChatCornerLogo } from "../
 import { composerForContext, composerForTranscript, connectComposer } from "../composer";
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
-import { connectEdits, editsForChat, editsForContext } from "../edits";
+import { editsForChat, editsForContext } from "../edits";
 import { connectEngine, engineForChat } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { useNotificationQueueStore } from "../notices";
@@ -16,7 +16,7 @@ import {
   transcriptForContext,
   transcriptForEngine,
 } from "../transcript";
-import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
+import { workspaceForChat, workspaceForTranscript } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
 /**
@@ -50,7 +50,6 @@ export function connectRooms(): void {
     ...transcriptForContext,
     prepareLocalEngine,
   });
-  connectEdits({ FileSearch, FileBrowser });
   connectEngine(transcriptForEngine);
   connectComposer({
     ...studioForRoomsBelow,

@@ -8,9 +8,8 @@
 
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
 export { closeFilesOf } from "./editor/openFiles/openFiles";
-export { FileBrowser } from "./fileBrowser/FileBrowser";
+export { FolderView } from "./fileBrowser/FolderView";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
-export { FileSearch } from "./fileSearch/FileSearch";
 export { workspaceForChat, workspaceForTranscript } from "./forRoomsBelow";
 export { focusActivePane } from "./panes/focusActivePane";
 export { PaneHeaderContext } from "./panes/PaneView";

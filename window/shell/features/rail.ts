@@ -1,6 +1,5 @@
 import { usePromptInputStore } from "../../chat";
 import { DbBrowser } from "../../database";
-import { FolderView } from "../../edits";
 import {
   AppIcon,
   BranchIcon,
@@ -15,6 +14,7 @@ import {
   TerminalIcon,
 } from "../../kit";
 import { ChatHistoryPanel, ChatsBadge, SourceControlBadge } from "../../panels";
+import { FolderView } from "../../workspace";
 import { AppsBadge, useAppsAction } from "../sidePanel/appsButton";
 import { useCodeMapAction } from "../sidePanel/codeMapButton";
 import {

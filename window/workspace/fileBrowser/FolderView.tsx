@@ -1,16 +1,13 @@
-import { Suspense, useLayoutEffect } from "react";
+import { useLayoutEffect } from "react";
 import { useActiveTabId, useTabs } from "../../chat";
 import { openFolderAsProject, useCurrentProjectPath } from "../../core";
+import { ReviewChangesSidePanel, useIsListInSidePanel, useReviewListPlace } from "../../edits";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { Button, lazyView, PanelHeader } from "../../kit";
-import { needs } from "../needs";
+import { Button, PanelHeader } from "../../kit";
+import { FileSearch } from "../fileSearch/FileSearch";
+import { FileBrowser } from "./FileBrowser";
 import styles from "./FolderView.module.css";
-import { useIsListInSidePanel, useReviewListPlace } from "./reviewListPlace";
-
-const ReviewChangesSidePanel = lazyView(
-  async () => (await import("./ReviewChangesSidePanel")).ReviewChangesSidePanel,
-);
 
 /** The side panel with the project's files, or with the files of the open review. */
 export function FolderView() {
@@ -45,16 +42,13 @@ function ProjectFiles() {
         {t("fileBrowser:openFolder")}
       </Button>
     );
-  const { FileSearch, FileBrowser } = needs;
   return (
     <div className={styles.files}>
       <PanelHeader>
         <h2>{t("fileBrowser:filesTitle")}</h2>
       </PanelHeader>
-      <Suspense>
-        <FileSearch />
-        <FileBrowser />
-      </Suspense>
+      <FileSearch />
+      <FileBrowser />
     </div>
   );
 }
