@@ -1,8 +1,8 @@
-import { lazy, type MouseEvent, memo, Suspense, useRef, useState } from "react";
+import { type MouseEvent, memo, useRef, useState } from "react";
 import type { FileEditOutcome } from "../../chat";
 import { openClickedFile, toShownPath } from "../../files";
 import { useTranslation } from "../../i18n";
-import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
+import { ChevronDownIcon, lazyView, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
@@ -13,7 +13,7 @@ import { FILE_EDIT_OUTCOME_TOOLTIPS, fileEditOutcomeIcon, mergeFailureReasons } 
 import { LineCounts } from "./LineCounts";
 import { toDisplayText } from "./toDisplayText";
 
-const HistoricalDiffView = lazy(() => import("./HistoricalDiffView"));
+const HistoricalDiffView = lazyView(async () => (await import("./HistoricalDiffView")).HistoricalDiffView);
 
 export interface FileDiffRowProps {
   diff: FileDiff;
@@ -133,13 +133,11 @@ const Row = memo((props: FileDiffRowProps) => {
         )}
       </div>
       {canPreview && isExpanded && status === "done" && (
-        <Suspense fallback={<div className={styles.loading}>{t("common:diff.loadingDiff")}</div>}>
-          <HistoricalDiffView
-            diff={diff}
-            isHistorical={isHistorical}
-            isPermissionFinalized={props.isPermissionFinalized}
-          />
-        </Suspense>
+        <HistoricalDiffView
+          diff={diff}
+          isHistorical={isHistorical}
+          isPermissionFinalized={props.isPermissionFinalized}
+        />
       )}
     </div>
   );

@@ -19,7 +19,7 @@ interface HistoricalDiffViewProps {
 }
 
 /** The changes of an edit. For an older message, they show what the edit would do to the current file. */
-export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
+export function HistoricalDiffView(props: HistoricalDiffViewProps) {
   const { diff, isHistorical, isPermissionFinalized = false } = props;
   const { t } = useTranslation();
   const projectPath = useChatStore(({ currentPath }) => currentPath);
