@@ -200,7 +200,7 @@ describe("the studio in the window", () => {
     expect(await rows.allInnerTexts()).toEqual(["Plan", "What do I plant?"]);
   });
 
-  it("asks before a document with unsaved text is closed, and saves it before a look elsewhere", async () => {
+  it("asks before a document with unsaved text is closed, and saves it when the user pauses", async () => {
     await page.getByTestId("studio-header-project").click();
     await button("beds.txt").click();
     await page.locator(".monaco-editor .view-line", { hasText: "north" }).click();
@@ -220,7 +220,6 @@ describe("the studio in the window", () => {
     await page.keyboard.insertText(", east and west".repeat(30));
     // A paragraph can be read without going sideways.
     await soon(() => lines.count()).toBeGreaterThan(1);
-    await page.getByTestId("studio-header-project").click();
     await soon(saved).toBe(`north and south${", east and west".repeat(30)}`);
   });
 

@@ -2,6 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { createBridge } from "../../../bridge";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
+import { useGlobalStore } from "../../../core";
 import { OpenFile } from "./OpenFile";
 
 const editor = vi.hoisted(() => ({ text: "", noteTyping: (_change: object) => {} }));
@@ -50,6 +51,26 @@ test("takes back the notice of a failed save when the user undoes the edits", as
   expect(file.getState().notice?.kind).toBe("saveFailed");
   type("old");
   await vi.waitFor(() => expect(file.getState()).toMatchObject({ edits: "none", notice: null }));
+});
+
+test("the studio saves when the user pauses, but doesn't bring a deleted file back", async () => {
+  useGlobalStore.setState({ workspaceMode: "studio" });
+  const { file, host } = await open("/p/letter.txt");
+  const write = vi.fn(() => true);
+  host.answer("write-file-content", write);
+  vi.useFakeTimers();
+  const typeAndPause = async (text: string) => {
+    editor.text = text;
+    editor.noteTyping({});
+    await vi.advanceTimersByTimeAsync(3000);
+  };
+  await typeAndPause("new");
+  expect(write).toHaveBeenCalledTimes(1);
+  file.noteDeletion();
+  await typeAndPause("newer");
+  expect(write).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+  useGlobalStore.setState({ workspaceMode: "code" });
 });
 
 test("a large file that keeps growing leaves the window time for other work", async () => {

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor";
 import type { UnsavedText } from "../../../../contract";
 import { raise } from "../../../bridge";
-import { sleep } from "../../../core";
+import { sleep, useGlobalStore } from "../../../core";
 import {
   EDITOR_LANGUAGE_BY_EXTENSION,
   fileExtensionOf,
@@ -59,6 +59,8 @@ const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
 const REST_FACTOR = 4;
 /** Limits that pause, since a load that the computer's sleep has interrupted seems to take hours. */
 const LONGEST_REST_MS = 10_000;
+/** In the studio, a text is saved when the user has typed nothing for this long. */
+const SAVE_PAUSE_MS = 2000;
 
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified, watchFile } = fileSystemService;
 
@@ -77,6 +79,7 @@ export class OpenFile {
   private olderEdits: string | undefined;
   private readonly kept: KeptText;
   private readonly unwatch: () => void;
+  private savePause: ReturnType<typeof setTimeout> | undefined;
   private willFollow = false;
   /** when the next change may be loaded */
   private restsUntil = 0;
@@ -289,6 +292,16 @@ export class OpenFile {
       if (!isUndoing && !isRedoing && base.isUndone) void this.followDisk();
     }
     this.kept.noteChange();
+    clearTimeout(this.savePause);
+    if (useGlobalStore.getState().workspaceMode === "studio")
+      this.savePause = setTimeout(this.saveUnasked, SAVE_PAUSE_MS);
+  };
+
+  /** The studio has no save button, and the agent reads files from disk, so it would lack what the user sees. */
+  private readonly saveUnasked = (): void => {
+    const { edits, notice } = this.state;
+    // A deleted file stays deleted. And saving after an undo can merge the file's changes again, which ends the redo.
+    if (edits === "unsaved" && notice?.kind !== "deleted" && !this.base.isUndone) void this.save();
   };
 
   private giveUp(): void {
