@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ProjectMemoryEntry } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, isCommitEnterKey, TextArea } from "../../../kit";
+import { Badge, Button, ConfirmModal, isCommitEnterKey, TextArea } from "../../../kit";
 import page from "../pages.module.css";
 import { Panel } from "./panelParts";
 import styles from "./project.module.css";
@@ -10,6 +10,7 @@ export function MemoryPanel({ path }: { path: string }) {
   const { t } = useTranslation();
   const [memories, setMemories] = useState<ProjectMemoryEntry[]>();
   const [editing, setEditing] = useState<string>();
+  const [forgetting, setForgetting] = useState<ProjectMemoryEntry>();
   const [failed, setFailed] = useState<string>();
   useEffect(() => void window.memoryAPI.list(path).then(setMemories, () => setMemories([])), [path]);
 
@@ -29,6 +30,11 @@ export function MemoryPanel({ path }: { path: string }) {
       void change(file, window.memoryAPI.edit(path, file, description), (memory) => [
         { ...memory, description },
       ]);
+  }
+
+  function forget({ file }: ProjectMemoryEntry) {
+    setForgetting(undefined);
+    void change(file, window.memoryAPI.forget(path, file), () => []);
   }
 
   return (
@@ -56,7 +62,7 @@ export function MemoryPanel({ path }: { path: string }) {
                   type="button"
                   className={page.link}
                   aria-label={t("common:studio.project.memory.forgetAria", { name })}
-                  onClick={() => void change(file, window.memoryAPI.forget(path, file), () => [])}
+                  onClick={() => setForgetting(memory)}
                 >
                   {t("common:studio.project.memory.forget")}
                 </button>
@@ -94,6 +100,25 @@ export function MemoryPanel({ path }: { path: string }) {
           );
         })}
       </div>
+      {forgetting && (
+        <ConfirmModal
+          title={t("common:studio.project.memory.forgetTitle", { name: forgetting.title })}
+          tone="danger"
+          onCancel={() => setForgetting(undefined)}
+          actions={
+            <>
+              <Button autoFocus onClick={() => setForgetting(undefined)}>
+                {t("common:buttons.cancel")}
+              </Button>
+              <Button variant="danger" onClick={() => forget(forgetting)}>
+                {t("common:studio.project.memory.forget")}
+              </Button>
+            </>
+          }
+        >
+          {t("common:studio.project.memory.forgetBody")}
+        </ConfirmModal>
+      )}
     </Panel>
   );
 }
