@@ -365,6 +365,27 @@ describe("the studio in the window", () => {
     await page.getByRole("navigation", { name: "Studio navigation" }).getByText("Projects").click();
   });
 
+  it("saves an open text before its project goes to the trash, and makes no new folder for it", async () => {
+    const path = join(root, "Ideas");
+    await testbed.client.request("studio:create-project", "Ideas", "");
+    await writeFile(join(path, "list.txt"), "one");
+    await page.evaluate(() => dispatchEvent(new Event("focus")));
+    const block = page.getByTestId("studio-project-block").filter({ has: page.getByTitle(path) });
+    await block.getByTitle(path).click();
+    await button("list.txt").click();
+    await page.locator(".monaco-editor .view-line", { hasText: "one" }).click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(", two");
+    await block.hover();
+    await block.getByTestId("studio-project-more-row").click();
+    await page.getByTestId("studio-menu-item-delete").click();
+    await button("Move to Trash").click();
+    await block.waitFor({ state: "detached" });
+    const trashed = join(testbed.dataDir, "share/Trash/files/Ideas/list.txt");
+    expect(await readFile(trashed, "utf8")).toBe("one, two");
+    expect(await readdir(root)).not.toContain("Ideas");
+  });
+
   it("opens the applets when no project is left to show", async () => {
     await page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).hover();
     await page.getByTestId("studio-project-more-row").click();

@@ -9,6 +9,7 @@ import { chatStore, isSameProjectPath } from "../../chat";
 import { getHostErrorMessage, getProjectStoreState } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
+import { saveFilesOf } from "../../workspace";
 import { useStudioProjectsStore } from "./studioProjectsStore";
 
 const { getState, setState } = useStudioProjectsStore;
@@ -73,6 +74,8 @@ export async function archiveProject({ path, name }: StudioProject): Promise<voi
 export async function deleteProject({ path, name }: StudioProject): Promise<void> {
   const busy = i18n.t("common:studio.delete.busy", { name });
   if (isBusy(path)) return tellFailure(busy);
+  // Text that was saved after its folder has gone to the trash would make a new folder.
+  if (!(await saveFilesOf(path))) return;
   leaveProject(path);
   const answer = await window.hostAPI.studioRemoveProject(path).catch(ioError);
   if (!answer.ok) return tellFailure(answer.code === "BUSY" ? busy : i18n.t("common:studio.delete.failed"));

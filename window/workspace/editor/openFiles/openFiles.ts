@@ -57,6 +57,17 @@ export function closeUnseen(path: string): void {
   files.delete(path);
 }
 
+/** Saves all text that the user has typed in this project. If some can't be saved, tells the user and returns false. */
+export async function saveFilesOf(projectPath: string): Promise<boolean> {
+  const unsaved = listOpenFiles().filter(
+    (file) => file.projectPath === projectPath && file.getState().edits !== "none",
+  );
+  const isSaved = await Promise.all(unsaved.map((file) => file.save()));
+  const failed = unsaved.filter((_file, place) => !isSaved[place]);
+  tellUnsaved(failed.map(({ path }) => path));
+  return failed.length === 0;
+}
+
 /** Called when the project's folder is gone. The host keeps unsaved text, in case the folder comes back. */
 export function closeFilesOf(projectPath: string): void {
   for (const [path, file] of files) if (file.projectPath === projectPath) closeUnseen(path);
