@@ -12,6 +12,7 @@ export * from "./apps/appsCache";
 export { useAppsTranslation } from "./apps/useAppsTranslation";
 export { listenForRuns } from "./executor/listenForRuns";
 export { connectRoutines } from "./needs";
+export { useIsArchived } from "./parts/archived";
 export { followRoutines } from "./stores/followRoutines";
 export { useRoutinesStore } from "./stores/routinesStore";
 export { isRoutineUnread, unseenFailures, useRoutineUnreadStore } from "./stores/unreadStore";

@@ -1,8 +1,10 @@
+import type { StudioProject } from "../../contract";
 import { createNeeds } from "../core";
 
 export interface RoutinesNeeds {
   /** a studio project that isn't archived */
   isStudioProject(path: string): boolean;
+  useStudioProjects(): StudioProject[];
   /** shows a studio project's page */
   openProjectPage(path: string): void;
 }

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, within } from "@testing-library/react";
 import type { ComponentProps } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ProjectBranches, Routine, RoutineRun, RoutineTrigger } from "../../contract";
+import type { ProjectBranches, Routine, RoutineRun, RoutineTrigger, StudioProject } from "../../contract";
 import { createBridge } from "../bridge";
 import { createFakeTransport } from "../bridge/fakeTransport";
 import { ProjectProvider } from "../core";
@@ -13,10 +13,16 @@ import { useWatchedChat } from "./detail/useWatchedChat";
 import { RoutineEditor } from "./editor/RoutineEditor";
 import { DraftBox } from "./list/DraftBox";
 import { RoutineListView } from "./list/RoutineListView";
+import { connectRoutines } from "./needs";
 import { useRoutinesStore } from "./stores/routinesStore";
 import { isRoutineUnread, unseenFailures, useRoutineUnreadStore } from "./stores/unreadStore";
 
 let host: ReturnType<typeof createFakeTransport>;
+/** the folders of archived projects */
+let archived: string[] = [];
+connectRoutines.some({
+  useStudioProjects: () => archived.map((path) => ({ path, archivedAt: 1 }) as StudioProject),
+});
 
 beforeEach(() => {
   host = createFakeTransport();
@@ -25,6 +31,7 @@ beforeEach(() => {
 
 afterEach(() => {
   cleanup();
+  archived = [];
   vi.useRealTimers();
 });
 
@@ -165,6 +172,25 @@ test("a routine without further runs is done once its last run has ended, and st
       .getByRole("img")
       .getAttribute("aria-label");
   expect([await statusOf("a"), await statusOf("b")]).toEqual(["Active", "Done"]);
+});
+
+test("a routine rests while its project is archived", async () => {
+  const routine = {
+    id: "r",
+    name: "Digest",
+    instructions: "",
+    enabled: 1,
+    target_project: "/old",
+  } as Routine;
+  const triggers = [{ kind: "daily", enabled: 1, next_due_at: Date.now() + 9e6 } as RoutineTrigger];
+  archived = ["/old"];
+  host.answer("routines:list", () => ({ routines: [routine] }));
+  host.answer("routines:get", () => ({ routine, triggers }));
+  render(<RoutineListView onNew={() => {}} onOpenDetail={() => {}} />);
+  const card = within(await screen.findByRole("group", { name: "Digest" }));
+  await card.findByText(/^Daily at/);
+  expect(card.getByRole("img", { name: "Paused" })).toBeTruthy();
+  expect(card.queryByText(/Next/)).toBeNull();
 });
 
 test("one failed read doesn't hide a live transcript for good", async () => {

@@ -22,12 +22,13 @@ import {
   WarningIcon,
   WheelIcon,
 } from "../../kit";
+import { useStatusOf } from "../parts/archived";
 import { BackLink, Card, InfoLine, SectionLabel } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, pressRunNow, useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { formatCadence, summarizeTriggers } from "../texts/cadence";
-import { projectDisplayName, routineStatus } from "../texts/labels";
+import { projectDisplayName } from "../texts/labels";
 import styles from "./detail.module.css";
 import { LastRunCard } from "./LastRunCard";
 import { RunList } from "./RunList";
@@ -76,6 +77,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
   const { model, app } = useRoutineFacts()(routine);
   const { runs, now, isLoaded, isStarting, isBusy } = useRoutineRuns(id);
   const [selectedId, select] = useState<string | null>(null);
+  const statusOf = useStatusOf();
   const [isDeleting, setDeleting] = useState(false);
   const selected = runs.find((run) => run.id === selectedId) ?? runs.at(0);
 
@@ -128,7 +130,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
           </Row>
         </div>
         <Row>
-          <RunStatusPill status={routineStatus(routine, triggers, runs)} showLabel />
+          <RunStatusPill status={statusOf(routine, triggers, runs)} showLabel />
           {app && <AppChip {...app} />}
           {description && <Muted>{description}</Muted>}
         </Row>

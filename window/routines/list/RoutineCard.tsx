@@ -48,7 +48,7 @@ export const RoutineCard = memo(
     const { id, name, enabled, consecutive_failures: failures, target_project, target_branch } = routine;
     const { model, app } = factsOf(routine);
     const text = cardText(routine);
-    const next = enabled && triggers ? earliestNextDue(triggers) : null;
+    const next = enabled && status !== "paused" && triggers ? earliestNextDue(triggers) : null;
     return (
       <Card className={styles.card} role="group" aria-label={name}>
         <div className={styles.line}>

@@ -11,11 +11,12 @@ import {
   Stack,
   useNow,
 } from "../../kit";
+import { useStatusOf } from "../parts/archived";
 import { Card, InfoLine, SectionLabel, Skeleton } from "../parts/parts";
 import { useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
-import { projectDisplayName, routineStatus } from "../texts/labels";
+import { projectDisplayName } from "../texts/labels";
 import { DraftBox } from "./DraftBox";
 import styles from "./list.module.css";
 import { RoutineCard } from "./RoutineCard";
@@ -131,6 +132,7 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const query = useDeferredValue(isMany ? search.trim().toLowerCase() : "");
   const now = useDeferredValue(useNow(30_000));
   const factsOf = useRoutineFacts();
+  const statusOf = useStatusOf();
   const { pending, run } = useCardRun();
 
   const matching = routines.filter(({ name, target_project }) =>
@@ -139,12 +141,12 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const groups = GROUPS.map((group) => ({
     ...group,
     cards: matching
-      .filter((routine) => routineStatus(routine) === group.status)
+      .filter((routine) => statusOf(routine) === group.status)
       .map((routine) => (
         <RoutineCard
           key={routine.id}
           routine={routine}
-          status={routineStatus(routine, triggers.get(routine.id), runs)}
+          status={statusOf(routine, triggers.get(routine.id), runs)}
           triggers={triggers.get(routine.id)}
           now={Math.max(now, readAt)}
           factsOf={factsOf}
