@@ -57,6 +57,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
   const agent = await openAgent({
     ...ground,
+    unsent: chats.unsent,
     hooks,
     // The agent's instructions refer to the documentation, so the agent may read it without asking.
     isOpenToRead: async (place, project) =>
@@ -65,7 +66,6 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     callModel,
     beginAt: localTurns.begin,
   });
-  chats.unsent.onWritten(agent.requests.cancelAutoAnswersIn);
   clearLeftovers({ ...ground, agent });
   const mcp = await openMcp({
     ...ground,

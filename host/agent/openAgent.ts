@@ -11,6 +11,7 @@
 
 import type { BackgroundTask, RecordedCalls } from "../../contract";
 import type { Chats } from "../chats/chats";
+import type { UnsentMessages } from "../chats/unsentMessages";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { LocalTurns } from "../models/localTurns";
 import type { CallModel } from "../models/modelCall";
@@ -54,6 +55,7 @@ export interface AgentNeeds {
   vault: Vault;
   threads: Threads;
   chats: Chats;
+  unsent: UnsentMessages;
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
@@ -100,7 +102,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const [tasks, notifications, requests, mcpRules, madeDocuments] = await Promise.all([
     openTasks(dataDir, windows),
     openNotifications(dataDir, windows, reportDamage),
-    openPermissionRequests(dataDir, windows, settings, modes, reportDamage),
+    openPermissionRequests(dataDir, windows, settings, modes, needs.unsent, reportDamage),
     openMcpRules(dataDir, reportDamage),
     openMadeDocuments(dataDir, reportDamage, needs.fileChanges),
   ]);

@@ -6,6 +6,7 @@ import type {
   PermissionRequest,
   PermissionResponse,
 } from "../../../contract";
+import type { UnsentMessages } from "../../chats/unsentMessages";
 import type { Settings } from "../../settings/openSettings";
 import { createSaver } from "../../storage/createSaver";
 import type { Project } from "../../storage/knownProjects";
@@ -66,7 +67,6 @@ export interface PermissionRequests {
   /** the first answer counts, since several windows may show the question */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
-  cancelAutoAnswersIn(chatId: string): void;
   /** the chat's open question; it can be left from a turn (the work on one message) that has ended */
   pending(chatId: string): PermissionRequest | null;
   /** Like `pending`, for a window that opens the chat. The time to answer an old question starts now. */
@@ -93,6 +93,7 @@ export async function openPermissionRequests(
   windows: Windows,
   settings: Settings,
   modes: ChatModes,
+  unsent: UnsentMessages,
   reportDamage: (what: string) => void,
 ): Promise<PermissionRequests> {
   const path = join(dataDir, "permission-requests.json");
@@ -101,7 +102,7 @@ export async function openPermissionRequests(
   );
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(stored)), { mode: 0o600 });
   const store = () => void save().catch((error: Error) => reportDamage(error.message));
-  const clocks = createQuestionClocks(windows, settings, modes, store);
+  const clocks = createQuestionClocks(windows, settings, modes, unsent, store);
   const open = new Map<string, Open>();
   /** maps a chat's id to a promise that resolves when the chat's next question can be asked */
   const queues = new Map<string, Promise<unknown>>();
@@ -230,7 +231,6 @@ export async function openPermissionRequests(
     },
     answer: (answer) => open.get(answer.requestId)?.settle(answer),
     cancelAutoAnswer: clocks.cancel,
-    cancelAutoAnswersIn: clocks.cancelIn,
     pending: (chatId) => {
       for (const { request } of open.values())
         if (request.chatId === chatId) return { ...request, isLive: true };

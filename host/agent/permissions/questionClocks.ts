@@ -5,6 +5,7 @@ import {
   type PermissionRequest,
   type QuestionAnswer,
 } from "../../../contract";
+import type { UnsentMessages } from "../../chats/unsentMessages";
 import type { Settings } from "../../settings/openSettings";
 import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
@@ -27,8 +28,6 @@ export interface QuestionClocks {
   stop(requestId: string): void;
   /** The user doesn't want an automatic answer: the question then waits until they answer it. */
   cancel(requestId: string): void;
-  /** The user is writing in this chat's message field, where they may be answering its question. */
-  cancelIn(chatId: string): void;
 }
 
 interface Clock {
@@ -43,6 +42,7 @@ export function createQuestionClocks(
   windows: Windows,
   settings: Settings,
   modes: ChatModes,
+  unsent: UnsentMessages,
   onCancel: () => void,
 ): QuestionClocks {
   const clocks = new Map<string, Clock>();
@@ -51,6 +51,10 @@ export function createQuestionClocks(
   };
   settings.onChange(lookAgain);
   modes.onChange(lookAgain);
+  // The user may be answering the question in the chat's message field.
+  unsent.onWritten((chatId) => {
+    for (const clock of clocks.values()) if (clock.shownIn === chatId) clock.cancel();
+  });
 
   const stop = (requestId: string) => {
     clearTimeout(clocks.get(requestId)?.timer);
@@ -90,11 +94,13 @@ export function createQuestionClocks(
         );
       }, deadline - now).unref();
       clocks.set(requestId, { shownIn, timer, mayAnswer, cancel });
+      // They may have begun to write before the question came.
+      unsent.hasDraft(shownIn).then(
+        (isWriting) => isWriting && clocks.get(requestId)?.cancel(),
+        () => {},
+      );
     },
     stop,
     cancel: (requestId) => clocks.get(requestId)?.cancel(),
-    cancelIn: (chatId) => {
-      for (const clock of clocks.values()) if (clock.shownIn === chatId) clock.cancel();
-    },
   };
 }
