@@ -202,7 +202,6 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await writeFile(at("two.txt"), "theirs\n");
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
-  await page.locator(".monaco-editor").click();
   await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+s");
   await notice.waitFor();

@@ -3,6 +3,7 @@ import { useTranslation } from "../../i18n";
 import { Button, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
+import { focusShownEditor } from "./shownEditors";
 
 const LIGHT_MS = 700;
 
@@ -38,7 +39,14 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
       <WarningIcon size={14} />
       <span className={styles.text}>{text}</span>
       {actions[notice.kind].map(([label, run]) => (
-        <Button key={label} onClick={() => void run()}>
+        <Button
+          key={label}
+          onClick={() => {
+            run();
+            // The user goes on in the text, for example with an undo.
+            focusShownEditor(file.path);
+          }}
+        >
           {label}
         </Button>
       ))}
