@@ -342,6 +342,8 @@ it("shows what was asked in another window while the chat's tab was hidden", asy
   await other.getByText("Second answer.").waitFor();
   await finished(other);
   await other.close();
+  await page.reload();
+  await page.getByRole("tab").first().locator("[data-status=done]").waitFor();
   await page.getByRole("tab").first().click();
   await page.getByText("Second answer.").waitFor();
 });

@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import { useActiveTabIdByPane, useTabs } from "../../chat";
+import { appStorage } from "../../core";
 import { usePlansNeedingInput } from "../../taskgraph";
 import { useOpenRequests } from "../../transcript";
 import { chatsThatShow } from "./chatsThatShow";
@@ -14,14 +15,19 @@ interface TabStatusStore {
   clearStatus(tabId: string): void;
 }
 
+const STORED = "tabStatuses";
+
 export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
-  statuses: new Map(),
+  statuses: new Map(appStorage.getItem<[string, TabStatus][]>(STORED)),
   setStatus: (tabId, status) => set({ statuses: new Map(get().statuses).set(tabId, status) }),
   clearStatus: (tabId) => {
     const statuses = new Map(get().statuses);
     if (statuses.delete(tabId)) set({ statuses });
   },
 }));
+
+// An answer that the user hasn't seen stays marked after a restart.
+useTabStatusStore.subscribe(({ statuses }) => appStorage.setItem(STORED, [...statuses]));
 
 /**
  * The status of each tab. A chat whose question no pane shows stays marked until the user has answered. While a page
