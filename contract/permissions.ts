@@ -111,6 +111,8 @@ export interface PermissionResponse {
   commandScope?: number[];
   userAnswer?: string;
   userAnswers?: QuestionAnswer[];
+  /** the agent doesn't go on after this answer, since the user's next message has a turn of its own */
+  endsTurn?: boolean;
   /** the window has settled the call itself; this text is its result */
   customResult?: string;
 }

@@ -1,12 +1,12 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
 import { skillText, writeFiles } from "./support/skillSources";
 import { waitsForFile } from "./support/toolSteps";
-import { launchBrowser } from "./support/vantre";
+import { launchBrowser, openWindow } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let chatWindow: ChatWindow;
@@ -366,6 +366,33 @@ it.each(["at once", "after a reload", "from the queue"])(
       { question: "Which?", answer: "Coffee" },
       { question: "Sugar?", answer: expect.stringContaining("message that follows") },
     ]);
+  },
+);
+
+it.each(["a command", "a message from another window"])(
+  "takes %s for the answer to the agent's question, and keeps what was chosen in its form",
+  async (what) => {
+    const options = ["Tea", "Coffee"].map((label) => ({ label }));
+    const questions = [{ question: "Which?", options }, { question: "Sugar?" }];
+    provider.nextRound({ call: "AskUserQuestion", input: { questions } });
+    provider.nextRound("Understood.");
+    await page.keyboard.type("Begin\n");
+    await page.getByTestId("question-option-1").waitFor();
+    if (what !== "a command") {
+      page = await openWindow(browser, chatWindow.vantre.address);
+      await page.getByText(basename(project.path), { exact: true }).click();
+    }
+    await page.getByTestId("question-option-1").click();
+    await page.getByTestId("question-free-input").waitFor();
+    await editor().click();
+    await page.keyboard.type(what === "a command" ? "/fix the sugar\n" : "No sugar\n");
+    await page.getByText("Understood.").waitFor();
+    await page.getByText("Coffee, Answered in the message below").waitFor();
+    expect(rounds()).toHaveLength(2);
+    expect(rounds()[1].messages.at(-1)?.text).toContain("sugar");
+    const [result] = rounds()[1].messages.flatMap(({ results }) => results);
+    expect(JSON.parse(result.text).answers[0]).toEqual({ question: "Which?", answer: "Coffee" });
+    await page.close();
   },
 );
 

@@ -8,8 +8,11 @@ export interface ContextNeeds {
   editOutcome(messageId: string, filepath: string): EditOutcome | undefined;
   /** From `window/composer`: stops the chat's running turn. */
   abortSessionWorkflow(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void>;
-  /** From `window/transcript`: answers the agent's question with what the user has chosen there and the next message. */
-  answerInMessage(chatId: string): Promise<void>;
+  /**
+   * From `window/transcript`: answers the agent's question with what the user has chosen there and the next message.
+   * `endsTurn`: this message has a turn of its own.
+   */
+  answerInMessage(chatId: string, endsTurn: boolean): Promise<void>;
   /** From `window/models`: prepares the local engine for a request, and throws if the model's engine isn't running. */
   prepareLocalEngine(preset: ModelPreset): void;
 }

@@ -263,7 +263,7 @@ async function runCall(
           endsRun: decision.endsRun,
         });
       case "answered":
-        return finish({ raw: decision.result }, decision.result);
+        return finish({ raw: decision.result }, decision.result, { endsRun: decision.endsRun });
       // The tool wanted to change a file. The user accepted only parts of the change, and the window has already
       // written these.
       case "settled":

@@ -21,7 +21,7 @@ export type Decision =
   | { kind: "run"; isApproved?: true }
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the call was a question to the user, and `result` holds the answer */
-  | { kind: "answered"; result: string }
+  | { kind: "answered"; result: string; endsRun?: boolean }
   /** the user allowed only parts of the change, and Vantre's window has already written them */
   | { kind: "settled"; result: string };
 
@@ -94,7 +94,7 @@ export function createConsent(
       if (!answer.approved) return denial(answer);
       if (info.type === "question")
         return answer.userAnswers?.length || answer.userAnswer
-          ? { kind: "answered", result: answersText(info, answer) }
+          ? { kind: "answered", result: answersText(info, answer), endsRun: answer.endsTurn }
           : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
       return answer.customResult === undefined
         ? { ...runUnlessReadOnly(info, actor), isApproved: true }

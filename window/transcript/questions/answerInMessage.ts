@@ -16,10 +16,10 @@ function readAnswers(callId: string, info: ToolPayload["permissionInfo"]): Quest
 }
 
 /** Answers the chat's open question with what the user has chosen in its form. Their message says the rest. */
-export async function answerInMessage(chatId: string): Promise<void> {
+export async function answerInMessage(chatId: string, endsTurn: boolean): Promise<void> {
   for (const [key, { permissionInfo }] of permissionsOf(chatId).requests) {
     const userAnswers = readAnswers(key, permissionInfo);
-    if (userAnswers) await answerPermission(chatId, key, { approved: true, userAnswers });
+    if (userAnswers) await answerPermission(chatId, key, { approved: true, userAnswers, endsTurn });
   }
 }
 
