@@ -298,6 +298,24 @@ it("shows the host's clock of a question in every window, until somebody touches
   const options = ["Red", "Green"].map((label) => ({ label }));
   const question = { call: "AskUserQuestion", input: { questions: [{ question: "Which?", options }] } };
   const countdown = page.getByTestId("question-auto-answer-countdown");
+  let ask = () => {};
+  const until = new Promise<void>((resolve) => {
+    ask = resolve;
+  });
+  provider.nextRound("Well.", { until }, question);
+  provider.nextRound("As you like.");
+  await send("Begin");
+  await page.getByText("Well.").waitFor();
+  await page.keyboard.type("No, no");
+  // Then the host has stored it as well.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  ask();
+  await page.getByTestId("question-option-1").waitFor();
+  await countdown.waitFor({ state: "detached" });
+  await page.getByTestId("question-option-1").click();
+  await page.getByTestId("question-submit").click();
+  await page.getByText("As you like.").waitFor();
+
   provider.nextRound(question);
   await send("Ask me");
   await page.getByTestId("question-auto-answer-disable").click();
