@@ -189,7 +189,7 @@ it("shows a local plan as a file whose button approves it", async () => {
   expect(lastRound()).toContain("Approved");
 });
 
-it("takes a tab and its unsaved text along when the user or an agent renames the file", async () => {
+it("lets the user write on in an open file while they or an agent rename it", async () => {
   shellIn(chatWindow.project.path)("git init -q");
   const input = { file_path: "old.txt", content: "one\n", what: "Write it", why: "Asked" };
   provider.nextRound({ call: "Write", input });
@@ -200,7 +200,7 @@ it("takes a tab and its unsaved text along when the user or an agent renames the
 
   await page.keyboard.press("Control+e");
   const entry = (name: string) => page.getByRole("treeitem", { name });
-  const textOf = (name: string) => page.locator(`.monaco-editor[data-uri$="${name}"]`).getByText("one more");
+  const lines = page.locator(".monaco-editor .view-lines");
   await entry("old.txt").dblclick();
   await page.locator(".monaco-editor .view-line").first().click();
   await page.keyboard.press("End");
@@ -213,20 +213,28 @@ it("takes a tab and its unsaved text along when the user or an agent renames the
     await page.getByRole("menuitem", { name: /Rename/ }).click();
     await page.getByRole("textbox", { name: "Rename" }).fill(to);
     await page.keyboard.press("Enter");
-    await textOf(to).waitFor();
+    await page.getByRole("tab", { name: to }).waitFor();
   }
 
   await page.getByRole("tab").first().click();
-  provider.nextRound({ call: "Bash", input: { command: "mv old.txt moved.txt", description: "Rename it" } });
+  const command = "sleep 2; mv old.txt moved.txt";
+  provider.nextRound({ call: "Bash", input: { command, description: "Rename it" } });
   provider.nextRound("Renamed.");
   await send("Rename it");
   await page.getByTestId("permission-allow-once").click();
-  await page.getByText("Renamed.").waitFor();
-  await page.getByRole("tab", { name: /moved\.txt/ }).click();
-  await textOf("moved.txt").click();
+  await page.getByRole("tab", { name: "old.txt" }).click();
+  await page.keyboard.type(" and");
+  await page.getByRole("tab", { name: "moved.txt" }).waitFor();
+  await page.keyboard.type(" more");
   await page.keyboard.press("Control+s");
-  await vi.waitFor(async () => expect(await readFile(at("moved.txt"), "utf8")).toBe("one more\n"));
+  await vi.waitFor(async () => expect(await readFile(at("moved.txt"), "utf8")).toBe("one more and more\n"));
   expect(existsSync(at("old.txt"))).toBe(false);
+  for (let step = 0; step < 9; step++) await page.keyboard.press("Control+z");
+  await expect.poll(() => lines.innerText()).toMatch(/^one\s*$/);
+
+  await writeFile(at("old.txt"), "another\n");
+  await entry("old.txt").dblclick();
+  await expect.poll(() => lines.innerText()).toMatch(/^another\s*$/);
 });
 
 it("tells the model which files hold changes that the user hasn't saved", async () => {

@@ -21,4 +21,4 @@ export {
 } from "./service/fileSystemService";
 export { useTokenCountStore } from "./tokenCounts/tokenCountStore";
 export * as FileTreeOperations from "./tree/fileTreeOperations";
-export { findKeptTexts, KeptText, keepText, type TextInPieces } from "./unsaved/KeptText";
+export { findKeptTexts, KeptText, type TextInPieces } from "./unsaved/KeptText";

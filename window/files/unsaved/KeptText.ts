@@ -80,14 +80,6 @@ function* partsOf(pieces: Iterable<string>): Generator<string> {
   yield part;
 }
 
-/** Saves unsaved text for a file that isn't open. */
-export function keepText(projectPath: string, path: string, { pieces, ...rest }: TextInPieces): void {
-  const content = [...pieces].join("");
-  const kept = new KeptText(projectPath, path, { read: () => ({ ...rest, pieces: [content] }), tell() {} });
-  kept.noteChange();
-  void kept.send();
-}
-
 interface Needs {
   /** returns the text to save now */
   read(): TextInPieces | null;

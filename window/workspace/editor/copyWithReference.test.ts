@@ -4,6 +4,8 @@ import { expect, test, vi } from "vitest";
 import { copyWithReference } from "./copyWithReference";
 import { noteShownEditor } from "./shownEditors";
 
+const file = { path: "/p/a.ts" };
+
 test.each([
   [1, true],
   [2, false],
@@ -22,7 +24,7 @@ test.each([
     getModel: () => ({ getValueInRange: () => "abc" }),
     onDidDispose: vi.fn(),
   } as unknown as editor.IStandaloneCodeEditor;
-  noteShownEditor("/p/a.ts", codeEditor);
+  noteShownEditor(file, codeEditor);
   copyWithReference(codeEditor);
   const copy = new ClipboardEvent("copy", { clipboardData: new DataTransfer(), cancelable: true });
   document.dispatchEvent(copy);

@@ -2,8 +2,14 @@ import type { editor } from "monaco-editor";
 import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 
-/** The visible editors, by the path of their file. */
-const shown = new Map<string, editor.IStandaloneCodeEditor>();
+interface ShownFile {
+  /** changes when the file is renamed */
+  path: string;
+}
+
+/** The visible editors, by their file. */
+const shown = new Map<ShownFile, editor.IStandaloneCodeEditor>();
+const editorOf = (path: string) => [...shown].find(([file]) => file.path === path)?.[1];
 
 function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceInText): void {
   const model = codeEditor.getModel();
@@ -28,20 +34,20 @@ function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceIn
 
 /** Scrolls to the place in the file, now or once an editor shows the file. */
 export function revealPlace(path: string, place: PlaceInText): void {
-  const codeEditor = shown.get(path);
+  const codeEditor = editorOf(path);
   if (!codeEditor) return setPendingReveal(path, place);
   takePendingReveal(path);
   goTo(codeEditor, place);
 }
 
-export const focusShownEditor = (path: string): void => shown.get(path)?.focus();
+export const focusShownEditor = (path: string): void => editorOf(path)?.focus();
 
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
-  [...shown].find(([, other]) => other === codeEditor)?.[0];
+  [...shown].find(([, other]) => other === codeEditor)?.[0].path;
 
 /** Changes the text while the caret's line stays where it is on screen, or the top line if the caret is out of sight. */
-export function holdView(path: string, change: () => void): void {
-  const codeEditor = shown.get(path);
+export function holdView(file: ShownFile, change: () => void): void {
+  const codeEditor = shown.get(file);
   const [visible] = codeEditor?.getVisibleRanges() ?? [];
   if (!codeEditor || !visible) return change();
   const caret = codeEditor.getPosition();
@@ -56,11 +62,11 @@ export function holdView(path: string, change: () => void): void {
 }
 
 /** Registers which file the editor shows, until the returned function is called. */
-export function noteShownEditor(path: string, codeEditor: editor.IStandaloneCodeEditor): () => void {
-  shown.set(path, codeEditor);
-  const place = takePendingReveal(path);
+export function noteShownEditor(file: ShownFile, codeEditor: editor.IStandaloneCodeEditor): () => void {
+  shown.set(file, codeEditor);
+  const place = takePendingReveal(file.path);
   if (place) goTo(codeEditor, place);
   return () => {
-    if (shown.get(path) === codeEditor) shown.delete(path);
+    if (shown.get(file) === codeEditor) shown.delete(file);
   };
 }

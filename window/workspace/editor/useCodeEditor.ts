@@ -39,7 +39,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }:
     codeEditor.setModel(model);
     void indentAsConfigured(model, file);
     codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
-    const hide = noteShownEditor(file.path, codeEditor);
+    const hide = noteShownEditor(file, codeEditor);
     const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
     window.addEventListener("pagehide", keep);
     return () => {

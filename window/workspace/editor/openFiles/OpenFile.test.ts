@@ -11,6 +11,7 @@ vi.mock("../../../kit", async (load) => ({
   loadCodeEditor: async () => ({
     Uri: { file: String },
     editor: {
+      getModel: () => null,
       createModel: (text: string) => {
         editor.text = text;
         return {

@@ -62,6 +62,9 @@ const LONGEST_REST_MS = 10_000;
 /** In the studio, a text is saved when the user has typed nothing for this long. */
 const SAVE_PAUSE_MS = 2000;
 
+const languageOf = (path: string): string =>
+  EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
+
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified, watchFile } = fileSystemService;
 
 /**
@@ -77,8 +80,8 @@ export class OpenFile {
   private editedAt = 0;
   /** unsaved text that is older than the file's last change */
   private olderEdits: string | undefined;
-  private readonly kept: KeptText;
-  private readonly unwatch: () => void;
+  private kept: KeptText;
+  private unwatch: () => void;
   private savePause: ReturnType<typeof setTimeout> | undefined;
   private willFollow = false;
   /** when the next change may be loaded */
@@ -87,15 +90,32 @@ export class OpenFile {
   private lastStep: Promise<unknown>;
 
   constructor(
-    readonly path: string,
+    public path: string,
     readonly projectPath: string,
   ) {
-    this.kept = new KeptText(projectPath, path, {
-      read: () => this.textToKeep(),
-      tell: (isKept) => this.noteKept(isKept),
-    });
+    this.kept = this.createKept();
     this.unwatch = watchFile(path);
     this.lastStep = this.load();
+  }
+
+  /** Follows a renamed file. An editor that shows it notices nothing, so the user can write on. */
+  moveTo(path: string): void {
+    const { edits } = this.state;
+    const former = this.kept;
+    this.unwatch();
+    this.set({ edits: "none" });
+    this.path = path;
+    this.set({ edits });
+    this.unwatch = watchFile(path);
+    this.kept = this.createKept();
+    this.kept.noteChange();
+    void this.next(async () => {
+      await this.kept.send();
+      former.forget();
+      const { model } = this;
+      if (model) (await loadCodeEditor()).editor.setModelLanguage(model, languageOf(path));
+    });
+    void this.followDisk();
   }
 
   readonly getState = (): OpenFileState => this.state;
@@ -163,7 +183,7 @@ export class OpenFile {
   readonly flush = (): void => this.kept.flush();
 
   /** The unsaved text that the host stores for later windows. */
-  textToKeep(): TextInPieces | null {
+  private textToKeep(): TextInPieces | null {
     const { model, olderEdits: older, editedAt, base } = this;
     const { edits } = this.state;
     // A later window can't merge the text with changes of the file that it lacks.
@@ -186,6 +206,13 @@ export class OpenFile {
     // The code editor remembers the steps to undo, but nobody would merge the file's changes again. This clears them.
     if (this.base.hasTaken) model?.setValue("");
     model?.dispose();
+  }
+
+  private createKept(): KeptText {
+    return new KeptText(this.projectPath, this.path, {
+      read: () => this.textToKeep(),
+      tell: (isKept) => this.noteKept(isKept),
+    });
   }
 
   private keepNow(): void {
@@ -227,21 +254,23 @@ export class OpenFile {
   }
 
   private async load(): Promise<void> {
-    const { path } = this;
+    const { path, kept } = this;
     try {
       const [monaco, size] = await Promise.all([loadCodeEditor(), getFileSize(path)]);
       const isTooLarge = size !== null && size > LARGEST_TEXT_BYTES;
       const disk = isTooLarge ? null : await readFileContent(path);
       const isDamaged = hasLostBytes(path, disk ?? "", size);
-      const left = isDamaged || isTooLarge ? null : await this.kept.load();
+      const left = isDamaged || isTooLarge ? null : await kept.load();
       const unsaved = left && (await this.chooseText(left, disk ?? ""));
       if (this.state.stage === "closed") return;
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
       this.base = new EditBase(normalized(disk ?? ""));
-      const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
-      this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
+      const address = monaco.Uri.file(path);
+      // A text keeps its address when its file is renamed, and no two may have the same.
+      const free = monaco.editor.getModel(address) ? undefined : address;
+      this.model = monaco.editor.createModel(unsaved ?? disk ?? "", languageOf(path), free);
       spareLargeText(this.model);
       this.model.onDidChangeContent(this.noteTyping);
       this.set({
@@ -252,11 +281,11 @@ export class OpenFile {
       // This window now stores the unsaved text that another window has left.
       if (left) this.keepNow();
     } catch (error) {
-      const [kept] = await findKeptTexts(this.projectPath, [path]);
+      const [left] = await findKeptTexts(this.projectPath, [path]);
       this.set({
         stage: "unreadable",
         reason: describeFileFailure(error),
-        edits: kept === undefined ? "none" : "unsaved",
+        edits: left === undefined ? "none" : "unsaved",
       });
     }
   }
@@ -335,7 +364,7 @@ export class OpenFile {
       base.dropMissing();
     } else {
       base.take(disk);
-      holdView(this.path, () => replaceText(model, text, isStep));
+      holdView(this, () => replaceText(model, text, isStep));
     }
     const { notice } = this.state;
     const edits = text === disk ? "none" : "unsaved";

@@ -50,7 +50,7 @@ export const discardFile = async (path: string): Promise<void> =>
   (files.get(path) ?? (await findFile(path)))?.discard();
 
 /** Forgets what was loaded from this path, unless an editor shows it. */
-export function closeUnseen(path: string): void {
+function closeUnseen(path: string): void {
   const file = files.get(path);
   if (!file || file.isShown) return;
   file.close();
@@ -66,6 +66,16 @@ export async function saveFilesOf(projectPath: string): Promise<boolean> {
   const failed = unsaved.filter((_file, place) => !isSaved[place]);
   tellUnsaved(failed.map(({ path }) => path));
   return failed.length === 0;
+}
+
+/** Takes the text along when a file is renamed. */
+export function moveFile(from: string, to: string): void {
+  const file = files.get(from);
+  if (!file) return;
+  closeUnseen(to);
+  files.delete(from);
+  files.set(to, file);
+  file.moveTo(to);
 }
 
 /** Called when the project's folder is gone. The host keeps unsaved text, in case the folder comes back. */
