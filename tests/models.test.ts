@@ -134,9 +134,7 @@ it("finds a local server again by itself, and sends its chats nowhere else while
   await page.keyboard.press("Escape");
   await openProject(page);
   await page.getByRole("button", { name: "Main model" }).click();
-  await page.getByRole("option", { name: "qwen3:8b" }).waitFor();
-  await page.keyboard.type("qwen");
-  await page.keyboard.press("Enter");
+  await page.getByRole("option", { name: "qwen3:8b" }).click();
   local.nextRound("Only us.");
   await send(page, "Between us");
   await expectTurn(local, `localhost:${port}  qwen3:8b`);

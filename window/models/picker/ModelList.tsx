@@ -67,10 +67,8 @@ export function ModelList({ rowsFor, selected, notice, onPick }: ModelListProps)
           className={styles.field}
           value={query}
           onChange={(event) => {
-            const typed = event.target.value;
-            setQuery(typed);
-            // Enter takes the first match.
-            setHighlighted(typed.trim() ? rowsFor(typed).findIndex(({ kind }) => kind !== "title") : -1);
+            setQuery(event.target.value);
+            setHighlighted(-1);
             if (scroller) scroller.scrollTop = 0;
           }}
           onKeyDown={handleKeys}
