@@ -1086,6 +1086,21 @@ describe("in a repository", () => {
     expect(await list()).toEqual([]);
   });
 
+  it("doesn't go back behind a committed merge, also where it has left the file as it was", async () => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n");
+    run("git init -q; git add a.txt; git commit -qm One; git branch other");
+    run("echo ours > a.txt; git commit -qam Two");
+    run("git switch -q other; echo theirs > a.txt; git commit -qam Three; git switch -q -");
+    run("git merge -q other || true");
+    expect(await readFile(at("a.txt"), "utf8")).toContain("<<<<<<<");
+    await chatWrites("a.txt", "ours\n");
+    expect(await list()).toHaveLength(1);
+    run("git add a.txt; git commit -q --no-edit");
+    await chatWrites("a.txt", "ours\nmore\n");
+    expect(await list()).toMatchObject([{ baselineContent: "ours\n" }]);
+  });
+
   it("counts what the user has committed as accepted, but not what was committed automatically", async () => {
     for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
     onTestFinished(() => void vi.unstubAllEnvs());

@@ -122,6 +122,9 @@ export async function takeUpCommits(chat: ReviewedChat): Promise<void> {
   if (isNews) chat.changed();
 }
 
+/** Whether the text shows a merge's conflicts, as Git writes them. */
+const holdsConflict = (content: { text: string } | null): boolean => /^<{7} /m.test(content?.text ?? "");
+
 /** Marks the committed changes in one file as accepted. Returns whether the review now shows something else. */
 async function takeUp(
   chat: ReviewedChat,
@@ -129,7 +132,10 @@ async function takeUp(
   before: Buffer | null,
   after: Buffer | null,
 ): Promise<boolean> {
-  const [former, committed] = [before, after].map((bytes) => bytes && reviewTextOf(bytes));
+  const [previous, committed] = [before, after].map((bytes) => bytes && reviewTextOf(bytes));
+  const reviewed = await readBaseline(chat, row);
+  // Git commits nothing while it has conflicts. So the commit has settled them, also where it left the file as it was.
+  const former = holdsConflict(reviewed) && !holdsConflict(committed) ? reviewed : previous;
   if (hashOf(former) === hashOf(committed)) return false;
   await noteOthersWork(chat, row);
   await settleDecisions(chat, row);
