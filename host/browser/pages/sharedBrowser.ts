@@ -24,6 +24,8 @@ const FLAGS = [
   "--disable-back-forward-cache",
   // Local servers often have self-signed certificates.
   "--allow-insecure-localhost",
+  // A browser without a screen can't show the preview, and printing a PDF would end the page.
+  "--disable-print-preview",
 ];
 
 interface Needs {
