@@ -60,5 +60,5 @@ export async function setAccepted(
 ): Promise<void> {
   if (content !== null) await snapshots.replace(row.snapshotId, "baseline", content);
   row.baselineExisted = content !== null;
-  row.calls = row.renamed = undefined;
+  row.calls = row.renamed = row.own = undefined;
 }

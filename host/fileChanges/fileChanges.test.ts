@@ -489,6 +489,19 @@ it.each([
   expect(await readFile(filePath, "utf8")).toBe("a\nb\nc\nd\n");
 });
 
+it("reverts all that the chat has written, also lines that the user has changed or deleted and then restored", async () => {
+  const filePath = at("a.txt");
+  await writeFile(filePath, "1\n2\n3\n4\n5\n");
+  const text = "one\n2\n3\nmine\n4\n5\nsix\n";
+  await chatWrites("a.txt", text.replace("mine\n", ""));
+  for (const users of [text, text.replace("one", "eins"), text, text.replace("six\n", ""), text]) {
+    await writeFile(filePath, users);
+    await list();
+  }
+  expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath })).toMatchObject({ reverted: true });
+  expect(await readFile(filePath, "utf8")).toBe("1\n2\n3\nmine\n4\n5\n");
+});
+
 it("takes a file that is just being saved by another editor for nobody's text", async () => {
   await writeFile(at("a.txt"), "one\ntwo\n");
   await chatWrites("a.txt", "one\n2\n");
@@ -825,44 +838,58 @@ it.each([
   },
 );
 
+const textFiles = async () =>
+  (await readdir(folder, { recursive: true }))
+    .map((name) => name.replaceAll("\\", "/"))
+    .filter((name) => name.endsWith(".txt"))
+    .sort();
+const commandMoves = async (from: string, to: string) => {
+  await changes.beginCommand(chatId);
+  await rename(at(from), at(to));
+  await changes.checkAfterCommand(chatId, [{ from: at(from), to: at(to) }]);
+};
+
 it("gives files and folders that a command has renamed their old names, whether the chat has changed them or not", async () => {
   const old = ["a.txt", "b.txt", "lib/c.txt", "lib/inner/d.txt"];
   const present = ["new-a.txt", "new-b.txt", "new/c.txt", "new/inner/d.txt"];
-  const files = async () =>
-    (await readdir(folder, { recursive: true }))
-      .map((name) => name.replaceAll("\\", "/"))
-      .filter((name) => name.endsWith(".txt"))
-      .sort();
-  const move = async (from: string, to: string) => {
-    await changes.beginCommand(chatId);
-    await rename(at(from), at(to));
-    await changes.checkAfterCommand(chatId, [{ from: at(from), to: at(to) }]);
-  };
   await mkdir(at("lib/inner"), { recursive: true });
   for (const name of old) await writeFile(at(name), "1\n");
-  await move("a.txt", "new-a.txt");
-  await move("b.txt", "new-b.txt");
-  await move("lib", "new");
+  await commandMoves("a.txt", "new-a.txt");
+  await commandMoves("b.txt", "new-b.txt");
+  await commandMoves("lib", "new");
   expect(await list()).toEqual([]);
   const changed = ["new-a.txt", "new/c.txt", "new/inner/d.txt"];
   for (const name of changed) await chatWrites(name, "2\n");
   for (const id of [lastReplyOf(chatId), chatId]) {
     await fcs["fcs:revertAll"](CALLER, { chatId: id });
-    expect(await files()).toEqual(old);
+    expect(await textFiles()).toEqual(old);
     for (const name of old) expect(await readFile(at(name), "utf8")).toBe("1\n");
     const snapshotIds = (await fcs["fcs:reverts"](CALLER, { chatId: id })).map((one) => one.snapshotId);
     await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds });
-    expect(await files()).toEqual(present);
+    expect(await textFiles()).toEqual(present);
     expect((await list()).map(({ filePath }) => filePath)).toEqual(changed.map(at));
   }
 
   await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("new/c.txt") });
-  expect(await files()).toEqual(present);
+  expect(await textFiles()).toEqual(present);
   // What the user has accepted may need the new names.
   await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("new-a.txt"), completed: true });
   await fcs["fcs:clearCompleted"](CALLER, { chatId });
   await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(await files()).toEqual(present);
+  expect(await textFiles()).toEqual(present);
+});
+
+it("gives a folder its old name also if a command has then renamed one of its files", async () => {
+  await mkdir(at("lib"));
+  for (const name of ["lib/a.txt", "lib/b.txt"]) await writeFile(at(name), "1\n");
+  for (const name of ["lib/a.txt", "lib/b.txt"]) await chatWrites(name, "2\n");
+  await commandMoves("lib", "new");
+  await commandMoves("new/a.txt", "new/c.txt");
+  const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await textFiles()).toEqual(["lib/a.txt", "lib/b.txt"]);
+  const snapshotIds = answers.map(({ deletedRow }) => String(deletedRow?.snapshotId));
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
+  expect(await textFiles()).toEqual(["new/b.txt", "new/c.txt"]);
 });
 
 it("undoes a revert and a decision also after the project's folder was renamed", async () => {

@@ -388,18 +388,22 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
    */
   async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<void> {
     const renamed: Rename[] = [];
+    const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
     await withReview(id, async (chat) => {
-      for (const row of chat.snapshots.rows) {
+      // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
+      // folder couldn't get that name any more.
+      for (const row of chat.snapshots.rows.toSorted((a, b) => lengthOf(a) - lengthOf(b))) {
         const isReverted = row.reverted !== undefined;
         if (!row.renamed || before.has(row) === isReverted) continue;
         const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
+        const present = renamed.reduce(movedPath, from);
         // Since then, the file may have been deleted or renamed again.
-        if (!isInside(row.filePath, from) || !existsSync(from)) continue;
+        if (!isInside(row.filePath, from) || !existsSync(present)) continue;
         const others = openRows(chat).filter(({ filePath }) => isInside(filePath, from));
         const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
         if (isReverted && areChanged.includes(true)) continue;
         await mkdir(dirname(to), { recursive: true });
-        if (await renameEntry(from, to)) renamed.push({ from, to });
+        if (await renameEntry(present, to)) renamed.push({ from: present, to });
       }
     });
     if (renamed.length) await followRenames(renamed, "chat");

@@ -10,7 +10,7 @@ import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, settleDecisions } from "./accepted";
-import { findOthersLines } from "./othersLines";
+import { noteOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -24,7 +24,7 @@ export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): 
   row.lastSeen = hashOf(content);
   await keepAsWritten(snapshots, row, content?.isExact === true);
   row.written = row.lastSeen;
-  row.away = undefined;
+  row.away = row.own = undefined;
 }
 
 async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot, isText: boolean) {
@@ -99,7 +99,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
   else if (changes === "there" && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.
-    row.othersLines = await findOthersLines(chat, row, current);
+    await noteOthersLines(chat, row, current);
     merged = await addToBaseline(chat, row, current, true);
   }
   if (merged !== null) {
@@ -126,10 +126,24 @@ async function addToBaseline(
   baselineWins = false,
 ): Promise<string | null> {
   const { snapshots, withOthersChanges } = chat;
-  const baseline = row.baselineExisted ? await readBaseline(chat, row) : NO_TEXT;
-  const written = await readContent(snapshots.pathOf(row.snapshotId, "written"));
-  if (!baseline?.isExact || !written?.isExact || !current?.isExact || written.hash !== row.written)
-    return null;
+  const { snapshotId, baselineExisted } = row;
+  if (!row.own) {
+    const [last, former] = [
+      snapshots.pathOf(snapshotId, "written"),
+      snapshots.pathOf(snapshotId, "baseline"),
+    ];
+    // Of a file that isn't text, there is no copy, or only an old one.
+    if (hashOf(await readContent(last)) !== row.written) return null;
+    if (baselineExisted && !(await readContent(former))) return null;
+    await snapshots.keep(snapshotId, "ownWritten", last);
+    if (baselineExisted) await snapshots.keep(snapshotId, "ownBaseline", former);
+    row.own = { baselineExisted };
+  }
+  const written = await readContent(snapshots.pathOf(snapshotId, "ownWritten"));
+  const baseline = row.own.baselineExisted
+    ? await readContent(snapshots.pathOf(snapshotId, "ownBaseline"))
+    : NO_TEXT;
+  if (!baseline?.isExact || !written?.isExact || !current?.isExact) return null;
   return baselineWins
     ? withOthersChanges(current.text, written.text, baseline.text, true)
     : withOthersChanges(baseline.text, written.text, current.text);
@@ -143,6 +157,7 @@ export async function goBackTo({ snapshots }: ReviewedChat, row: Snapshot, text:
   if (row.written === undefined) return;
   await snapshots.replace(row.snapshotId, "written", text);
   row.written = hashOf(await readContent(snapshots.pathOf(row.snapshotId, "written")));
+  row.own = undefined;
 }
 
 /** For a deleted file, the time at which its folder changed is used. */

@@ -5,16 +5,16 @@ import type { Snapshot } from "./snapshots";
 /** Indentation doesn't count, since many editors change it when they save a file. */
 const linesIn = (text = ""): string[] => text.split("\n").map((line) => line.trim());
 
-/** Returns the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. */
-export async function findOthersLines(
+/** Notes the lines of the file that the chat hasn't written. Call this when somebody else has changed the file. */
+export async function noteOthersLines(
   { snapshots }: ReviewedChat,
-  { snapshotId, othersLines = [] }: Snapshot,
+  row: Snapshot,
   current: Content | null,
-): Promise<string[]> {
-  const before = await readContent(snapshots.pathOf(snapshotId, "written"));
+): Promise<void> {
+  const before = await readContent(snapshots.pathOf(row.snapshotId, "ownWritten"));
   const known = new Set(linesIn(before?.text));
-  for (const line of othersLines) known.delete(line);
-  return linesIn(current?.text).filter((line) => !known.has(line));
+  const added = linesIn(current?.text).filter((line) => !known.has(line));
+  row.othersLines = [...new Set([...(row.othersLines ?? []), ...added])];
 }
 
 /**

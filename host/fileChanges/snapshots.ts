@@ -43,6 +43,12 @@ export interface Snapshot {
    * gone, this is the hash of the text that contained them.
    */
   away?: string | null;
+  /**
+   * Set if somebody else has changed the file since the last write by the chat or by the user's review. The copies
+   * "ownWritten" and "ownBaseline" are then from before that. All later texts are compared with them, so nothing is left
+   * of changes that somebody has undone.
+   */
+  own?: Pick<Snapshot, "baselineExisted">;
   /** the file changed while a command of the chat was running, so a revert may also remove somebody else's changes */
   isMixed?: boolean;
   /** lines that somebody else has written, set if they're among those of the chat; no revert removes them */
@@ -81,9 +87,10 @@ export interface Snapshot {
  * - "written": after the last write by the chat or by the user's review
  * - "proposed": before the user accepted or rejected any of its changes
  * - "reverted": before it was reverted
+ * - "ownWritten" and "ownBaseline": see `Snapshot.own`
  */
-type Part = "baseline" | "written" | "proposed" | "reverted";
-const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
+type Part = (typeof PARTS)[number];
+const PARTS = ["baseline", "written", "proposed", "reverted", "ownWritten", "ownBaseline"] as const;
 
 /**
  * The news about one file for the model: what the review did to the file since the model was last told. Each text is
