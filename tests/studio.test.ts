@@ -217,6 +217,19 @@ describe("the studio in the window", () => {
     const lines = page.locator(".monaco-editor .view-line");
     await lines.first().click();
     await page.keyboard.press("End");
+    await page.keyboard.type(" and a mistake");
+    await page.keyboard.press("Control+w");
+    const discard = page.getByRole("dialog").getByRole("button", { name: "Discard" });
+    await discard.waitFor();
+    // The user thinks about it for longer than a pause in writing.
+    await new Promise((resolve) => setTimeout(resolve, 2500));
+    await discard.click();
+    await page.getByTestId("studio-close-viewer").waitFor({ state: "hidden" });
+    expect(await saved()).toBe("north and south");
+
+    await button("beds.txt").click();
+    await lines.first().click();
+    await page.keyboard.press("End");
     await page.keyboard.insertText(", east and west".repeat(30));
     // A paragraph can be read without going sideways.
     await soon(() => lines.count()).toBeGreaterThan(1);

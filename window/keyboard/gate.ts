@@ -54,6 +54,9 @@ const isShown = (surface: HTMLElement) =>
   !surface.closest("[inert]") &&
   surface.checkVisibility?.({ visibilityProperty: true }) !== false;
 
+/** Whether a dialog, menu or other surface is open. */
+export const isCovered = (): boolean => surfaces.some(isShown);
+
 /** The top surface when the key was pressed. The key may have closed it by the time handlers check. */
 let front: HTMLElement | undefined;
 

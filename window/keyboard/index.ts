@@ -6,6 +6,7 @@
 
 export {
   holdKeyboard,
+  isCovered,
   isKeyForSurface,
   isKeyForText,
   isText,

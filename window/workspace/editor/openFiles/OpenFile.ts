@@ -10,6 +10,7 @@ import {
   KeptText,
   type TextInPieces,
 } from "../../../files";
+import { isCovered } from "../../../keyboard";
 import { loadCodeEditor } from "../../../kit";
 import { holdView } from "../shownEditors";
 import { EditBase } from "./EditBase";
@@ -328,6 +329,11 @@ export class OpenFile {
 
   /** The studio has no save button, and the agent reads files from disk, so it would lack what the user sees. */
   private readonly saveUnasked = (): void => {
+    // A dialog may be asking whether to discard this text.
+    if (isCovered()) {
+      this.savePause = setTimeout(this.saveUnasked, SAVE_PAUSE_MS);
+      return;
+    }
     const { edits, notice } = this.state;
     // A deleted file stays deleted. And saving after an undo can merge the file's changes again, which ends the redo.
     if (edits === "unsaved" && notice?.kind !== "deleted" && !this.base.isUndone) void this.save();
