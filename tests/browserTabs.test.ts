@@ -178,7 +178,10 @@ describe("a page beside the chat", () => {
 it("reloads a page whose files have changed, unless the user has typed into it", async () => {
   const save = (name: string, text: string) => writeFile(join(chatWindow.project.path, name), text);
   const withTitle = (title: string) => save("page.js", `document.title = "${title}"`);
-  await save("page.html", "<input autofocus><script src=page.js></script>");
+  await save(
+    "page.html",
+    "<body onkeydown='while (event.key === `!`);'><input autofocus><script src=page.js></script>",
+  );
   await withTitle("Tea 12");
   const open = () => runSteps(["OpenBrowserTab", { url: join(chatWindow.project.path, "page.html") }]);
   await open();
@@ -191,9 +194,15 @@ it("reloads a page whose files have changed, unless the user has typed into it",
   await picture().click();
   await page.keyboard.type("a");
   await withTitle("Tea 14");
-  await open();
+  expect((await open()).results[0]).toContain("may be older than its files");
   await page.waitForTimeout(1000);
   expect(await page.getByText("Tea 14").count()).toBe(0);
+  // A page that hangs can't keep the text.
+  await picture().click();
+  await page.keyboard.type("!");
+  await page.getByText("This page isn't responding.").waitFor();
+  await open();
+  await page.getByText("Tea 14").waitFor();
   await page.getByRole("button", { name: "Close browser panel" }).click();
   await picture().waitFor({ state: "detached" });
 });

@@ -186,10 +186,15 @@ async function showPage(
       throw new ToolError(
         `${url} loads only when the open page is allowed to be left.\n${describePage(page)}`,
       );
+    const kept =
+      page.isWrittenIn &&
+      "The user has typed into this page, so it wasn't loaded again and may be older than its files. A reload would lose their text.";
     const errors = page.console.sinceNavigation().filter(({ level }) => level === ERROR);
     return {
       raw: tabs.content.withoutKeys(
-        [describePage(page), await describeSize(page), ...errors.slice(0, 10).map(consoleText)].join("\n"),
+        [describePage(page), kept, await describeSize(page), ...errors.slice(0, 10).map(consoleText)]
+          .filter(Boolean)
+          .join("\n"),
       ),
     };
   } catch (error) {

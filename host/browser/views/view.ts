@@ -8,7 +8,7 @@ import {
 } from "../../../contract";
 import type { Caller } from "../../channels";
 import { createPathWatch } from "../../storage/watchPaths";
-import { LoadError } from "../addresses";
+import { LoadError, localFileOf } from "../addresses";
 import { ignoreFailure } from "../pages/ignoreFailure";
 import { ABORTED, loadFailure } from "../pages/netErrors";
 import type { WebPage } from "../pages/webPage";
@@ -80,9 +80,8 @@ export class View {
     const handed = correlationId ? handovers.take(correlationId) : this.needs.takeLeftPage(url);
     this.hasUsersHistory = handed !== undefined && !correlationId;
     if (handed) return this.adopt(handed);
-    const written = await this.findWritten(url);
-    if (written) {
-      handovers.claim(correlationId, Promise.resolve(written));
+    if (this.page && this.isWritten(this.page, url)) {
+      handovers.claim(correlationId, Promise.resolve(this.page));
       return {};
     }
     // Without a `correlationId`, no agent has asked for this load. So the page is the user's, and may save
@@ -102,14 +101,11 @@ export class View {
   }
 
   /**
-   * Returns the tab's page if it's the project's file at `url` and the user has typed into it. Opening the file again,
-   * for example from an agent's reply, must not lose that text.
+   * Whether the page is the project's file at `url` and the user has typed into it. Opening the file again, for example
+   * from an agent's reply, must not lose that text. A page that hangs or has crashed is opened anew.
    */
-  private async findWritten(url: string): Promise<WebPage | undefined> {
-    const { page } = this;
-    if (!page?.isWrittenIn || page.navigation.url !== url) return undefined;
-    return (await page.files()).length > 0 ? page : undefined;
-  }
+  private isWritten = ({ isWrittenIn, isHung, isGone, navigation }: WebPage, url: string): boolean =>
+    isWrittenIn && !isHung && !isGone && navigation.url === url && localFileOf(url) !== undefined;
 
   private async navigate(url: string, actsFreely: boolean): Promise<WebPage> {
     this.unloaded = url;
