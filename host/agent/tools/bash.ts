@@ -37,11 +37,16 @@ export interface BashServices {
   fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand">;
 }
 
+/** Matches the start of a command that runs a script which could make documents, such as `npm run letters`. */
+const RUNS_SCRIPT = /^(source|\.) |\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
+
 /**
  * Tests, builds, searches and the like make no documents. What changes in a document while they run is the user's work.
  */
 const makesNoDocuments = (command: string, programs: readonly AllowableProgram[]): boolean =>
-  programs.some(({ length }) => length > 0) && !command.includes("artifacts");
+  programs.some(({ length }) => length > 0) &&
+  !programs.some(({ words, length }) => RUNS_SCRIPT.test(words.slice(0, length).join(" "))) &&
+  !command.includes("artifacts");
 
 const NO_DOCUMENTS: BashServices["madeDocuments"] = { beginCommand: async () => async () => "" };
 
