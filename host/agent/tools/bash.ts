@@ -38,7 +38,7 @@ export interface BashServices {
 }
 
 /** Matches the start of a command that runs a script which could make documents, such as `npm run letters`. */
-const RUNS_SCRIPT = /^(source|\.) |\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
+const RUNS_SCRIPT = /\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
 
 /**
  * Tests, builds, searches and the like make no documents. What changes in a document while they run is the user's work.

@@ -186,7 +186,7 @@ it.each([
   ["ls && git status | head", []],
   ["echo one > letter.txt", ["begin", "end"]],
   ["npm run build-letters --version", ["begin", "end"]],
-  ["npm run build --version", []],
+  ["touch activate && source ./activate && npm run build --version", []],
   ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["begin", "end"]],
 ])(
   "looks for documents that a command has made only where it may have made some: %s",
