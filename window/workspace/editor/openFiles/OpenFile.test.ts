@@ -29,15 +29,15 @@ vi.mock("../../../kit", async (load) => ({
   }),
 }));
 
-async function open(path: string) {
+async function open(path: string, text: string | null = "old") {
   const host = createFakeTransport();
-  host.answer("read-file-content", () => "old");
+  host.answer("read-file-content", () => text);
   host.answer("get-file-size", () => 3);
   host.answer("write-file-content", () => false);
   for (const channel of ["unsaved-text:read", "unsaved-text:keep"]) host.answer(channel, () => null);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const file = new OpenFile(path, "/p");
-  await vi.waitFor(() => expect(file.getState().stage).toBe("text"));
+  await vi.waitFor(() => expect(file.getState().stage).not.toBe("loading"));
   return { file, host };
 }
 
@@ -95,4 +95,15 @@ test("a file can be closed while its text is read again", async () => {
   });
   await file.followDisk();
   expect(file.getState().stage).toBe("closed");
+});
+
+test("a file that is gone has no text to save, until it is back", async () => {
+  const { file, host } = await open("/p/gone.txt", null);
+  const write = vi.fn(() => true);
+  host.answer("write-file-content", write);
+  await file.save();
+  expect(write).not.toHaveBeenCalled();
+  host.answer("read-file-content", () => "old");
+  await file.followDisk();
+  expect([file.getState().stage, editor.text]).toEqual(["text", "old"]);
 });

@@ -10,6 +10,7 @@ import {
   KeptText,
   type TextInPieces,
 } from "../../../files";
+import { i18n } from "../../../i18n";
 import { isCovered } from "../../../keyboard";
 import { loadCodeEditor } from "../../../kit";
 import { holdView } from "../shownEditors";
@@ -267,6 +268,8 @@ export class OpenFile {
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
+      // An empty text could be saved, which would make an empty file.
+      if (disk === null && unsaved === null) throw new Error(i18n.t("common:fileFailure.gone"));
       this.base = new EditBase(normalized(disk ?? ""));
       const address = monaco.Uri.file(path);
       // A text keeps its address when its file is renamed, and no two may have the same.
