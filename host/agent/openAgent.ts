@@ -119,7 +119,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     );
   needs.fileChanges.followWrites({
     mayWrite: async () => {},
-    written: ({ filePath }) => void madeDocuments.noteWrite(filePath).catch(() => {}),
+    written: ({ filePath }) => madeDocuments.noteWrite(filePath),
   });
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells({

@@ -44,7 +44,7 @@ import { beginAnew } from "./earlierReverts";
 import { findRenames } from "./findRenames";
 import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
-import { readContent } from "./readContent";
+import { hashOfBytes, readContent } from "./readContent";
 import { isChanged } from "./revertFile";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
@@ -76,8 +76,11 @@ export interface FileChanges {
   presentPath(path: string): string;
   /** Returns all paths that a commit of the file must take, if it or its folder was renamed. */
   pathsOf(path: string): string[];
-  /** Whether the file is as the user left it when they last accepted or reverted changes of the chat. */
-  isAsReviewed(chatId: string, filePath: string): Promise<boolean>;
+  /**
+   * Whether the file is as the user left it when they last accepted or reverted changes of the chat. `content` is given
+   * if the file has been overwritten since.
+   */
+  isAsReviewed(chatId: string, filePath: string, content?: Buffer): Promise<boolean>;
   /** Call this before a command of the chat starts, so that earlier changes don't count as the command's work. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -496,9 +499,9 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       renames.add(from, to);
       await followRenames([{ from: await nameOf(from), to: await nameOf(to) }], "user");
     },
-    isAsReviewed: async (chatId, filePath) => {
+    isAsReviewed: async (chatId, filePath, content) => {
       const path = await placeOf(filePath);
-      const hash = hashOf(await readContent(path));
+      const hash = content ? hashOfBytes(content) : hashOf(await readContent(path));
       let isReviewed = false;
       await reviewEach(chatId, async ({ snapshots }) => {
         const row = snapshots.rows.findLast((known) => known.filePath === path);

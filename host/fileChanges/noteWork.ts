@@ -45,9 +45,10 @@ export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise
  * is replaced by a new one, this file stays as it is.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
-  const hash = hashOf(await readContent(row.filePath));
-  if (chat.beingWritten.has(row) || hash === row.written) return;
+  const content = await readContent(row.filePath);
+  if (chat.beingWritten.has(row) || hashOf(content) === row.written) return;
   row.isMixed = true;
+  if (content && !content.isExact) row.othersVersion = content.hash;
   row.changedAt = Date.now();
   await settleDecisions(chat, row);
   await noteOwnWrite(chat, row);

@@ -54,8 +54,8 @@ export interface Snapshot {
   /** lines that somebody else has written, set if they're among those of the chat; no revert removes them */
   othersLines?: string[];
   /**
-   * Set if somebody else has changed a file that isn't text, such as a letter. This is the hash of their version. Their
-   * changes can't be told apart from those of the chat, so a revert keeps this version beside the file.
+   * Set if somebody else may have changed a file that isn't text, such as a letter. This is the hash of their version.
+   * Their changes can't be told apart from those of the chat, so a revert keeps this version beside the file.
    */
   othersVersion?: string;
   /** set once the file was reverted: how it was before, so that the revert can be undone */

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { lastReplyOf } from "../../../contract";
 import { threadsInPlace } from "../../../tests/support/threadsInPlace";
 import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
@@ -42,7 +42,7 @@ async function run(
   made: Awaited<ReturnType<typeof open>>,
   texts: Record<string, string | Buffer>,
 ): Promise<string> {
-  const end = await made.beginCommand({ id: "project", folder }, CHAT);
+  const end = await made.beginCommand({ id: "project", folder }, Object.keys(texts).join(), CHAT);
   for (const [name, text] of Object.entries(texts)) await put(name, text);
   return end();
 }
@@ -52,7 +52,7 @@ it("keeps what the user has written or corrected when a command overwrites it, a
   expect(await run(first, { "letter.docx": "one" })).toBe("");
   await put("letter.docx", "corrected");
   await put("saved.docx", "styled");
-  const end = await first.beginCommand({ id: "project", folder });
+  const end = await first.beginCommand({ id: "project", folder }, "mv saved.docx");
   await rename(join(documents, "saved.docx"), join(documents, "saved as.docx"));
   expect(await end()).toBe("");
   const told = await run(await open(), { "letter.docx": "two", "saved as.docx": "three" });
@@ -73,7 +73,7 @@ it("takes nothing that agents have written for the user's work", async () => {
   for (const text of ["one", "two", "three"]) expect(await run(made, { "letter.docx": text })).toBe("");
   await put("~$letter.docx", "Ada");
   await put("page.html", "written by a tool");
-  void made.noteWrite(join(documents, "page.html"));
+  made.noteWrite(join(documents, "page.html"));
   await rename(join(documents, "letter.docx"), join(documents, "renamed.docx"));
   expect(await run(made, { "renamed.docx": "", "page.html": "", "of last year.docx": "" })).toBe("");
   expect(tellUser).not.toHaveBeenCalled();
@@ -113,8 +113,68 @@ it("puts what a command has changed under review, so that a replaced reply can b
   expect(await readFile(join(documents, version))).toEqual(binary("short, corrected"));
   expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(version));
 
-  const other = await made.beginCommand({ id: "project", folder }, "other chat");
+  const other = await made.beginCommand({ id: "project", folder }, "", "other chat");
   await runInReply("last");
   await other();
   await fileChanges.review("other chat", async ({ snapshots }) => expect(snapshots.rows).toEqual([]));
 });
+
+describe("documents that lie in the project's folder", () => {
+  const inFolder = (name: string) => join("..", "..", name);
+
+  it("keeps the user's version, and puts the change under review", async () => {
+    await put(inFolder("Marks.xlsx"), "PK\0mine");
+    const made = await open();
+    const told = await run(made, { [inFolder("Marks.xlsx")]: "PK\0sorted" });
+    const [version] = (await readdir(folder)).filter((name) => /^Marks \d{4}-/.test(name));
+    expect(await readFile(join(folder, version), "utf8")).toBe("PK\0mine");
+    expect(told).toContain(JSON.stringify(version));
+    await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+    expect(await readFile(join(folder, "Marks.xlsx"), "utf8")).toBe("PK\0mine");
+  });
+
+  it("leaves them to Git in a repository, and never takes a part of many files for new ones", async () => {
+    const made = await open();
+    await mkdir(join(folder, ".git"));
+    await put(inFolder("Marks.xlsx"), "mine");
+    expect(await run(made, { [inFolder("Marks.xlsx")]: "sorted" })).toBe("");
+    await rm(join(folder, ".git"), { recursive: true });
+    await mkdir(join(folder, "photos"));
+    await Promise.all(
+      Array.from({ length: 2000 }, (_, index) => writeFile(join(folder, "photos", `${index}.jpg`), "")),
+    );
+    const end = await made.beginCommand({ id: "project", folder }, "rm -r photos", CHAT);
+    await rm(join(folder, "photos"), { recursive: true });
+    expect(await end()).toBe("");
+    await fileChanges.review(CHAT, async ({ snapshots }) => expect(snapshots.rows).toEqual([]));
+  });
+});
+
+it.each(["revert", "command"])(
+  "keeps what the user has saved while a command ran that doesn't name the document, also after a %s",
+  async (next) => {
+    const made = await open();
+    const letter = (text: string) => ({ "letter.docx": Buffer.from(`PK\0${text}`) });
+    await run(made, letter("one"));
+    await put("notes.docx", "earlier");
+    await writeFile(join(documents, "make.py"), 'for name in ["list"]: save(f"{name}.docx")');
+    await fileChanges.beginCommand(CHAT);
+    const command = "pip install x && cd .vantre/artifacts && python3 make.py";
+    const end = await made.beginCommand({ id: "project", folder }, command, CHAT);
+    await put("list.docx", "list");
+    await put("letter.docx", letter("corrected")["letter.docx"]);
+    await put("notes.docx", "later");
+    const told = await end();
+    await fileChanges.checkAfterCommand(CHAT);
+    expect(told).toContain("letter.docx");
+    expect(told).toMatch(/\.temp\/notes \d{4}-/);
+    expect(told).not.toContain("list");
+    expect(tellUser).not.toHaveBeenCalled();
+
+    if (next === "revert") await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+    else await run(made, { ...letter("two"), "list.docx": "longer" });
+    const versions = (await readdir(documents)).filter((name) => /\d{4}-/.test(name));
+    expect(versions).toEqual([expect.stringContaining("letter")]);
+    expect(await readFile(join(documents, versions[0]), "utf8")).toBe("PK\0corrected");
+  },
+);

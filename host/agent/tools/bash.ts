@@ -118,7 +118,7 @@ async function startInBackground(
     toolCallId: context.callId,
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
     // Not called for a server, which runs until it's stopped: what has changed meanwhile is the user's work.
-    whenEnded: await madeDocuments.beginCommand(context.project),
+    whenEnded: await madeDocuments.beginCommand(context.project, command),
   });
   const { signal } = context;
   await tasks.wait(id, withTimeLimit(signal, FIRST_LOOK_MS));
@@ -149,7 +149,7 @@ async function runAndWait(
   await fileChanges.beginCommand(chatId).catch(() => {});
   const findMoved = watchMoves(text, context.project.folder);
   try {
-    const whenEnded = await madeDocuments.beginCommand(context.project, chatId);
+    const whenEnded = await madeDocuments.beginCommand(context.project, text, chatId);
     return await waitFor(text, seconds, context, shells, whenEnded);
   } finally {
     await fileChanges.checkAfterCommand(chatId, findMoved()).catch(() => {});
