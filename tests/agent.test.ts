@@ -304,7 +304,7 @@ it("answers questions by itself when the user lets it, and leaves keys out of er
   expect(resultsOf(agent)[0].raw).toBe('{"answers":[{"question":"Tea?","answer":"No"}]}');
 });
 
-it("leaves a question to the user who is writing in its chat, or has just sent something there", async () => {
+it("leaves a question to the user who has begun to write in its chat, or has just sent something there", async () => {
   const draft = (text: string) => ({ id: "draft", draft: { text }, modifiedAt: Date.now() });
   const cancelled = () => client.events("llm:question-auto-answer-cancelled").length;
   const ask = async () => {
@@ -314,16 +314,16 @@ it("leaves a question to the user who is writing in its chat, or has just sent s
     await vi.waitFor(() => expect(client.events("llm:permission-request")).toHaveLength(before + 1));
     return `${chatId}-${before}`;
   };
-  await client.request("unsent:write", `${chatId}-0`, draft("Do"));
+  await client.request("unsent:write", `${chatId}-0`, draft("Don't"));
+  await ask();
+  await vi.waitFor(() => expect(cancelled()).toBe(1));
   const written = await ask();
   const sent = await ask();
-  // A composer that is shown again reports the draft that it has loaded.
-  await client.request("unsent:write", written, draft("Do"));
-  expect(cancelled()).toBe(0);
-  await client.request("unsent:write", written, draft("Don't"));
   expect(cancelled()).toBe(1);
-  await client.request("unsent:send", sent, draft("No tea"));
+  await client.request("unsent:write", written, draft("Don't"));
   expect(cancelled()).toBe(2);
+  await client.request("unsent:send", sent, draft("No tea"));
+  expect(cancelled()).toBe(3);
 });
 
 it("tells a page that was loaded later, and a host that was started anew, of the tasks there were", async () => {

@@ -71,9 +71,7 @@ export class UnsentMessages {
 
   write(chatId: string, message: UnsentMessage, page: Caller): Promise<void> {
     return this.change(chatId, (messages) => {
-      // A composer also reports a draft that it has only loaded.
-      const isLoaded = message.copyOf || message.draft?.text === messages[message.id]?.draft.text;
-      if (message.draft && !isLoaded) this.tellWritten(chatId);
+      if (message.draft) this.tellWritten(chatId);
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
       // If the user changes the copy of a draft, the copy replaces the original, unless a window still shows the
