@@ -96,7 +96,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   if (changes === "none") {
     await snapshots.replace(row.snapshotId, "baseline", await readFile(row.filePath));
     row.baselineExisted = true;
-    row.isMixed = undefined;
+    row.isMixed = row.othersVersion = undefined;
   } else if (changes === "there" && current && !current.isExact) row.othersVersion = current.hash;
   else if (changes === "there" && merged === null) {
     // Somebody else has changed the chat's own lines. Their changes to all other lines can still be told apart.

@@ -38,7 +38,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   if (losesOthersLines(row, current, text)) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
-  if (current && current.hash === row.othersVersion) {
+  if (current && row.othersVersion) {
     const [version, { mtimeMs }] = await Promise.all([
       snapshots.read(row.snapshotId, "reverted"),
       stat(filePath),

@@ -55,7 +55,8 @@ export interface Snapshot {
   othersLines?: string[];
   /**
    * Set if somebody else may have changed a file that isn't text, such as a letter. This is the hash of their version.
-   * Their changes can't be told apart from those of the chat, so a revert keeps this version beside the file.
+   * Their changes can't be told apart from those of the chat, and can still be in the file after the chat has written
+   * it again. So a revert keeps the file's present version beside it.
    */
   othersVersion?: string;
   /** set once the file was reverted: how it was before, so that the revert can be undone */

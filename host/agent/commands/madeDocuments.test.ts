@@ -6,7 +6,7 @@ import { lastReplyOf } from "../../../contract";
 import { threadsInPlace } from "../../../tests/support/threadsInPlace";
 import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
-import { revertAll } from "../../fileChanges/revertFile";
+import { revertAll, revertFile } from "../../fileChanges/revertFile";
 import { Windows } from "../../windows/windows";
 import { openMadeDocuments } from "./madeDocuments";
 
@@ -117,6 +117,40 @@ it("puts what a command has changed under review, so that a replaced reply can b
   await runInReply("last");
   await other();
   await fileChanges.review("other chat", async ({ snapshots }) => expect(snapshots.rows).toEqual([]));
+});
+
+it("keeps what the user has written between two replies when both are reverted", async () => {
+  const made = await open();
+  const runInReply = async (text: string) => {
+    fileChanges.beginReply(CHAT);
+    await fileChanges.beginCommand(CHAT);
+    await run(made, { "members.xlsx": `PK\0${text}` });
+    await fileChanges.checkAfterCommand(CHAT);
+  };
+  const revert = () => fileChanges.decide(CHAT, (chat) => revertFile(chat, join(documents, "members.xlsx")));
+  const textOf = (name: string) => readFile(join(documents, name), "utf8");
+  const textsOfVersions = async () => {
+    const versions = (await readdir(documents)).filter((name) => /^members \d{4}-/.test(name));
+    return Promise.all(versions.map(textOf));
+  };
+  await put("members.xlsx", "PK\0Lena");
+  await runInReply("Lena, Paul");
+  await put("members.xlsx", "PK\0Lena, Paul, Ruth");
+  await runInReply("Lena, Paula, Ruth");
+  await revert();
+  expect(await textOf("members.xlsx")).toBe("PK\0Lena");
+  expect(await textsOfVersions()).toContain("PK\0Lena, Paula, Ruth");
+
+  await runInReply("Lena, Paul");
+  await put("members.xlsx", "PK\0Lena, Paul, Ruth");
+  await fileChanges.review(lastReplyOf(CHAT), listChanges);
+  await fileChanges.decide(lastReplyOf(CHAT), (chat) => revertAll(chat), true);
+  await put("members.xlsx", "PK\0Lena, Ada");
+  await runInReply("Lena, Ida");
+  await revert();
+  // Nothing of the user's is lost here.
+  expect(await textOf("members.xlsx")).toBe("PK\0Lena, Ada");
+  expect(await textsOfVersions()).not.toContain("PK\0Lena, Ida");
 });
 
 describe("documents that lie in the project's folder", () => {
