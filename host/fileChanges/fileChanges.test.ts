@@ -1082,6 +1082,27 @@ describe("in a repository", () => {
     }
   });
 
+  it("also unstages the files that a command has renamed, deleted or made, and nothing else", async () => {
+    const run = shellIn(folder);
+    await mkdir(at("src"));
+    for (const name of ["src/a.txt", "b.txt", "gone.txt", "mine.txt"]) await writeFile(at(name), `${name}\n`);
+    run("git init -q; echo data > .gitignore; save One; echo more >> mine.txt; git add mine.txt");
+    await changes.beginCommand(chatId);
+    run("git mv src lib; git mv b.txt c.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt");
+    await changes.noteCommandWrites(chatId, [
+      { filePath: at("gone.txt"), before: Buffer.from("gone.txt\n") },
+      { filePath: at("new.txt"), before: null },
+    ]);
+    const moved = [
+      { from: at("src"), to: at("lib") },
+      { from: at("b.txt"), to: at("c.txt") },
+    ];
+    await changes.checkAfterCommand(chatId, moved);
+    await chatWrites("c.txt", "changed\n");
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(run("git status --porcelain")).toBe("M  mine.txt");
+  });
+
   it("tells the former name of a renamed file that stays as it is", async () => {
     const run = shellIn(folder);
     run("git init -q");

@@ -50,6 +50,7 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
+import { unstageReverted } from "./unstageReverted";
 import { createFilesWatcher } from "./watchFiles";
 import { chatOfReply, openWhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
@@ -391,13 +392,17 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
    */
   async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<void> {
     const renamed: Rename[] = [];
+    const appearedOrGone: string[] = [];
     const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
     await withReview(id, async (chat) => {
       // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
       // folder couldn't get that name any more.
       for (const row of chat.snapshots.rows.toSorted((a, b) => lengthOf(a) - lengthOf(b))) {
         const isReverted = row.reverted !== undefined;
-        if (!row.renamed || before.has(row) === isReverted) continue;
+        if (before.has(row) === isReverted) continue;
+        if (row.reverted && row.reverted.existed !== existsSync(row.filePath))
+          appearedOrGone.push(row.filePath);
+        if (!row.renamed) continue;
         const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
         const present = renamed.reduce(movedPath, from);
         // Since then, the file may have been deleted or renamed again.
@@ -406,9 +411,12 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         const areChanged = await Promise.all(others.map((other) => isChanged(chat, other)));
         if (isReverted && areChanged.includes(true)) continue;
         await mkdir(dirname(to), { recursive: true });
-        if (await renameEntry(present, to)) renamed.push({ from: present, to });
+        if (!(await renameEntry(present, to))) continue;
+        renamed.push({ from: present, to });
+        if (isReverted) appearedOrGone.push(present, to);
       }
     });
+    await unstageReverted(appearedOrGone).catch(() => {});
     if (renamed.length) await followRenames(renamed, "chat");
   }
 

@@ -3,10 +3,10 @@ import { followLinks } from "../disk/followLinks";
 import { AS_AUTOMATIC } from "../system/git/automaticCommits";
 import { GitFailure } from "../system/git/GitFailure";
 import { pathInGit } from "../system/git/pathInGit";
+import { gitOnPaths, literal } from "../system/git/paths";
 import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
 import { findRenamedWith } from "./findRenamedWith";
-import { gitOnPaths, literal } from "./git/paths";
 import { type Change, isUntracked, pathOf, readChanges } from "./git/readChanges";
 
 export interface OwnCommit {

@@ -3,8 +3,8 @@ import { createPause } from "../async/createPause";
 import { isInside } from "../disk/followLinks";
 import { movedPath, type Rename, renameOfFolder } from "../fileChanges/createRenames";
 import { pathInGit } from "../system/git/pathInGit";
+import { gitOnPaths } from "../system/git/paths";
 import { runGit } from "../system/git/runGit";
-import { gitOnPaths } from "./git/paths";
 import { type Change, isUntracked, pathOf } from "./git/readChanges";
 
 /** An empty file is like any other empty one, so it doesn't count as renamed. */

@@ -1,8 +1,8 @@
 import type { CommitOptions, GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { gitOnPaths } from "../../system/git/paths";
 import { resolveName } from "../../system/git/resolveName";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
-import { gitOnPaths } from "./paths";
 import {
   isRenamedInTree,
   isStaged,

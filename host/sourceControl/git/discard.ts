@@ -2,8 +2,8 @@ import { unlink } from "node:fs/promises";
 import { join } from "node:path";
 import type { GitDiscardAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { checkPaths, gitOnPaths } from "../../system/git/paths";
 import { findObstacle } from "./findObstacle";
-import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**

@@ -1,8 +1,8 @@
 import type { FilePatchRequest, GitCommitFile } from "../../../contract";
 import { decodeLines } from "../../disk/textEncoding";
 import { GitFailure } from "../../system/git/GitFailure";
+import { checkPaths, literal } from "../../system/git/paths";
 import { runGit } from "../../system/git/runGit";
-import { checkPaths, literal } from "./paths";
 import { readChanges } from "./readChanges";
 
 /** Options that give every patch the same form, whatever the user has set for git. */

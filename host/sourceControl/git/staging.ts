@@ -1,8 +1,8 @@
 import type { GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { checkPaths, gitOnPaths } from "../../system/git/paths";
 import { resolveName } from "../../system/git/resolveName";
 import { findObstacle, notRestored } from "./findObstacle";
-import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, isUntracked, pathOf, readChanges } from "./readChanges";
 
 /**

@@ -1,6 +1,6 @@
 import { isAbsolute } from "node:path";
-import { GitFailure } from "../../system/git/GitFailure";
-import { type GitReason, LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
+import { GitFailure } from "./GitFailure";
+import { type GitReason, LONG_LIMIT_MS, runGit } from "./runGit";
 
 /** Throws unless every path is relative and stays inside the repository. */
 export function checkPaths(paths: string[]): void {
