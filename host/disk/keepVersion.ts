@@ -1,25 +1,23 @@
-import { writeFile } from "node:fs/promises";
-import { basename, dirname, join, parse } from "node:path";
-import { hostText } from "../../contract";
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname, join, parse } from "node:path";
+
+/** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
+export const EARLIER_VERSIONS = "Earlier versions";
 
 /**
- * Keeps the user's version of a file that is replaced or deleted. It's put beside the file, with the time at which the
- * user saved it in its name, for example "letter 2026-05-01 14.30.00.docx". Returns this name.
+ * Keeps the user's version of a file that is replaced or deleted. Its name contains the time at which the user saved
+ * it, for example "Earlier versions/letter 2026-05-01 14.30.00.docx". Returns this path, as seen from the file's folder.
  */
-export async function keepVersion(
-  path: string,
-  content: Buffer,
-  savedAt: number,
-  tellUser: (text: string) => void,
-): Promise<string> {
+export async function keepVersion(path: string, content: Buffer, savedAt: number): Promise<string> {
   const { name, ext } = parse(path);
   const saved = new Date(savedAt);
   const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();
-  const version = `${name} ${inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".")}${ext}`;
+  const time = inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".");
+  const version = join(EARLIER_VERSIONS, `${name} ${time}${ext}`);
+  await mkdir(join(dirname(path), EARLIER_VERSIONS), { recursive: true });
   // If the file exists, this version has been kept before.
   await writeFile(join(dirname(path), version), content, { flag: "wx" }).catch((error) => {
     if (error.code !== "EEXIST") throw error;
   });
-  tellUser(hostText("versionKept", { name: basename(path), version }));
   return version;
 }

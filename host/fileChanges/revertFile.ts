@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
-import type { RevertedFile, RevertResult } from "../../contract";
+import { basename } from "node:path";
+import { hostText, type RevertedFile, type RevertResult } from "../../contract";
 import { keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
 import { isAcceptedInPart, noteOutcome, readAccepted, readBaseline } from "./accepted";
@@ -43,7 +44,8 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
       snapshots.read(row.snapshotId, "reverted"),
       stat(filePath),
     ]);
-    await keepVersion(filePath, version, mtimeMs, chat.tellUser);
+    const kept = await keepVersion(filePath, version, mtimeMs);
+    chat.tellUser(hostText("versionKept", { name: basename(filePath), version: kept }));
   }
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };

@@ -2,6 +2,7 @@ import { lstatSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { staysInside } from "../disk/followLinks";
+import { EARLIER_VERSIONS } from "../disk/keepVersion";
 
 const MOST_IN_GROUP = 24;
 /**
@@ -23,7 +24,9 @@ export async function listContext(project: string, chatsFolder: string): Promise
     try {
       // The project's own folder may be a link. No other link is followed, since it may lead anywhere.
       if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
-      return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !HIDDEN.test(name));
+      return readdirSync(folder, { withFileTypes: true }).filter(
+        ({ name }) => !HIDDEN.test(name) && name !== EARLIER_VERSIONS,
+      );
     } catch {
       return [];
     }

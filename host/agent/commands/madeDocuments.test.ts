@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -7,6 +8,7 @@ import { threadsInPlace } from "../../../tests/support/threadsInPlace";
 import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
 import { listChanges } from "../../fileChanges/listChanges";
 import { revertAll, revertFile } from "../../fileChanges/revertFile";
+import { listContext } from "../../studio/listContext";
 import { Windows } from "../../windows/windows";
 import { openMadeDocuments } from "./madeDocuments";
 
@@ -38,6 +40,13 @@ async function put(name: string, text: string | Buffer): Promise<void> {
   time += 60_000;
   await utimes(join(documents, name), new Date(time), new Date(time));
 }
+/** Returns the texts of the kept versions by their names. */
+async function readVersions(place = documents): Promise<Record<string, string>> {
+  const kept = join(place, "Earlier versions");
+  const names = existsSync(kept) ? (await readdir(kept)).sort() : [];
+  const texts = await Promise.all(names.map((name) => readFile(join(kept, name), "utf8")));
+  return Object.fromEntries(names.map((name, index) => [name, texts[index]]));
+}
 async function run(
   made: Awaited<ReturnType<typeof open>>,
   texts: Record<string, string | Buffer>,
@@ -56,10 +65,12 @@ it("keeps what the user has written or corrected when a command overwrites it, a
   await rename(join(documents, "saved.docx"), join(documents, "saved as.docx"));
   expect(await end()).toBe("");
   const told = await run(await open(), { "letter.docx": "two", "saved as.docx": "three" });
-  const versions = (await readdir(documents)).filter((name) => /\d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d/.test(name));
-  const texts = versions.sort().map((name) => readFile(join(documents, name), "utf8"));
-  expect(await Promise.all(texts)).toEqual(["corrected", "styled"]);
-  for (const name of versions) {
+  const versions = await readVersions();
+  expect(Object.values(versions)).toEqual(["corrected", "styled"]);
+  const { madeHere } = await listContext(folder, join(folder, "chats"));
+  expect(madeHere.map(({ name }) => name).sort()).toEqual(["letter.docx", "saved as.docx"]);
+  for (const name of Object.keys(versions)) {
+    expect(name).toMatch(/\d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d\.docx$/);
     expect(told).toContain(name);
     expect(tellUser).toHaveBeenCalledWith(expect.stringContaining(name));
   }
@@ -108,9 +119,9 @@ it("puts what a command has changed under review, so that a replaced reply can b
   await fileChanges.review(lastReplyOf(CHAT), listChanges);
   expect(await takeBack()).toMatchObject([{ reverted: true }]);
   expect(await letter()).toEqual(binary("long"));
-  const [version] = await readdir(documents);
+  const [[version, text]] = Object.entries(await readVersions());
   expect(version).toMatch(/^letter \d{4}-/);
-  expect(await readFile(join(documents, version))).toEqual(binary("short, corrected"));
+  expect(text).toBe("PK\0short, corrected");
   expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(version));
 
   const other = await made.beginCommand({ id: "project", folder }, "", "other chat");
@@ -129,10 +140,7 @@ it("keeps what the user has written between two replies when both are reverted",
   };
   const revert = () => fileChanges.decide(CHAT, (chat) => revertFile(chat, join(documents, "members.xlsx")));
   const textOf = (name: string) => readFile(join(documents, name), "utf8");
-  const textsOfVersions = async () => {
-    const versions = (await readdir(documents)).filter((name) => /^members \d{4}-/.test(name));
-    return Promise.all(versions.map(textOf));
-  };
+  const textsOfVersions = async () => Object.values(await readVersions());
   await put("members.xlsx", "PK\0Lena");
   await runInReply("Lena, Paul");
   await put("members.xlsx", "PK\0Lena, Paul, Ruth");
@@ -160,9 +168,9 @@ describe("documents that lie in the project's folder", () => {
     await put(inFolder("Marks.xlsx"), "PK\0mine");
     const made = await open();
     const told = await run(made, { [inFolder("Marks.xlsx")]: "PK\0sorted" });
-    const [version] = (await readdir(folder)).filter((name) => /^Marks \d{4}-/.test(name));
-    expect(await readFile(join(folder, version), "utf8")).toBe("PK\0mine");
-    expect(told).toContain(JSON.stringify(version));
+    const [[version, text]] = Object.entries(await readVersions(folder));
+    expect(text).toBe("PK\0mine");
+    expect(told).toContain(`"Earlier versions/${version}"`);
     await fileChanges.decide(CHAT, (chat) => revertAll(chat));
     expect(await readFile(join(folder, "Marks.xlsx"), "utf8")).toBe("PK\0mine");
   });
@@ -201,14 +209,17 @@ it.each(["revert", "command"])(
     const told = await end();
     await fileChanges.checkAfterCommand(CHAT);
     expect(told).toContain("letter.docx");
-    expect(told).toMatch(/\.temp\/notes \d{4}-/);
+    expect(told).toMatch(/Earlier versions\/notes \d{4}-/);
     expect(told).not.toContain("list");
     expect(tellUser).not.toHaveBeenCalled();
 
     if (next === "revert") await fileChanges.decide(CHAT, (chat) => revertAll(chat));
     else await run(made, { ...letter("two"), "list.docx": "longer" });
-    const versions = (await readdir(documents)).filter((name) => /\d{4}-/.test(name));
-    expect(versions).toEqual([expect.stringContaining("letter")]);
-    expect(await readFile(join(documents, versions[0]), "utf8")).toBe("PK\0corrected");
+    const versions = await readVersions();
+    expect(Object.keys(versions)).toEqual([
+      expect.stringMatching(/^letter/),
+      expect.stringMatching(/^notes/),
+    ]);
+    expect(Object.values(versions)).toEqual(["PK\0corrected", "earlier"]);
   },
 );

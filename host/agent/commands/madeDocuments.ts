@@ -1,9 +1,10 @@
 import { existsSync, statSync } from "node:fs";
-import { mkdir, opendir, readFile, stat } from "node:fs/promises";
+import { opendir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, join, parse, resolve, sep } from "node:path";
+import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { staysInside } from "../../disk/followLinks";
-import { keepVersion } from "../../disk/keepVersion";
+import { EARLIER_VERSIONS, keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { findRoot, logOf } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
@@ -13,7 +14,7 @@ import { skimCommand } from "./skimCommand";
 
 /**
  * Agents make and change documents with scripts, and the user writes them in other programs, such as Word. If a command
- * overwrites what the user has written, their version is kept beside it. What the command has changed also comes under
+ * overwrites what the user has written, their version is kept. What the command has changed also comes under
  * review, so that the user can take it back.
  */
 export interface MadeDocuments {
@@ -77,7 +78,7 @@ async function readStates({ folder }: Project, withOwn: boolean) {
     try {
       for await (const entry of await opendir(join(folder, inner), { bufferSize: 200 })) {
         if (room-- <= 0) break;
-        if (NO_DOCUMENT.test(entry.name)) continue;
+        if (NO_DOCUMENT.test(entry.name) || entry.name === EARLIER_VERSIONS) continue;
         const name = join(inner, entry.name);
         if (entry.isDirectory()) found.push(add(name, names, states));
         else if (entry.isFile() && names.test(name)) found.push(look(name));
@@ -205,12 +206,11 @@ export async function openMadeDocuments(
       for (const change of changes) {
         const { name, was, is, before } = change;
         if (!was || !is || !before || !(await isOfUser(pathOf(name), was, before, chatId))) continue;
-        const isSaved = saved.has(change);
+        const version = await keepVersion(pathOf(name), before, dateOf(was));
         // Only the model knows whether the command has written such a document after all. The user isn't troubled.
-        const place = isSaved ? join(MADE_HERE, ".temp", basename(name)) : name;
-        if (isSaved) await mkdir(dirname(pathOf(place)), { recursive: true });
-        const version = await keepVersion(pathOf(place), before, dateOf(was), isSaved ? () => {} : tellUser);
-        (isSaved ? putAside : kept).push(join(dirname(place), version));
+        const isSaved = saved.has(change);
+        if (!isSaved) tellUser(hostText("versionKept", { name: basename(name), version }));
+        (isSaved ? putAside : kept).push(join(dirname(name), version));
       }
       noteStates([...present].filter((state) => !old.has(state) && !savedStates.has(state)));
       const writes = changes.filter((change) => !saved.has(change));
@@ -227,7 +227,7 @@ export async function openMadeDocuments(
         names.map((name) => JSON.stringify(name.replaceAll(sep, "/"))).join(", ");
       return [
         kept.length > 0 &&
-          `[This command has overwritten what the user had written or corrected. Their version is kept as ${list(kept)}. Take over from there what the new one lacks.]`,
+          `[The user had written or corrected what this command has changed. Their version is kept as ${list(kept)}. If the new one lacks anything of theirs, take it over from there.]`,
         saved.size > 0 &&
           `[Changed while this command ran: ${list([...saved].map(({ name }) => name))}. Unless the command writes that, the user has saved it: read it again before you rebuild it.]`,
         putAside.length > 0 &&
