@@ -115,6 +115,7 @@ it("shows an agent at work in its own tab", async () => {
   await page.keyboard.press("Enter");
   await page.getByText("It works.").waitFor();
   // Escape stops a reply, but not the agent that it left at work.
+  await page.getByRole("button", { name: "Stop background subagents" }).waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Open in Tab" }).click();
   const command = page.locator("[data-component='ChatMessages']").getByText("Wait", { exact: true });
