@@ -279,7 +279,7 @@ describe("source control", () => {
     expect(sh("git status -s; git log -1 --format=%s origin/main")).toBe("Add a line");
   });
 
-  it("says how many files a commit of all changes would leave out, and takes them in", async () => {
+  it("says how many files a commit would leave out, and takes them in", async () => {
     sh("touch new.txt");
     await panel().getByTitle("new.txt").waitFor();
     await panel().getByRole("textbox").fill("Everything");
@@ -287,6 +287,8 @@ describe("source control", () => {
     expect(await button("Commit all changes").isDisabled()).toBe(true);
     sh("echo three >> a.txt");
     await page.getByText("1 new file will be left out. new.txt").waitFor();
+    sh("git add new.txt");
+    await page.getByText("Unstaged changes in 1 file will be left out. a.txt").waitFor();
     await button("Stage all changes").click();
     await button("Commit").click();
     await page.getByText("No uncommitted changes.").waitFor();

@@ -64,14 +64,18 @@ export function CommitBox() {
   };
   const primary = pickPrimaryCommitAction(situation);
   const isLocked = Boolean(writing || operation);
-  const isNextAll = primary === "commitAll" && situation.hasMessage && !operation;
   // A commit of all changes takes only tracked files, as in git itself, also if they were renamed in the file tree.
-  const leftOut = pathsOf(unstaged.filter(({ kind, origPath }) => kind === "untracked" && !origPath));
-  const leftOutHint = situation.hasTracked
-    ? t("common:sourceControl.newFilesLeftOut", { count: leftOut.length })
+  const newFiles = unstaged.filter(({ kind, origPath }) => kind === "untracked" && !origPath);
+  const newFilesHint = situation.hasTracked
+    ? t("common:sourceControl.newFilesLeftOut", { count: newFiles.length })
     : t("common:sourceControl.error.ONLY_NEW_FILES");
+  // A command such as `git mv` may have staged something without the user's knowledge. Then only that is committed.
+  const leftOut = pathsOf(situation.hasStaged ? unstaged : newFiles);
+  const leftOutHint = situation.hasStaged
+    ? t("common:sourceControl.unstagedLeftOut", { count: leftOut.length })
+    : newFilesHint;
   const hints: Partial<Record<CommitAction, string>> = {
-    commitAll: leftOut.length > 0 ? leftOutHint : t("common:sourceControl.commitAllHint"),
+    commitAll: newFiles.length > 0 ? newFilesHint : t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
     pull: behind > 0 ? t("common:sourceControl.incoming", { count: behind }) : undefined,
   };
@@ -168,7 +172,7 @@ export function CommitBox() {
         </div>
       )}
       <div role="status">
-        {isNextAll && leftOut.length > 0 && (
+        {situation.hasMessage && !operation && leftOut.length > 0 && (
           <div className={styles.notice} data-tone="hint">
             <div className={styles.said}>
               <p>
