@@ -77,8 +77,8 @@ export function readRelations(file: OfficeFile, part: string): Map<string, strin
   const folder = part.slice(0, at);
   const targets = new Map<string, string>();
   readXml(file.part(`${folder}_rels/${part.slice(at)}.rels`), {
-    open: (name, { Id, Target }) => {
-      if (name !== "Relationship") return;
+    open: (name, { Id, Target, TargetMode }) => {
+      if (name !== "Relationship" || TargetMode === "External") return;
       const path = Target.startsWith("/") ? Target : `/${folder}${Target}`;
       targets.set(Id, new URL(path, "file:///").pathname.slice(1));
     },

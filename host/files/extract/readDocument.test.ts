@@ -55,6 +55,39 @@ it("reads a sentence with a text box and notes, each once", async () => {
   );
 });
 
+it("reads the comments and tracked changes of a Word document after their paragraph", async () => {
+  const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const deleted = '<w:del w:author="Ruth"><w:r><w:delText>18</w:delText></w:r></w:del>';
+  const inserted = `<w:ins w:author="Ruth">${run("25")}</w:ins>`;
+  const bytes = office({
+    "word/document.xml": `<w:document ${W}><w:p><w:pPr><w:rPr><w:ins w:author="Ruth"/></w:rPr></w:pPr>${run("On ")}${deleted}${inserted}${run(" May")}<w:moveFrom w:author="Ines">${run("Bye")}</w:moveFrom><w:r><w:commentReference w:id="0"/></w:r></w:p><w:p><w:moveTo w:author="Ines">${run("Bye")}</w:moveTo></w:p></w:document>`,
+    "word/comments.xml": `<w:comments ${W}><w:comment w:id="0" w:author="Paul"><w:p>${run("Too late?")}</w:p><w:p>${run("Ask Ines.")}</w:p></w:comment></w:comments>`,
+  });
+  expect((await readDocument(bytes, "docx")).text.split("\n")).toEqual([
+    "On 25 May",
+    "[Deleted by Ruth: 18]",
+    "[Inserted by Ruth: 25]",
+    "[Moved away by Ines: Bye]",
+    "[Comment by Paul: Too late? Ask Ines.]",
+    "Bye",
+    "[Moved here by Ines: Bye]",
+  ]);
+});
+
+it("reads the notes on a workbook's cells", async () => {
+  const bytes = office({
+    "xl/workbook.xml": `<workbook ${R}><sheets><sheet name="Costs" r:id="r1"/></sheets></workbook>`,
+    "xl/_rels/workbook.xml.rels": relations("worksheets/sheet1.xml"),
+    "xl/worksheets/sheet1.xml": '<worksheet><row><c r="A1"><v>4300</v></c></row></worksheet>',
+    "xl/worksheets/_rels/sheet1.xml.rels": relations("../comments1.xml"),
+    "xl/comments1.xml":
+      '<comments><commentList><comment ref="A1"><text><r><t>Ruth:</t></r><r><t>\nWas 4450</t></r></text></comment></commentList></comments>',
+  });
+  expect((await readDocument(bytes, "xlsx")).text).toBe(
+    "[Sheet Costs]\n[Note on A1: Ruth: Was 4450]\n1: 4300",
+  );
+});
+
 it("reads a workbook's cells as they are shown", async () => {
   const bytes = office({
     "xl/workbook.xml": `<workbook ${R}><sheets><sheet name="Costs" r:id="r1"/></sheets></workbook>`,
@@ -97,12 +130,13 @@ it("reads slides in the order of the show, with notes", async () => {
     "ppt/slides/_rels/slide1.xml.rels": relations("../notesSlides/notesSlide1.xml", "../diagrams/data1.xml"),
     "ppt/diagrams/data1.xml":
       '<d:pt xmlns:d="d" xmlns:a="a"><d:t><a:p><a:t>Plan, do</a:t></a:p></d:t></d:pt>',
-
+    "ppt/comments/comment1.xml": "",
     "ppt/notesSlides/notesSlide1.xml":
       '<p:notes xmlns:p="p" xmlns:a="a"><p:sp><p:ph type="sldNum"/><a:p><a:t>7</a:t></a:p></p:sp><p:sp><p:ph type="body"/><a:p><a:t>Thank them</a:t></a:p></p:sp></p:notes>',
   });
-  const { text } = await readDocument(bytes, "pptx");
+  const { text, warnings } = await readDocument(bytes, "pptx");
   expect(text).toBe("[Slide 1]\nBegin\n\n[Slide 2]\nEnd\nPlan, do\nNotes: Thank them");
+  expect(warnings).toEqual([expect.stringContaining("comments")]);
 });
 
 /** The smallest PDF with one page of text and one without. */

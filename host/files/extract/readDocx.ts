@@ -1,7 +1,10 @@
 import type { DocumentText } from "./document";
 import { countPictures, openOfficeFile, readXml } from "./officeFile";
 
-/** The text of a Word document, with a line for each paragraph and each row of a table. */
+/**
+ * The text of a Word document, with a line for each paragraph and each row of a table. Comments and tracked changes
+ * follow the paragraph that they belong to, so the text itself reads as if all changes were accepted.
+ */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const partsOf = (kind: string) =>
@@ -10,7 +13,8 @@ export function readDocx(bytes: Uint8Array): DocumentText {
       .filter((name) => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
       .map(file.part);
   const styles = new Map(partsOf("styles").flatMap(readStyleNames));
-  const linesOf = (kind: string) => partsOf(kind).flatMap((xml) => readLines(xml, styles));
+  const comments = new Map(partsOf("comments").flatMap(readComments));
+  const linesOf = (kind: string) => partsOf(kind).flatMap((xml) => readLines(xml, styles, comments));
   const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
     linesOf(kind).filter((line) => line.trim()),
   );
@@ -27,10 +31,18 @@ export function readDocx(bytes: Uint8Array): DocumentText {
 /** The characters before the number of a footnote or endnote, as in `[^2]` and `[^end-2]`. */
 const NOTE_MARKS: Record<string, string | undefined> = { footnote: "^", endnote: "^end-" };
 
+/** The elements around text that was changed while Word tracked changes. */
+const CHANGES: Record<string, string | undefined> = {
+  ins: "Inserted",
+  del: "Deleted",
+  moveFrom: "Moved away",
+  moveTo: "Moved here",
+};
+
 /** A paragraph, table cell, table row or note that is being read. */
 interface Holder {
   text: string;
-  /** the finished lines inside it; a paragraph only has some if it contains text boxes */
+  /** the finished lines inside it; those of a paragraph are its text boxes, comments and tracked changes */
   lines: string[];
 }
 
@@ -50,17 +62,58 @@ function readStyleNames(xml: string): [id: string, name: string][] {
   return styles;
 }
 
-function readLines(xml: string, styles: Map<string, string>): string[] {
+function readComments(xml: string): [id: string, line: string][] {
+  const comments: [string, string][] = [];
+  let id = "";
+  let text = "";
+  let isText = false;
+  readXml(xml, {
+    open: (name, attributes) => {
+      if (name === "comment") {
+        id = attributes["w:id"];
+        text = `[Comment by ${attributes["w:author"] || "somebody"}:`;
+      } else if (name === "p") text += " ";
+      else if (name === "t") isText = true;
+    },
+    close: (name) => {
+      if (name === "t") isText = false;
+      else if (name === "comment") comments.push([id, `${text}]`]);
+    },
+    text: (more) => {
+      if (isText) text += more;
+    },
+  });
+  return comments;
+}
+
+function readLines(xml: string, styles: Map<string, string>, comments: Map<string, string>): string[] {
   const root: Holder = { text: "", lines: [] };
   const open = [root];
   const top = () => open[open.length - 1];
   let isText = false;
+  let isDeletedText = false;
+  let change: { kind: string; author: string; text: string } | undefined;
+  const endChange = () => {
+    if (change?.text.trim())
+      top().lines.push(`[${CHANGES[change.kind]} by ${change.author}: ${change.text}]`);
+    change = undefined;
+  };
   const markOf = (name: string, id: string) => `[${NOTE_MARKS[name]}${id}]`;
 
   readXml(xml, {
     open: (name, attributes) => {
       const value = attributes["w:val"];
       if (name === "t") isText = true;
+      else if (name === "delText") isDeletedText = true;
+      else if (name in CHANGES) {
+        endChange();
+        change = { kind: name, author: attributes["w:author"] || "somebody", text: "" };
+      } else if (name === "commentReference") {
+        const id = attributes["w:id"];
+        top().lines.push(comments.get(id) ?? "");
+        // A forged document could refer to a long comment many times.
+        comments.delete(id);
+      }
       // A `tab` with a value defines a tab stop. It isn't a character of the text.
       else if (name === "tab" && !value) top().text += "\t";
       else if (name === "br" || name === "cr") top().text += "\n";
@@ -76,6 +129,8 @@ function readLines(xml: string, styles: Map<string, string>): string[] {
     },
     close: (name) => {
       if (name === "t") isText = false;
+      else if (name === "delText") isDeletedText = false;
+      else if (name in CHANGES) endChange();
       const isNote = name in NOTE_MARKS;
       if (!isNote && name !== "p" && name !== "tr" && name !== "tc") return;
       const { text, lines } = open.pop() ?? root;
@@ -87,7 +142,8 @@ function readLines(xml: string, styles: Map<string, string>): string[] {
       else if (filled.length > 0) top().lines.push(`${text}: ${filled.join(" ").trim()}`);
     },
     text: (text) => {
-      if (isText) top().text += text;
+      if (isText && change?.kind !== "moveFrom") top().text += text;
+      if (change && (isText || isDeletedText)) change.text += text;
     },
   });
   return root.lines;

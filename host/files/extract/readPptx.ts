@@ -25,7 +25,9 @@ export function readPptx(bytes: Uint8Array): DocumentText {
     length += texts[place].length;
     if (length > MOST_CHARACTERS) break;
   }
-  return { text: texts.join("\n\n"), warnings: countPictures(file) };
+  const hasComments = file.names.some((name) => name.startsWith("ppt/comments/"));
+  const warnings = hasComments ? ["The slides also have comments, not part of this text."] : [];
+  return { text: texts.join("\n\n"), warnings: [...warnings, ...countPictures(file)] };
 }
 
 /** The text of a slide or its notes. With `only`, just the text boxes of this type are read. */

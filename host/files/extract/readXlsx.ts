@@ -21,9 +21,11 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   readXml(file.part(WORKBOOK), {
     open: (name, attributes) => {
       if (name !== "sheet" || isUsedUp(left)) return;
-      const xml = file.part(targets.get(attributes["r:id"] ?? "") ?? "");
-      const rows = readSheet(xml, { texts, dateIn, isUncalculated }, left);
-      sheets.push([`[Sheet ${attributes.name}]`, ...rows].join("\n"));
+      const part = targets.get(attributes["r:id"] ?? "") ?? "";
+      const notes = readNotes(file, part);
+      left.characters -= notes.join("\n").length;
+      const rows = readSheet(file.part(part), { texts, dateIn, isUncalculated }, left);
+      sheets.push([`[Sheet ${attributes.name}]`, ...notes, ...rows].join("\n"));
     },
   });
   const warnings = left.cells <= 0 ? [`Only the first ${MOST_CELLS} cells were read.`] : [];
@@ -97,6 +99,28 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
     },
   });
   return rows;
+}
+
+/** Returns the notes and comments on a sheet's cells. The text of a note usually begins with its author's name. */
+function readNotes(file: OfficeFile, sheet: string): string[] {
+  const part = [...readRelations(file, sheet).values()].find((name) => /\/comments?\d*\.xml$/.test(name));
+  const notes: string[] = [];
+  let note = "";
+  let isText = false;
+  readXml(file.part(part ?? ""), {
+    open: (name, { ref }) => {
+      if (name === "comment") note = `[Note on ${ref}: `;
+      else if (name === "t") isText = true;
+    },
+    close: (name) => {
+      if (name === "t") isText = false;
+      else if (name === "comment") notes.push(`${note.replace(/\s+/g, " ")}]`);
+    },
+    text: (text) => {
+      if (isText) note += text;
+    },
+  });
+  return notes;
 }
 
 function show(value: string, { type, style }: Cell, { texts, dateIn }: Workbook): string {

@@ -21,7 +21,7 @@ export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
 
 const EXTRACTION_LOSSES: Record<DocumentKind, string> = {
   pdf: "form field values or table structure",
-  docx: "tracked changes, comments, hidden text, headers or footers",
+  docx: "formatting, page layout or pictures",
   doc: "styles, headings, or table structure",
   pptx: "presentation order, hidden slides or tables",
   ppt: "slide structure or shape positions",
