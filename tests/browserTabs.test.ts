@@ -207,6 +207,29 @@ it("reloads a page whose files have changed, unless the user has typed into it",
   await picture().waitFor({ state: "detached" });
 });
 
+it("asks before what the user has typed into a file's page is lost, but not for the agent's own text", async () => {
+  const path = join(chatWindow.project.path, "plan.html");
+  await writeFile(path, "<title>Plan</title><input autofocus oninput='document.title = value'>");
+  const { results } = await runSteps(
+    ["OpenBrowserTab", { url: path }],
+    ["BrowserAct", { action: "type", text: "Trial" }],
+    ["BrowserAct", { action: "reload" }],
+  );
+  expect(results[1]).toContain('"Trial"');
+  expect(results[2]).toContain('"Plan"');
+  const question = page.getByRole("alertdialog", { name: "This page says" });
+  await clickRow(0);
+  await page.keyboard.type("Ada");
+  await page.getByText("Ada", { exact: true }).waitFor();
+  await page.getByRole("button", { name: "Reload page" }).click();
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await page.keyboard.type("!");
+  await page.getByText("Ada!", { exact: true }).waitFor();
+  await page.getByRole("button", { name: "Close browser panel" }).click();
+  await question.getByRole("button", { name: "OK" }).click();
+  await picture().waitFor({ state: "detached" });
+});
+
 it("leaves the keyboard where it is when the agent opens a page", async () => {
   const { prompt, end } = scriptSteps(chatWindow.provider, [
     ["Bash", { command: "until [ -e elsewhere ]; do sleep 0.05; done", description: "Wait" }],

@@ -4,8 +4,10 @@ import type { DialogAnswer, PageDialog, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { cleanFileName } from "./downloads";
 import { ignoreFailure } from "./ignoreFailure";
+import type { SharedParts } from "./webPage";
 
-const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : "");
+/** Returns "" for a local file, which belongs to no site. */
+const siteOf = (url: string): string => (/^https?:/.test(url) && URL.canParse(url) ? new URL(url).host : "");
 
 /**
  * A web page can ask the user something with a dialog, a sign-in or a file chooser. The browser has no screen of its
@@ -18,14 +20,19 @@ export class PageQuestions {
   private fileField?: { session: Session; backendNodeId?: number };
 
   constructor(
-    private readonly transfers: string,
+    private readonly shared: Pick<SharedParts, "transfers" | "withoutKeys">,
     private readonly emit: (event: WebViewEvent) => void,
   ) {}
 
   follow(session: Session): Promise<unknown> {
     session.on("Page.javascriptDialogOpening", ({ type, url, message, defaultPrompt }) =>
       this.ask(
-        { kind: type, site: siteOf(url), message: message.slice(0, 5000), defaultText: defaultPrompt },
+        {
+          kind: type,
+          site: siteOf(this.shared.withoutKeys(url)),
+          message: message.slice(0, 5000),
+          defaultText: defaultPrompt,
+        },
         ({ accept, text }) => session.send("Page.handleJavaScriptDialog", { accept, promptText: text }),
       ),
     );
@@ -83,7 +90,7 @@ export class PageQuestions {
   async giveFiles(given: { name: string; bytes: Uint8Array }[]): Promise<void> {
     if (!this.fileField) return;
     const { session, backendNodeId } = this.fileField;
-    const folder = await mkdtemp(join(this.transfers, "files-"));
+    const folder = await mkdtemp(join(this.shared.transfers, "files-"));
     void session.ended.then(() => rm(folder, { recursive: true, force: true }));
     const files = await Promise.all(
       given.map(async ({ name, bytes }, index) => {

@@ -6,6 +6,7 @@ import { ignoreFailure } from "./ignoreFailure";
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }
+  | { type: "filled-in" }
   | Extract<WebViewEvent, { type: "cursor" | "select" | "complaint" | "suggestions" }>;
 
 const WORLD = "vantre";
@@ -13,18 +14,16 @@ const BINDING = "reportToVantre";
 
 /**
  * Runs the function `watcher` (below) in every frame of a browser tab, isolated from the page's own scripts. `hear`
- * gets its reports.
+ * gets its reports, and can run a script where a report comes from.
  */
 export function watchPage(
   session: Session,
-  hear: (report: PageReport, chooseOption: (index: number) => void) => void,
+  hear: (report: PageReport, run: (script: string) => void) => void,
 ): Promise<unknown> {
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
     if (name !== BINDING) return;
-    hear(JSON.parse(payload), (index) =>
-      ignoreFailure(
-        session.send("Runtime.evaluate", { expression: `chooseOption(${Number(index)})`, contextId }),
-      ),
+    hear(JSON.parse(payload), (expression) =>
+      ignoreFailure(session.send("Runtime.evaluate", { expression, contextId })),
     );
   });
   return Promise.all([
@@ -71,6 +70,9 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const changes = { subtree: true, childList: true, characterData: true, attributeFilter: ["href"] };
     if (document.head) new MutationObserver(readHead).observe(document.head, changes);
   }
+
+  // Also reported when an agent or the page itself fills something in; the host knows whether the user has typed.
+  addEventListener("input", () => report({ type: "filled-in" }), true);
 
   const TEXT_FIELD =
     "textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=file])";

@@ -114,7 +114,7 @@ export class WebPage {
   ) {
     const emit = (event: WebViewEvent) => this.emit(event);
     this.navigation = new Navigation(session, targetId, emit, shared.withoutKeys);
-    this.questions = new PageQuestions(shared.transfers, emit);
+    this.questions = new PageQuestions(shared, emit);
     session.on("Inspector.targetCrashed", () => this.end("crashed"));
     // The session ends when the page is closed, or when the whole browser has crashed. Only a crashed browser
     // doesn't respond.
@@ -168,7 +168,7 @@ export class WebPage {
       this.takeTheme(session),
       session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
       this.questions.follow(session),
-      watchPage(session, (report, choose) => this.hear(report, choose)),
+      watchPage(session, (report, run) => this.hear(report, run)),
     ]);
   }
 
@@ -199,8 +199,15 @@ export class WebPage {
     for (const session of [this.session, ...this.frames.values()]) ignoreFailure(this.takeTheme(session));
   }
 
-  private hear(report: PageReport, chooseOption: (index: number) => void): void {
-    if (report.type === "select" || report.type === "suggestions") this.chooseOption = chooseOption;
+  private hear(report: PageReport, run: (script: string) => void): void {
+    if (report.type === "filled-in") {
+      // A file's page can store nothing. So it asks before it's left, as the user's text would be lost.
+      if (this.isWrittenIn && localFileOf(this.navigation.url))
+        run("onbeforeunload = (event) => event.preventDefault()");
+      return;
+    }
+    if (report.type === "select" || report.type === "suggestions")
+      this.chooseOption = (index) => run(`chooseOption(${Number(index)})`);
     if (report.type !== "title" && report.type !== "icon") return this.emit(report);
     const { url, failure } = this.navigation;
     if (url === BLANK_PAGE) this.earlyReports = [...this.earlyReports.slice(-1), report];
@@ -276,7 +283,7 @@ export class WebPage {
     const wasMissed = await this.navigation.catchUp().catch(() => false);
     // If the page had navigated before Vantre listened to it, the early reports are about its present
     // document. Otherwise they are about the blank page that it showed first, and are dropped.
-    if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
+    if (wasMissed) for (const report of this.earlyReports) this.hear(report, () => {});
     this.earlyReports = [];
   }
 

@@ -33,7 +33,7 @@ const LONGEST_SHOWN = 200_000;
 export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
   name: "OpenBrowserTab",
   description:
-    "Opens a web page, such as the app you work on, or a file of the project in a tab beside the chat, and waits until it has loaded. The user sees it and can work it too, and their sign-ins hold.",
+    "Opens a web page, such as the app you work on, or a file of the project in a tab beside the chat, and waits until it has loaded. The user sees it and can work it too, and their sign-ins hold. A file's page can't store what is filled in (localStorage throws), but can offer it as a download.",
   parameters: {
     type: "object",
     properties: {
