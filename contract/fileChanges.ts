@@ -78,6 +78,8 @@ export interface RevertResult {
   /** where a file that was left alone had been before a command of the chat renamed it */
   formerPath?: string;
   filePath?: string;
+  /** where the version with the user's own changes is kept, if the revert has removed these too */
+  keptVersion?: string;
   /** null when the file was gone */
   previousOnDiskContent: string | null;
   deletedRow?: DeletedSnapshotRow;

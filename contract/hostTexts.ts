@@ -31,6 +31,8 @@ export const HOST_TEXTS = {
     "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",
   versionKept: "{{name}} was changed. Your version from before is kept as {{version}}.",
+  takenBackWhole:
+    "{{name}} was taken back whole, with what you had changed in it. The version from before is kept as {{version}}.",
   linkRemoved: "{{path}} was a link to {{target}}. Chats stay inside their project, so the link was removed.",
   keysUnreadable: `${KEYS_UNREADABLE} ({{reason}}). They lie in {{path}} and are unlocked by {{keyPath}}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,
   mcpNeedsSignIn: "This server needs you to sign in. Click Connect.",

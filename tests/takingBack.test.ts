@@ -298,15 +298,33 @@ it("offers only the review for part of a reply, whose first part stays", async (
   expect(await dialog.getByRole("button").allInnerTexts()).toEqual(["Cancel", "Keep the changes"]);
 });
 
-it("asks about a letter that a command has changed, also when later replies are replaced too", async () => {
-  const letter = ".vantre/artifacts/letter.docx";
-  const rebuild = (text: string): Part => ({
-    call: "Bash",
-    input: {
-      command: `mkdir -p .vantre/artifacts; printf '${text}\\0' > ${letter}`,
-      description: "Build it",
-    },
+const letter = ".vantre/artifacts/letter.docx";
+const rebuild = (text: string): Part => ({
+  call: "Bash",
+  input: {
+    command: `mkdir -p .vantre/artifacts; printf '${text}\\0' > ${letter}`,
+    description: "Build it",
+  },
+});
+
+it("tells the user and the model where the user's changes are that were taken back with a reply", async () => {
+  await send("Write a letter", rebuild("A long letter"));
+  await send("Shorter", rebuild("Short"));
+  await writeFile(at(letter), "Short, with a greeting\0");
+  await answer([], async () => {
+    const asked = page.locator('[data-component="UserMessage"]').last();
+    await asked.hover();
+    await asked.getByRole("button", { name: "Resend message" }).click();
+    await page.getByRole("button", { name: "Take them back" }).click();
   });
+  expect(await readFile(at(letter), "utf8")).toBe("A long letter\0");
+  await page.getByText("letter.docx was taken back whole, with what you had changed in it.").waitFor();
+  const told = JSON.stringify(testbed.provider.requests.at(-1)?.messages);
+  const [, version = ""] = /versions from before: `([^`]+)`/.exec(told) ?? [];
+  expect(await readFile(at(version), "utf8")).toBe("Short, with a greeting\0");
+});
+
+it("asks about a letter that a command has changed, also when later replies are replaced too", async () => {
   await send("Write a letter", rebuild("A long letter"));
   await send("Shorter", rebuild("Short"));
   await send("Question");

@@ -1,5 +1,5 @@
 import { stat } from "node:fs/promises";
-import { basename } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { hostText, type RevertedFile, type RevertResult } from "../../contract";
 import { keepVersion } from "../disk/keepVersion";
 import { inEncodingOf } from "../disk/writeFile";
@@ -24,6 +24,7 @@ interface Revert {
   current: Content | null;
   accepted: string | Buffer | null;
   becomes: Pick<Snapshot, "decisions" | "reverted">;
+  keptVersion?: string;
 }
 
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert | RevertResult> {
@@ -39,23 +40,25 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   if (losesOthersLines(row, current, text)) return leftMixed(row);
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
+  let keptVersion: string | undefined;
   if (current && row.othersVersion) {
     const [version, { mtimeMs }] = await Promise.all([
       snapshots.read(row.snapshotId, "reverted"),
       stat(filePath),
     ]);
     const kept = await keepVersion(filePath, version, mtimeMs);
-    chat.tellUser(hostText("versionKept", { name: basename(filePath), version: kept }));
+    chat.tellUser(hostText("takenBackWhole", { name: basename(filePath), version: kept }));
+    keptVersion = join(dirname(filePath), kept);
   }
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
   noteWrite(row, accepted, becomes);
-  return { row, current, accepted, becomes };
+  return { row, current, accepted, becomes, keptVersion };
 }
 
 async function finishRevert(
   chat: ReviewedChat,
-  { row, current, accepted, becomes }: Revert,
+  { row, current, accepted, becomes, keptVersion }: Revert,
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes });
@@ -66,6 +69,7 @@ async function finishRevert(
   return {
     reverted: true,
     filePath,
+    keptVersion,
     previousOnDiskContent: current?.text ?? null,
     deletedRow: { baselineContent, baselineExisted, createdAt, snapshotId },
   };

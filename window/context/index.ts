@@ -88,6 +88,7 @@ export type * from "./prompt/types";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";
 export { joinWithReminders, noteRemindersTold, withReminders } from "./reminders";
 export {
+  describeKeptVersions,
   describeReplacedCommands,
   describeReplacedReplies,
   filesOfReplacedReplies,

@@ -60,6 +60,14 @@ export const describeReplacedReplies = (paths: readonly string[]): string =>
       `An earlier reply to this message was replaced, so you don't see it. It wrote to these files: ${names}. What the user hasn't taken back is still there: read them first, and don't do again what is done already.`,
   );
 
+/** Tells the model where the user's own changes are that were taken back with those of a replaced reply. */
+export const describeKeptVersions = (paths: readonly string[]): string =>
+  remind(
+    paths,
+    (names) =>
+      `The user had changed documents after the replaced reply. These were taken back whole, so they may lack what the user had written. It's in the versions from before: ${names}. Take over from there what is the user's, and not what the replaced reply did.`,
+  );
+
 export const describeReplacedCommands = (chatId: string, messageId: string): string =>
   replacedRepliesRanCommands(chatId, messageId)
     ? "<system-reminder>\nWhat the commands of a replaced reply have made or changed may still be there.\n</system-reminder>"

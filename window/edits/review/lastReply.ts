@@ -1,4 +1,4 @@
-import { lastReplyOf, type ReviewSnapshotEntry } from "../../../contract";
+import { lastReplyOf, type RevertResult, type ReviewSnapshotEntry } from "../../../contract";
 import { revertAll } from "./decide";
 import { loadReview, reviewOf } from "./reviewChangesStore";
 
@@ -12,8 +12,8 @@ export async function listUndecidedFiles(
   return reviewOf(id).entries.filter(({ completed }) => !completed);
 }
 
-/** Reverts the changes of a reply that is about to be replaced. Returns the files that were reverted. */
-export async function takeBackReplacedReply(chatId: string): Promise<string[]> {
+/** Reverts the changes of a reply that is about to be replaced. Returns those of the files that were reverted. */
+export async function takeBackReplacedReply(chatId: string): Promise<RevertResult[]> {
   const results = await revertAll(lastReplyOf(chatId), { isUnseen: true, isReplaced: true });
-  return results.flatMap(({ reverted, filePath }) => (reverted && filePath) || []);
+  return results.filter(({ reverted }) => reverted);
 }

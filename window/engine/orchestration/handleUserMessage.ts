@@ -1,6 +1,7 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, promptInputStore } from "../../chat";
 import {
+  describeKeptVersions,
   describeReplacedCommands,
   describeReplacedReplies,
   filesOfReplacedReplies,
@@ -153,6 +154,7 @@ async function readRerun(
         request.filesLeft ?? filesOfReplacedReplies(chatId, parentUserMessageId, projectPath),
       ),
       describeReplacedCommands(chatId, parentUserMessageId),
+      describeKeptVersions(request.keptVersions ?? []),
     ]);
   const text = await (request.workflowMode === "manual" ? tell([]) : withTaskNews(chatId, turnToken, tell));
   return { ...input, llmTextOverride: text === input.text ? undefined : text };

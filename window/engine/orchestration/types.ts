@@ -50,6 +50,8 @@ export interface UserTurnRequest {
   parentUserMessageId?: string;
   /** files that the replaced replies changed and the user hasn't reverted; by default all of them */
   filesLeft?: string[];
+  /** versions of documents with the user's own changes, which were taken back with those of the replaced reply */
+  keptVersions?: string[];
   /** when a message is answered again, whether `userText` replaces its stored text */
   userTextIsAuthoritative?: boolean;
   /** the text that the model reads in place of `userText` */

@@ -17,8 +17,14 @@ export interface EditedMessage {
   fileAttachments: FileAttachment[];
 }
 
+/** What the model is told of the files that the replaced reply changed. */
+export interface Replacing {
+  filesLeft?: string[];
+  keptVersions?: string[];
+}
+
 /** Asks what to do with the files that the replaced reply changed. Returns nothing if the user cancels. */
-export type MayReplace = () => Promise<{ filesLeft?: string[] } | undefined>;
+export type MayReplace = () => Promise<Replacing | undefined>;
 
 function hasModel(chatId: string): boolean {
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? getActiveMainPreset();

@@ -6,7 +6,7 @@ import { listUndecidedFiles, takeBackReplacedReply } from "../../edits";
 import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
-import type { MayReplace } from "./answerAnew";
+import type { MayReplace, Replacing } from "./answerAnew";
 
 interface LeftChanges {
   names: readonly string[];
@@ -44,15 +44,21 @@ function filesKept(chatId: string, messageId: string, names: readonly string[]):
 }
 
 /**
- * Undoes the changes of the replaced reply. Returns the files that stay changed: those that the user has
+ * Undoes the changes of the replaced reply. `filesLeft` are the files that stay changed: those that the user has
  * edited too, and those that earlier replies to the message wrote.
  */
-async function takeBack(chatId: string, messageId: string, names: readonly string[]): Promise<string[]> {
+async function takeBack(chatId: string, messageId: string, names: readonly string[]): Promise<Replacing> {
   const { getBranchMessages, getSessionProject } = chatStore.getState();
   const project = getSessionProject(chatId) ?? "";
   const ofEarlierTries = filesOfReplacedReplies(chatId, messageId, project, getBranchMessages(chatId));
-  const takenBack = (await takeBackReplacedReply(chatId)).map((path) => toSlashRelativePath(project, path));
-  return [...new Set([...ofEarlierTries, ...names.filter((name) => !takenBack.includes(name))])];
+  const results = await takeBackReplacedReply(chatId);
+  const namesOf = (paths: (string | undefined)[]) =>
+    paths.flatMap((path) => (path ? toSlashRelativePath(project, path) : []));
+  const takenBack = namesOf(results.map(({ filePath }) => filePath));
+  return {
+    filesLeft: [...new Set([...ofEarlierTries, ...names.filter((name) => !takenBack.includes(name))])],
+    keptVersions: namesOf(results.map(({ keptVersion }) => keptVersion)),
+  };
 }
 
 /** Before a message is answered again, the user decides what to do with the changes of its reply. */
@@ -67,7 +73,7 @@ export function useReplacing(
     if (!left.names.length) return {};
     const choice = await new Promise<Choice>((answer) => setAsked({ ...left, answer }));
     setAsked(undefined);
-    if (choice === "takeBack") return { filesLeft: await takeBack(chatId, messageId, left.names) };
+    if (choice === "takeBack") return takeBack(chatId, messageId, left.names);
     return choice && { filesLeft: filesKept(chatId, messageId, left.names) };
   };
   const names = asked?.names.join(", ");
