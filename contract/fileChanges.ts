@@ -107,6 +107,13 @@ export interface ReviewNews {
   isGone?: true;
 }
 
+/** Tells the model that a file or folder has another name, since the user has reverted a rename or put it back. */
+export interface NameNews {
+  /** the path that the model knows */
+  formerPath: string;
+  filePath: string;
+}
+
 export interface ReviewWriteResult {
   written: boolean;
   /** why the file wasn't written */
@@ -130,7 +137,7 @@ export interface FileChangeRequests {
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];
   /** returns what the model must still be told, each time until "fcs:noteTold" confirms that it was */
-  "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];
+  "fcs:takeNews"(request: ChatFiles & { turnToken: string }): (ReviewNews | NameNews)[];
   "fcs:noteTold"(request: ChatFiles & { turnToken: string }): void;
   /** writes a reply's edits as the user decided; returns for each file null, or why it wasn't written */
   "fcs:writeDecided"(request: DecidedFiles): (string | null)[];

@@ -1,6 +1,6 @@
 import type { TaskNotification } from "./agent";
 import { escapeMarkup } from "./escapeMarkup";
-import type { ReviewNews } from "./fileChanges";
+import type { NameNews, ReviewNews } from "./fileChanges";
 import { truncateMiddle } from "./truncateMiddle";
 
 /** Reminders that tell a model what has happened outside its own work. */
@@ -65,14 +65,23 @@ export const TAKEN_BACK = "The user has taken back your changes to these files";
 export const PUT_BACK = "The user has put your changes to these files back in place:";
 export const PARTLY_TAKEN_BACK =
   "The user has chosen which of your changes to these files stay, so read them again before you edit them:";
+export const NAMES_CHANGED = "The user's review has changed these names:";
 
 const listOf = (start: string, paths: readonly string[]): string =>
   paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
 
+const isNameNews = (one: ReviewNews | NameNews): one is NameNews => "formerPath" in one;
+
 /** Describes what the user's review did to files. Returns an empty text if there is nothing to tell. */
-export function describeReview(news: readonly ReviewNews[], labelOf: (path: string) => string): string {
+export function describeReview(
+  news: readonly (ReviewNews | NameNews)[],
+  labelOf: (path: string) => string,
+): string {
   const paths = (fits: (one: ReviewNews) => boolean | undefined) =>
-    news.filter(fits).map(({ filePath }) => labelOf(filePath));
+    news.flatMap((one) => (!isNameNews(one) && fits(one) ? labelOf(one.filePath) : []));
+  const names = news
+    .filter(isNameNews)
+    .map(({ formerPath, filePath }) => `\`${labelOf(formerPath)}\` is called \`${labelOf(filePath)}\` now`);
   const isTakenBack = ({ isPutBack, isPartial }: ReviewNews) => !isPutBack && !isPartial;
   const lines = [
     listOf(
@@ -91,6 +100,7 @@ export function describeReview(news: readonly ReviewNews[], labelOf: (path: stri
       PARTLY_TAKEN_BACK,
       paths(({ isPartial }) => isPartial),
     ),
+    names.length ? `${NAMES_CHANGED} ${names.join(", ")}.` : "",
   ].filter(Boolean);
   return lines.length ? ["<system-reminder>", ...lines, "</system-reminder>"].join("\n") : "";
 }

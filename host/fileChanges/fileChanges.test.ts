@@ -12,11 +12,12 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import {
   type AcceptedMap,
   type DeletedSnapshotRow,
+  describeReview,
   lastReplyOf,
   type ReviewSnapshotEntry,
 } from "../../contract";
@@ -890,6 +891,11 @@ it("gives a folder its old name also if a command has then renamed one of its fi
   const snapshotIds = answers.map(({ deletedRow }) => String(deletedRow?.snapshotId));
   await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds });
   expect(await textFiles()).toEqual(["new/b.txt", "new/c.txt"]);
+  expect(await changes.takeNews(chatId)).toEqual([]);
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(describeReview(await changes.takeNews(chatId), basename)).toContain(
+    "`new` is called `lib` now, `c.txt` is called `a.txt` now.",
+  );
 });
 
 it("undoes a revert and a decision also after the project's folder was renamed", async () => {
@@ -1071,14 +1077,22 @@ describe("in a repository", () => {
     const isNow = [{ filePath: at(now), added: 1, removed: 1, currentContent: `1\n2\n3\n${text}\n` }];
     expect(await list()).toMatchObject(isNow);
     expect(changes.pathsOf(at("src/a.txt"))).toEqual(expect.arrayContaining([at("src/a.txt"), at(now)]));
+    const nameNews = (from: string, to: string) =>
+      from === to ? [] : [{ formerPath: at(from), filePath: at(to) }];
     for (const id of [lastReplyOf(chatId), chatId]) {
       const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
       expect(await readFile(at("src/a.txt"), "utf8")).toBe("1\n2\n3\n4\n");
       expect(await list()).toEqual([]);
-      expect(await changes.takeNews(chatId)).toEqual([{ filePath: at("src/a.txt"), isPutBack: false }]);
+      expect(await changes.takeNews(chatId)).toEqual([
+        { filePath: at("src/a.txt"), isPutBack: false },
+        ...nameNews(now, "src/a.txt"),
+      ]);
       await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds: [String(deletedRow?.snapshotId)] });
       expect(await list()).toMatchObject(isNow);
-      expect(await changes.takeNews(chatId)).toEqual([{ filePath: at(now), isPutBack: true }]);
+      expect(await changes.takeNews(chatId)).toEqual([
+        { filePath: at(now), isPutBack: true },
+        ...nameNews("src/a.txt", now),
+      ]);
     }
   });
 

@@ -11,7 +11,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
-import type { ReviewNews } from "../../contract";
+import type { NameNews, ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
@@ -101,7 +101,7 @@ export interface FileChanges {
    * Returns what the user has accepted or reverted since the model was last told of it. This doesn't wait for calls of
    * `review` that are still running.
    */
-  takeNews(chatId: string): Promise<ReviewNews[]>;
+  takeNews(chatId: string): Promise<(ReviewNews | NameNews)[]>;
   /**
    * Like `review`, but for `work` that writes files because the user has accepted or reverted changes. If a chat's
    * command is running at the same time, these writes don't count as the command's work. With `isUntold`, the model
@@ -388,9 +388,9 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   /**
    * Call this after the user has reverted files or undone that. `before` are the snapshots that were reverted earlier.
    * If a command of the chat has renamed a file, a revert gives it its old name, and the undo the new one. A renamed
-   * folder gets its old name once none of the chat's changes are left in it.
+   * folder gets its old name once none of the chat's changes are left in it. Returns what was renamed.
    */
-  async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<void> {
+  async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<Rename[]> {
     const renamed: Rename[] = [];
     const appearedOrGone: string[] = [];
     const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
@@ -418,6 +418,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     });
     await unstageReverted(appearedOrGone).catch(() => {});
     if (renamed.length) await followRenames(renamed, "chat");
+    return renamed;
   }
 
   return {
@@ -457,7 +458,12 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
             );
       const writeAndRename = async () => {
         const result = await write();
-        await renameReverted(id, reverted);
+        const renamed = await renameReverted(id, reverted);
+        if (renamed.length && !isUntold)
+          await withReview(chatId ?? id, async ({ snapshots }) => {
+            renamed.forEach(snapshots.noteRename);
+            await snapshots.save();
+          });
         return result;
       };
       return besideCommands(files, writeAndRename, [id, chatId ?? id]);

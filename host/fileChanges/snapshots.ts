@@ -1,11 +1,11 @@
 import { access, chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { AcceptedMap, ReviewNews } from "../../contract";
+import type { AcceptedMap, NameNews, ReviewNews } from "../../contract";
 import { inEncodingOf } from "../disk/writeFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { rename } from "../storage/rename";
-import type { Rename } from "./createRenames";
+import { backwards, movedPath, type Rename } from "./createRenames";
 
 /**
  * A chat's agent can change files. The user then reviews the changes, and accepts or rejects them. When they reject a
@@ -118,6 +118,8 @@ export interface ChatSnapshots {
    * text.
    */
   noteReview(made: Omit<ReviewedFile, "believed">, before: string | null): void;
+  /** Notes that the review has renamed a file or folder, so that the model is told. Call it after `moveNews`. */
+  noteRename(rename: Rename): void;
   /** Call this after files were renamed. `moved` returns the new path for an old one. */
   moveNews(moved: (path: string) => string): void;
   /** Drops the news of a file that the model has just written, since it knows the new text. */
@@ -126,7 +128,7 @@ export interface ChatSnapshots {
    * Returns what the model hasn't been told yet. The news is kept until `noteTold`. `turnToken` is the id of the
    * running turn, which is the work on one message of the chat.
    */
-  takeNews(turnToken: string): Promise<ReviewNews[]>;
+  takeNews(turnToken: string): Promise<(ReviewNews | NameNews)[]>;
   /** Drops the news that this turn took. Call it when the message with the news is in the chat. */
   noteTold(turnToken: string): Promise<void>;
   /** Copies a file, and waits until the copy is safely on the disk. */
@@ -151,11 +153,13 @@ export async function openSnapshots(
     reviewed,
     news: taken,
     believed: partly,
+    names: storedNames,
   } = await readRecordFile(listPath, reportDamage, {
     rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
     reviewed: [{ filePath: "string" }],
     news: [{ filePath: "string" }],
     believed: [{ filePath: "string" }],
+    names: [{ from: "string", to: "string" }],
   });
   const rows = (stored ?? []) as Snapshot[];
   // Earlier versions only stored which files the model has to read again.
@@ -165,9 +169,11 @@ export async function openSnapshots(
   const news = new Map(
     [...former, ...((reviewed ?? []) as ReviewedFile[])].map((file) => [file.filePath, file]),
   );
+  /** what the review has renamed: from the path that the model knows to the present one */
+  let names = (storedNames ?? []) as Rename[];
   /** the news that a turn has taken, until `noteTold` */
-  let telling: { turnToken: string; news: Map<string, ReviewedFile> } | undefined;
-  const save = createSaver(listPath, () => JSON.stringify({ rows, reviewed: [...news.values()] }), {
+  let telling: { turnToken: string; news: Map<string, ReviewedFile>; names: Rename[] } | undefined;
+  const save = createSaver(listPath, () => JSON.stringify({ rows, reviewed: [...news.values()], names }), {
     flush: true,
   });
   const noteReview: ChatSnapshots["noteReview"] = (made, before) => {
@@ -198,7 +204,14 @@ export async function openSnapshots(
       await save();
     },
     noteReview,
+    noteRename: ({ from, to }) => {
+      if (names.some((known) => known.to === to)) return;
+      // The folder may just have been renamed too, which the model doesn't know yet.
+      const formerPath = names.reduce((path, rename) => movedPath(path, backwards(rename)), from);
+      names = [...names, { from: formerPath, to }];
+    },
     moveNews: (moved) => {
+      names = names.map(({ from, to }) => ({ from, to: moved(to) }));
       for (const file of [...news.values()]) {
         const filePath = moved(file.filePath);
         news.delete(file.filePath);
@@ -209,7 +222,8 @@ export async function openSnapshots(
       for (const map of [news, telling?.news]) map?.delete(filePath);
     },
     takeNews: async (turnToken) => {
-      telling = { turnToken, news: new Map(news) };
+      telling = { turnToken, news: new Map(news), names };
+      const renamed = names.filter(({ from, to }) => from !== to);
       const untold = [...news.values()].flatMap(({ filePath, believed, present, baseline }): ReviewNews[] => {
         if (present === baseline) return [{ filePath, isPutBack: false }];
         const inPart: ReviewNews = { filePath, isPutBack: false, isPartial: true };
@@ -218,7 +232,7 @@ export async function openSnapshots(
         const isWhole = !Object.values(decisions).includes(false);
         return [{ filePath, isPutBack: true }, ...(isWhole ? [] : [inPart])];
       });
-      return Promise.all(
+      const files = await Promise.all(
         untold.map((one) =>
           access(one.filePath).then(
             () => one,
@@ -226,6 +240,7 @@ export async function openSnapshots(
           ),
         ),
       );
+      return [...files, ...renamed.map(({ from, to }) => ({ formerPath: from, filePath: to }))];
     },
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
@@ -236,6 +251,11 @@ export async function openSnapshots(
         news.delete(filePath);
         noteReview(made, told.present);
       }
+      // `names` only grows until here, so both lists have the same order.
+      const toldNames = telling.names;
+      names = names
+        .map(({ from, to }, index) => ({ from: toldNames[index]?.to ?? from, to }))
+        .filter(({ from, to }) => from !== to);
       telling = undefined;
       await save();
     },
@@ -262,6 +282,7 @@ export async function openSnapshots(
     removeAll: async () => {
       rows.length = 0;
       news.clear();
+      names = [];
       telling = undefined;
       await rm(folder, { recursive: true, force: true });
     },

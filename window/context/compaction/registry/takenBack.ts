@@ -1,4 +1,5 @@
 import {
+  NAMES_CHANGED,
   PARTLY_TAKEN_BACK,
   PUT_BACK,
   splitNews,
@@ -16,7 +17,7 @@ const splitReminders = (words: string, modelText: string | undefined): string[] 
   remindersBefore(words, modelText).split(/(?<=<\/system-reminder>)\n\n/);
 
 const isOfReview = (reminder: string): boolean =>
-  [TAKEN_BACK, PUT_BACK, PARTLY_TAKEN_BACK].some((start) =>
+  [TAKEN_BACK, PUT_BACK, PARTLY_TAKEN_BACK, NAMES_CHANGED].some((start) =>
     reminder.startsWith(`<system-reminder>\n${start}`),
   );
 
