@@ -163,17 +163,23 @@ it("counts tokens with sums for folders and one word at the end", async () => {
   expect(Object.keys(counts).some((path) => path.includes("dist"))).toBe(false);
 
   // A window that is loaded anew gets them all, though nothing has to be counted.
+  const updates = () => client.events("token-count-update");
+  const known = updates().length;
   await client.request("load-project-token-counts");
   await vi.waitFor(() =>
-    expect(client.events("token-count-update").at(-1)?.tokenCounts[at("src/main.ts")]).toBe(file),
+    expect(updates().slice(known)).toContainEqual({
+      tokenCounts: expect.objectContaining({ [at("src/main.ts")]: file }),
+      progress: 1,
+    }),
   );
   await vi.waitFor(() => expect(completed()).toBe(2));
 
   await write("src/main.ts", "export const answer = 42; // and a good deal more to read\n");
   await vi.waitFor(() => {
-    const { tokenCounts, progress } = client.events("token-count-update").at(-1) ?? {};
-    expect([tokenCounts?.[at("src/main.ts")], progress]).toEqual([expect.any(Number), 1]);
-    expect(tokenCounts?.[project]).toBeGreaterThan(counts[project] ?? 0);
+    const latest = updates().findLast(({ tokenCounts }) => at("src/main.ts") in tokenCounts);
+    expect(latest?.progress).toBe(1);
+    expect(latest?.tokenCounts[at("src/main.ts")]).toBeGreaterThan(file);
+    expect(latest?.tokenCounts[project]).toBeGreaterThan(counts[project] ?? 0);
   });
   await client.request("refresh-token-counts");
   await vi.waitFor(() => expect(completed()).toBe(3));
