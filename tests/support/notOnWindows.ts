@@ -19,6 +19,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/agent/commands/shells.test.ts", BASH],
   ["host/agent/tasks/backgroundCommands.test.ts", BASH],
   ["host/agent/tools/fileTools.test.ts", LINKS, "edits a file with", "makes new files", "names every place"],
+  ["host/agent/tools/fileTools.test.ts", BASH, "looks for documents"],
   ["host/agent/tools/fileTools.test.ts", LINUX, "doesn't wait for a pipe"],
   ["host/assistance/commands/readCommands.test.ts", LINKS, "follows links"],
   [
