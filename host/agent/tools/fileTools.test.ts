@@ -251,6 +251,11 @@ it("rewrites a file with the byte-order mark and the line ends that the model do
   }
 });
 
+it("doesn't write plain text as a Word file, which no program could open", async () => {
+  const call = { file_path: "letter.docx", content: "Dear all", ...about };
+  await expect(use(createWrite(fileChanges), call)).rejects.toThrow("Make it with a script");
+});
+
 it.each([
   ["zzz", /isn't in the file/],
   ["  a", /lines 1 to 1 differ from it in blanks/],

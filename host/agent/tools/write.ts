@@ -2,6 +2,9 @@ import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileC
 import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, type ToolContext, ToolError } from "./tool";
 
+/** No program opens such a file if it holds plain text. */
+const NO_TEXT = /\.(docx|docm|odt|xlsx|xlsm|ods|pptx|odp|pdf)$/i;
+
 export function createWrite(fileChanges: WriteKeeper): Tool {
   const warned = new Set<string>();
   /** Refuses a call that may be a mistake. If the chat's model repeats the call, it's allowed. */
@@ -30,6 +33,8 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
       const label = context.paths.label(path);
       return withReadingConsent(path, context, async () => {
         const before = await readTextFile(path, label);
+        if (before === null && NO_TEXT.test(path))
+          throw new ToolError(`${label} can't be written as text. Make it with a script.`);
         const rename = context.paths.describeRename(path);
         if (before === null && rename)
           warnOnce(context, `${rename} Write there, or repeat the call if a new ${label} is to be made.`);
