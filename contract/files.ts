@@ -138,8 +138,9 @@ export interface FileRequests {
   "read-file-content"(path: string): string | null;
   "read-file-as-data-url"(path: string): string;
   /**
-   * A `content` of null deletes the file. With `before`, the file is written only if it still holds that text. If the
-   * user made their edits in an older text of the file, that is `editedFrom`. Returns true; every failure rejects.
+   * A `content` of null deletes the file. With `before`, the file is written only if it still holds that text. If
+   * `content` lacks changes by others, `editedFrom` is `content` without the user's edits. Returns true; every failure
+   * rejects.
    */
   "write-file-content"(
     path: string,

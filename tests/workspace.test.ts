@@ -189,26 +189,32 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   await page.locator(".monaco-editor").click();
   await page.keyboard.press("Control+z");
 
+  const text = (first: string, last = "last") => `${first}\nmiddle\n${last}\n`;
+  await writeFile(at("two.txt"), text("two.txt"));
   await typeInto("two.txt", "mine ");
   // The undo had nothing of the user's to take back.
   expect(await tab("one.txt").locator("[data-unsaved]").count()).toBe(0);
-  await writeFile(at("two.txt"), "theirs\n");
+  await writeFile(at("two.txt"), text("theirs"));
   await page.keyboard.press("Control+s");
   await notice.waitFor();
-  expect(await onDisk("two.txt")).toBe("theirs\n");
+  expect(await onDisk("two.txt")).toBe(text("theirs"));
   // As after a change of branch and back, there is nothing to choose any more.
-  await writeFile(at("two.txt"), "two.txt\n");
+  await writeFile(at("two.txt"), text("two.txt"));
   await notice.waitFor({ state: "detached" });
-  await writeFile(at("two.txt"), "theirs\n");
+  await writeFile(at("two.txt"), text("theirs"));
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
   await page.keyboard.press("Control+z");
   await page.keyboard.press("Control+s");
   await notice.waitFor();
   expect(await firstLine()).toBe("mine two.txt");
-  expect(await onDisk("two.txt")).toBe("theirs\n");
-  await notice.getByRole("button", { name: "Save mine over it" }).click();
-  await until(async () => expect(await onDisk("two.txt")).toBe("mine two.txt\n"));
+  expect(await onDisk("two.txt")).toBe(text("theirs"));
+  // An agent's change to another line, which the user hasn't seen, stays.
+  await writeFile(at("two.txt"), text("theirs", "also theirs"));
+  await notice.getByRole("button", { name: "Save my text" }).click();
+  await until(async () => expect(await onDisk("two.txt")).toBe(text("mine two.txt", "also theirs")));
+  await page.locator(".monaco-editor .view-line").getByText("also theirs").waitFor();
+  await notice.waitFor({ state: "detached" });
 });
 
 it("merges what others change in a file with what the user types elsewhere in it, also after an undo", async () => {

@@ -36,8 +36,8 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
 }
 
 /**
- * Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. If the user made their
- * edits in an older text of the file, that is `editedFrom`.
+ * Writes a file; null deletes it. If the file's text is no longer `before`, it isn't changed. If `content`
+ * lacks changes by others, `editedFrom` is `content` without the user's edits.
  */
 export const writeFileContent = async (
   path: string,

@@ -15,14 +15,15 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
   useEffect(() => {
     if (notice) bar.current?.animate([{ background: "var(--vantre-unifiedUi-warningText)" }, {}], LIGHT_MS);
   }, [notice]);
-  const saveMine = () => void file.save({ overwrite: true });
+  const whoseText: [label: string, run: () => void][] = [
+    [t("fileBrowser:editor.takeDiskText"), file.takeDisk],
+    [t("fileBrowser:editor.saveOwnText"), file.saveOwnLines],
+  ];
   const actions: Record<FileNotice["kind"], [label: string, run: () => void][]> = {
     deleted: [],
     notText: [],
-    changedOnDisk: [
-      [t("fileBrowser:editor.takeDiskText"), file.takeDisk],
-      [t("fileBrowser:editor.overwrite"), saveMine],
-    ],
+    changedOnDisk: whoseText,
+    tooLargeToMerge: whoseText,
     olderEdits: [
       [t("common:buttons.discard"), file.dropOlderEdits],
       [t("fileBrowser:editor.showOlderEdits"), file.takeOlderEdits],

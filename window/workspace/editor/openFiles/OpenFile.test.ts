@@ -33,7 +33,9 @@ async function open(path: string, text: string | null = "old") {
   const host = createFakeTransport();
   host.answer("read-file-content", () => text);
   host.answer("get-file-size", () => 3);
-  host.answer("write-file-content", () => false);
+  host.answer("write-file-content", () => {
+    throw new Error("EACCES: permission denied");
+  });
   for (const channel of ["unsaved-text:read", "unsaved-text:keep"]) host.answer(channel, () => null);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const file = new OpenFile(path, "/p");

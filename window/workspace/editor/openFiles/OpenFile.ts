@@ -21,12 +21,15 @@ import {
   holdsText,
   inFormOf,
   isSameText,
+  isTooLargeToMerge,
   mergedText,
   normalized,
   piecesOf,
   replaceText,
   spareLargeText,
   textOf,
+  type Winner,
+  withoutEdits,
 } from "./fileTexts";
 
 /** A warning about a file, shown above its text. */
@@ -34,8 +37,10 @@ export type FileNotice =
   | {
       kind:
         | "deleted"
-        /** another program changed the file while the user has unsaved changes */
+        /** another program changed the same lines as the user, who hasn't saved theirs */
         | "changedOnDisk"
+        /** another program changed the file while the user has unsaved changes, and merging both would take too long */
+        | "tooLargeToMerge"
         /** the file isn't text and would be damaged by saving, so it's never written */
         | "notText"
         /** there is unsaved text that is older than the file's last change */
@@ -130,7 +135,11 @@ export class OpenFile {
   }
 
   /** Returns whether the file now contains the user's text. If not, the state says why. */
-  readonly save = ({ overwrite = false } = {}): Promise<boolean> => this.next(() => this.write(overwrite));
+  readonly save = (): Promise<boolean> => this.next(() => this.write((model) => this.writeText(model)));
+
+  /** Saves the user's edits also where the file has changed the same lines. Its other changes stay. */
+  readonly saveOwnLines = (): Promise<boolean> =>
+    this.next(() => this.write((model) => this.writeOwnLines(model)));
 
   /** Discards the unsaved text. This happens at once, since the window may be about to close. */
   readonly discard = async (): Promise<void> => {
@@ -145,7 +154,7 @@ export class OpenFile {
   readonly takeDisk = (): Promise<void> =>
     this.next(async () => {
       const disk = await readFileContent(this.path).catch(() => null);
-      if (this.model && disk !== null) this.takeChange(this.model, disk, true);
+      if (this.model && disk !== null) this.takeChange(this.model, disk, "others");
     });
 
   /** Loads a change of the file, unless that would discard unsaved text. */
@@ -350,19 +359,12 @@ export class OpenFile {
     this.set({ edits: "none" });
   }
 
-  /**
-   * Shows a change of the file beside the user's edits. If both have changed the same lines, the user decides, or the
-   * file's text counts with `diskWins`.
-   */
-  private takeChange(model: editor.ITextModel, disk: string, diskWins = false): void {
+  /** Shows a change of the file beside the user's edits. Without a winner, the user decides about lines that both changed. */
+  private takeChange(model: editor.ITextModel, disk: string, winner?: Winner): void {
     const text = normalized(disk);
-    const merged = holdsText(model, text) ? text : mergedText(model, this.base.changesTo(text), diskWins);
-    if (merged === null && !diskWins) this.noteConflict();
-    else this.show(model, merged ?? text, text, diskWins);
-  }
-
-  private noteConflict(): void {
-    this.setEdits("overtaken", { kind: "changedOnDisk" });
+    const merged = holdsText(model, text) ? text : mergedText(model, this.base.changesTo(text), winner);
+    if (merged !== null) this.show(model, merged, text, winner === "others");
+    else this.setEdits("overtaken", { kind: isTooLargeToMerge(model) ? "tooLargeToMerge" : "changedOnDisk" });
   }
 
   /** Shows a text that contains all changes of the file. `disk` is the file's text. */
@@ -375,9 +377,9 @@ export class OpenFile {
       base.take(disk);
       holdView(this, () => replaceText(model, text, isStep));
     }
-    const { notice } = this.state;
+    const { notice, edits: before } = this.state;
     const edits = text === disk ? "none" : "unsaved";
-    const isAnswered = edits === "none" || notice?.kind === "changedOnDisk" || notice?.kind === "deleted";
+    const isAnswered = edits === "none" || before === "overtaken" || notice?.kind === "deleted";
     this.setEdits(edits, isAnswered ? this.noticeAfterLoad(false, notice?.kind === "notText") : notice);
   }
 
@@ -388,30 +390,47 @@ export class OpenFile {
     if (edits !== "unsaved") void this.kept.send();
   }
 
-  private async write(overwrite: boolean): Promise<boolean> {
-    const { model, path, base } = this;
+  private async write(step: (model: editor.ITextModel) => Promise<boolean>): Promise<boolean> {
+    const { model } = this;
     const { edits, notice } = this.state;
     if (!model || (edits === "none" && notice?.kind !== "deleted")) return edits === "none";
     this.set({ stage: "saving" });
     try {
-      const disk = await readFileContent(path);
-      if (!overwrite && disk !== null) {
-        this.takeChange(model, disk);
-        if (this.state.edits === "overtaken") return false;
-      }
-      const text = textOf(model);
-      const editedFrom = overwrite ? inFormOf(disk, base.text) : undefined;
-      if (overwrite) base.dropMissing();
-      if (!(await writeFileContent(path, inFormOf(disk, text), disk, editedFrom)))
-        throw new Error("The host didn't write it.");
-      base.newest = normalized(text);
-      this.setEdits(holdsText(model, base.newest) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
-      return true;
+      return await step(model);
     } catch (error) {
       this.set({ notice: { kind: "saveFailed", reason: describeFileFailure(error) } });
       return false;
     } finally {
       this.set({ stage: "text" });
     }
+  }
+
+  private async writeText(model: editor.ITextModel): Promise<boolean> {
+    const { path, base } = this;
+    const disk = await readFileContent(path);
+    if (disk !== null) {
+      this.takeChange(model, disk);
+      if (this.state.edits === "overtaken") return false;
+    }
+    const text = textOf(model);
+    await writeFileContent(path, inFormOf(disk, text), disk);
+    base.newest = normalized(text);
+    this.setEdits(holdsText(model, base.newest) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
+    return true;
+  }
+
+  private async writeOwnLines(model: editor.ITextModel): Promise<boolean> {
+    const { path, base } = this;
+    const disk = await readFileContent(path);
+    const own = normalized(textOf(model));
+    const changes = disk === null ? [] : base.changesTo(normalized(disk));
+    const merged = mergedText(model, changes, "user") ?? own;
+    const editedFrom = withoutEdits(merged, { from: base.text, to: own });
+    await writeFileContent(path, inFormOf(disk, merged), disk, inFormOf(disk, editedFrom));
+    base.newest = own;
+    base.dropMissing();
+    // The user may have typed on.
+    this.takeChange(model, merged);
+    return true;
   }
 }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { inFormOf } from "./fileTexts";
+import { inFormOf, mergedText, withoutEdits } from "./fileTexts";
 
 it.each([
   ["a\r\nb\nc\r\nd\n", "a\nb\nnew\nc\nD\n", "a\r\nb\nnew\nc\r\nD\n"],
@@ -11,4 +11,15 @@ it.each([
   ["a\rb\r", "a\r\nnew\r\nb\r\n", "a\rnew\rb\r"],
 ])("keeps the byte order mark and the line ends that %j has", (disk, text, saved) => {
   expect(inFormOf(disk, text)).toBe(saved);
+});
+
+it("lets the chosen side win only in the lines that both have changed", () => {
+  const [from, to] = ["1\n2\n3\n4\n5\n", "one\n2\n3\n4\nfive\n"];
+  const own = "eins\n2\ndrei\n4\n5\n";
+  const model = { getValue: () => own } as never;
+  expect(mergedText(model, [{ from, to }])).toBeNull();
+  expect(mergedText(model, [{ from, to }], "others")).toBe("one\n2\ndrei\n4\nfive\n");
+  const merged = "eins\n2\ndrei\n4\nfive\n";
+  expect(mergedText(model, [{ from, to }], "user")).toBe(merged);
+  expect(withoutEdits(merged, { from, to: own })).toBe("1\n2\n3\n4\nfive\n");
 });

@@ -58,24 +58,31 @@ const PATIENCE_MS = 20;
 /** Merging a larger text would hold up the window. */
 const MOST_MERGED_CHARACTERS = 500_000;
 
-/**
- * Returns the editor's text with the changes, one after the other. Null if the text is too large, or if the user has
- * changed the same lines and `diskWins` is false.
- */
-export function mergedText(
-  model: editor.ITextModel,
-  changes: FileChange[],
-  diskWins: boolean,
-): string | null {
+export const isTooLargeToMerge = (model: editor.ITextModel): boolean =>
+  model.getValueLength(LF) > MOST_MERGED_CHARACTERS;
+
+/** Whose text stays in the lines that both the user and others have changed. */
+export type Winner = "user" | "others";
+
+/** Returns the editor's text with the change, or null if both have changed the same lines and nobody wins. */
+function merge(text: string, { from, to }: FileChange, winner?: Winner): string | null {
+  if (text === from) return to;
+  if (text.length > MOST_MERGED_CHARACTERS) return winner ? { user: text, others: to }[winner] : null;
+  return winner === "user"
+    ? withOthersChanges(to, from, text, true, PATIENCE_MS)
+    : withOthersChanges(text, from, to, winner === "others", PATIENCE_MS);
+}
+
+/** Returns the editor's text with the changes, one after the other. */
+export function mergedText(model: editor.ITextModel, changes: FileChange[], winner?: Winner): string | null {
   let merged: string | null = model.getValue(LF);
-  for (const { from, to } of changes) {
-    if (merged === from) merged = to;
-    else if (merged.length > MOST_MERGED_CHARACTERS) return null;
-    else merged = withOthersChanges(merged, from, to, diskWins, PATIENCE_MS);
-    if (merged === null) return null;
-  }
+  for (const change of changes) if (merged !== null) merged = merge(merged, change, winner);
   return merged;
 }
+
+/** Returns the text of a file as it would be without the user's edits, which changed `edited.from` into `edited.to`. */
+export const withoutEdits = (text: string, edited: FileChange): string =>
+  merge(text, { from: edited.to, to: edited.from }, "others") ?? text;
 
 /**
  * Replaces only the lines that differ, so that the caret keeps its place. The user can undo that as a step, or else only
