@@ -253,7 +253,7 @@ describe("source control", () => {
     await page.getByTestId("source-control-tab").getByText("two").waitFor();
     await soon(() => page.getByTestId("source-control-rail-count").innerText()).toBe("2");
     await rowAction("Discard changes", "scratch [1].txt");
-    await page.getByText("1 new file is deleted. This cannot be undone.").waitFor();
+    await page.getByText("1 new file goes to the trash.").waitFor();
     await page.getByRole("alertdialog").getByRole("button", { name: "Discard changes" }).click();
     await page.getByText("Discarded changes in 1 file.").waitFor();
     await soon(() => page.getByTestId("source-control-rail-count").innerText()).toBe("1");

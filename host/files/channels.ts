@@ -26,6 +26,7 @@ import type { Log } from "../storage/log";
 import { createPathWatch } from "../storage/watchPaths";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
+import { moveToTrash } from "../system/trash/moveToTrash";
 import type { Threads } from "../threads/threads";
 import { createPageWatches } from "../windows/pageWatches";
 import type { WindowProjects } from "../windows/windowProjects";
@@ -40,7 +41,6 @@ import { searchContents } from "./search/searchContents";
 import { searchNames } from "./search/searchNames";
 import { fileTasks } from "./threadTasks";
 import { createTokenCounts } from "./tokens/tokenCounts";
-import { moveToTrash } from "./trash/moveToTrash";
 import { openUnsavedTexts } from "./unsaved/unsavedTexts";
 
 interface Services {

@@ -254,7 +254,14 @@ describe("changing files", () => {
       "cat a; git status -s",
       "1",
     ],
-    ["only the named new file", "touch 'x[y]' xy", [], ["x[y]"], "ls", "a\nxy"],
+    [
+      "only the named new file, which goes to the trash",
+      "touch 'x[y]' xy",
+      [],
+      ["x[y]"],
+      "ls . ../Trash/files",
+      ".:\na\nxy\n\n../Trash/files:\nx[y]",
+    ],
     [
       "a file that the last commit lacks to its staged text",
       "echo 1 > n; git add n; echo 2 > n",
@@ -329,6 +336,7 @@ describe("changing files", () => {
     ],
     ["both kinds of conflict", CONFLICT, ["a", "b"], [], "cat a b; git status -s", "2\n2"],
   ])("discards %s", async (_what, setUp, tracked, untracked, look, seen, code) => {
+    vi.stubEnv("XDG_DATA_HOME", folder);
     sh(`echo 1 > a; save One; ${setUp}`);
     expect(await ask("git:discard", tracked, untracked)).toMatchObject(
       typeof code === "string" ? { code } : { data: { remarks: code ?? [] } },

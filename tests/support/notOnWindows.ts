@@ -50,7 +50,7 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ],
   ["host/files/search/search.test.ts", LINUX],
   ["host/files/tokens/projectTokens.test.ts", SLASHES],
-  ["host/files/trash/moveToTrash.test.ts", LINUX],
+  ["host/system/trash/moveToTrash.test.ts", LINUX],
   [
     "host/hooks/hooks.test.ts",
     BASH,

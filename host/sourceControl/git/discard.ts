@@ -1,8 +1,8 @@
-import { unlink } from "node:fs/promises";
 import { join } from "node:path";
 import type { GitDiscardAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
 import { checkPaths, gitOnPaths } from "../../system/git/paths";
+import { moveAllToTrash } from "../../system/trash/moveToTrash";
 import { findObstacle } from "./findObstacle";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
@@ -30,8 +30,8 @@ async function restore(root: string, changes: Change[]): Promise<void> {
 }
 
 /**
- * Discards the changes that the user has selected: restores the files in `tracked`, and deletes those in `untracked`.
- * If a file has been added to git or removed from it since the user saw the list, the file is left alone.
+ * Discards the changes that the user has selected: restores the files in `tracked`, and moves those in `untracked` to the
+ * trash. If a file has been added to git or removed from it since the user saw the list, the file is left alone.
  */
 export async function discard(
   root: string,
@@ -59,10 +59,11 @@ export async function discard(
   // deleted.
   const now = restored.length > 0 ? await readChanges(root) : deleted;
   const isNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
-  const undeleted: string[] = [];
-  for (const { path } of deleted)
-    if (!isNew.has(path)) undeleted.push(`${path} is ignored again, and was left alone.`);
-    else await unlink(join(root, path)).catch((error) => undeleted.push(error.message));
+  const undeleted = deleted.flatMap(({ path }) =>
+    isNew.has(path) ? [] : `${path} is ignored again, and was left alone.`,
+  );
+  const toTrash = deleted.flatMap(({ path }) => (isNew.has(path) ? join(root, path) : []));
+  for (const { message } of await moveAllToTrash(toTrash)) undeleted.push(message);
   if (
     restored.length > 0 &&
     remarks.length === 0 &&

@@ -20,8 +20,8 @@ export function DiscardConfirmModal({
   onStashInstead,
 }: DiscardConfirmModalProps) {
   const { t } = useTranslation();
-  const deleted = targets.filter(({ kind }) => kind === "untracked").length;
-  const restored = targets.length - deleted;
+  const created = targets.filter(({ kind }) => kind === "untracked").length;
+  const restored = targets.length - created;
   const isInConflict = targets.some(({ kind }) => kind === "unmerged");
   return (
     <ConfirmModal
@@ -45,9 +45,9 @@ export function DiscardConfirmModal({
       }
     >
       {restored > 0 && `${t("common:sourceControl.discardBody", { count: restored })} `}
-      {deleted > 0 && `${t("common:sourceControl.discardNewFiles", { count: deleted })} `}
       {isInConflict && `${t("common:sourceControl.discardConflicts")} `}
-      {t("common:sourceControl.discardIrreversible")}
+      {restored > 0 && `${t("common:sourceControl.discardIrreversible")} `}
+      {created > 0 && t("common:sourceControl.discardNewFiles", { count: created })}
       <div className={styles.targets}>
         {targets.slice(0, LISTED).map(({ path }) => (
           <EndOfText key={path} text={path} />

@@ -4,7 +4,7 @@ import { basename, dirname, join } from "node:path";
 import { recordWrite } from "../../disk/ownWrites";
 import { endOfName } from "../../storage/endOfName";
 import { rename } from "../../storage/rename";
-import { feedProgram, powershell } from "../../system/pipeProgram";
+import { feedProgram, powershell } from "../pipeProgram";
 
 /**
  * File names can have 255 bytes. This leaves room for a number and the ending ".trashinfo". A file with that
@@ -13,22 +13,40 @@ import { feedProgram, powershell } from "../../system/pipeProgram";
 const LONGEST_NAME_BYTES = 240;
 
 /**
- * A PowerShell script that reads a path from its input, and moves the file or folder there to the recycle
- * bin. It fails on removable and network drives, where Windows would delete the file for good.
+ * A PowerShell script that reads paths from its input, one on each line, and moves these files and folders to the
+ * recycle bin. It leaves out those on removable and network drives, where Windows would delete them for good.
  */
 const RECYCLE = [
-  "$ErrorActionPreference = 'Stop'",
   "Add-Type -AssemblyName Microsoft.VisualBasic",
-  "$path = [Console]::In.ReadToEnd()",
-  "if ((New-Object IO.DriveInfo ([IO.Path]::GetPathRoot($path))).DriveType -ne 'Fixed') { exit 1 }",
   // `AllDialogs` lets Windows ask before it deletes a file that is too large for the recycle bin.
   "$how = 'AllDialogs', 'SendToRecycleBin'",
+  "foreach ($path in [Console]::In.ReadToEnd().Split([char]10)) { try {",
+  "if ((New-Object IO.DriveInfo ([IO.Path]::GetPathRoot($path))).DriveType -ne 'Fixed') { continue }",
   "if ([IO.Directory]::Exists($path)) { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteDirectory($path, $how[0], $how[1]) }",
   "else { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteFile($path, $how[0], $how[1]) }",
+  "} catch {} }",
 ];
 
-/** Moves a file or folder to the desktop's trash. If that's impossible, it throws and deletes nothing. */
-export const moveToTrash = (path: string): Promise<void> => recordWrite([path], () => move(path));
+/** Moves files and folders to the desktop's trash. Returns an error for each that couldn't be moved and is still there. */
+export const moveAllToTrash = (paths: string[]): Promise<Error[]> =>
+  recordWrite(paths, async () => {
+    if (process.platform === "win32") return recycle(paths);
+    const errors: Error[] = [];
+    for (const path of paths) await move(path).catch((error) => errors.push(error));
+    return errors;
+  });
+
+/** Throws if the file or folder can't be moved to the trash. */
+export async function moveToTrash(path: string): Promise<void> {
+  const [error] = await moveAllToTrash([path]);
+  if (error) throw error;
+}
+
+async function recycle(paths: string[]): Promise<Error[]> {
+  if (paths.length) await feedProgram(powershell(RECYCLE.join("\n")), paths.join("\n"));
+  const left = await Promise.all(paths.map(async (path) => ((await isThere(path)) ? path : [])));
+  return left.flat().map((path) => new Error(`Windows didn't take ${path} into its recycle bin.`));
+}
 
 async function move(path: string): Promise<void> {
   const { dev: device } = await lstat(path);
@@ -40,12 +58,6 @@ async function move(path: string): Promise<void> {
       await mkdir(trash, { recursive: true, mode: 0o700 });
     }
     await rename(path, await freeName(trash, basename(path)));
-    return;
-  }
-  if (process.platform === "win32") {
-    const isRecycled = await feedProgram(powershell(RECYCLE.join("\n")), path);
-    if (!isRecycled || (await isThere(path)))
-      throw new Error(`Windows didn't take ${path} into its recycle bin.`);
     return;
   }
 
