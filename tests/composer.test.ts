@@ -244,6 +244,16 @@ it("gives the model what a pill stands for, also when it was cut out or deleted 
   expect(said(/Is .*/g)).toEqual(["Is @{file:odd{name\\}.txt}  right?"]);
 });
 
+it("writes a suggestion below what the user has typed, in place of the one before", async () => {
+  await page.keyboard.type("In our tea shop");
+  const tiles = page.locator("section", { hasText: "Suggestions" }).getByRole("button");
+  await tiles.nth(0).click();
+  const hasText = (text: RegExp) => vi.waitFor(async () => expect(await editor().innerText()).toMatch(text));
+  await hasText(/^In our tea shop\nStudy/);
+  await tiles.nth(1).click();
+  await hasText(/^In our tea shop\nWrite(?!.*Study)/s);
+});
+
 it("takes a slash that isn't a command's as a part of the text", async () => {
   const asked = "/etc/hosts looks wrong:\n\nfirst\n\n    second in /mnt";
   provider.nextRound("So it does.");
