@@ -78,18 +78,18 @@ export async function prepareFileChange(
     !isExternal &&
     !asked.startsPrograms &&
     canBeStarted(path);
-  // If the user hasn't approved the old text, they are shown the whole new one, and not only what changes.
-  const known = starts && !isAllowed(paths, path, before) ? null : before;
+  const changed = changedPart(before ?? "", after);
   const consent = {
     ...asked,
-    changed: changedPart(known ?? "", after),
+    // If the user hasn't approved the old text, the question shows the whole new one, and not only what changes.
+    changed: starts && !isAllowed(paths, path, before) ? changedPart("", after) : changed,
     editWhat: what,
     ...(starts && { starts }),
   };
   return {
     consent,
     resolvedPath: path,
-    change: { ...consent, editWhy: why },
+    change: { ...consent, changed, editWhy: why },
     run: async (isApproved) => {
       const label = paths.label(path);
       const present = change && (await readTextFile(path, label));

@@ -218,9 +218,11 @@ it("covers a script's run with the yes to its whole text, as long as it stays as
     (await prepare(bash, { command, description: "Make it" })).consent;
   const covered = expect.objectContaining({ isCovered: true });
 
+  let shown: unknown;
   const change = async (content: string, isApproved: boolean) => {
-    const { consent, run } = await prepare(write, { file_path: script, content });
+    const { consent, change, run } = await prepare(write, { file_path: script, content });
     await run(isApproved);
+    shown = change?.changed;
     return consent;
   };
   expect(await change("one", true)).toMatchObject({ starts: true });
@@ -230,9 +232,10 @@ it("covers a script's run with the yes to its whole text, as long as it stays as
   expect(await toRun()).toEqual(covered);
   await change("written unasked\n", false);
   expect(await toRun()).not.toEqual(covered);
-  // The user hasn't seen the old text, so the question shows the whole new one.
+  // The user hasn't seen the old text, so the question shows the whole new one. The chat shows what changes.
   const changed = { line: 1, before: "", after: "written unasked\nand more" };
   expect(await change(changed.after, true)).toMatchObject({ starts: true, changed });
+  expect(shown).toEqual({ ...changed, before: "written unasked\n" });
   expect(await toRun()).toEqual(covered);
 });
 
