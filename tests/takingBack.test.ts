@@ -241,12 +241,14 @@ it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as 
   },
 );
 
-it("tells the model what a second try finds, where the user has changed the first one's lines", async () => {
+it("takes back a new file that the user has changed, but not their words in another, of which the model is told", async () => {
+  await writeFile(at("a.txt"), "one\n2\nthree\n4\nfive\n6, mine\nseven\n");
   await writeFile(at("b.txt"), "newer\n");
   await again("Take them back");
-  expect(await files()).toBe("one 2 three 4 five six 7 | newer");
+  expect(await files()).toBe("one 2 three 4 five 6, mine 7 | -");
+  await page.getByText("b.txt is in the trash, since you had changed it.").waitFor();
   const told = JSON.stringify(testbed.provider.requests.map(({ messages }) => messages));
-  expect(told).toContain("It wrote to these files: `b.txt`.");
+  expect(told).toContain("It wrote to these files: `a.txt`.");
 });
 
 it("tells the model which files may have changed when the user has switched to another reply", async () => {

@@ -466,9 +466,7 @@ it.each([
   const filePath = at("a.txt");
   await writeFile(filePath, "a\nb\nc\nd\n");
   await chatWrites("a.txt", "A\nB\nc\nD\n");
-  await chatWrites("new.txt", "A\nB\n");
   await writeFile(filePath, users);
-  await writeFile(at("new.txt"), "A\nmine\n");
   const decide = async (decisions: AcceptedMap) => {
     await list();
     const files = [{ filePath, decisions, completed: false }];
@@ -477,10 +475,8 @@ it.each([
   const left = { isMixed: true };
   expect(await decide({ 0: false })).toMatchObject([left]);
   expect(await decide({ 0: false, 1: true })).toMatchObject([left]);
-  for (const name of ["a.txt", "new.txt"])
-    expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at(name) })).toMatchObject(left);
-  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([left, left]);
-  expect(await readFile(at("new.txt"), "utf8")).toBe("A\nmine\n");
+  expect(await fcs["fcs:revertFile"](CALLER, { chatId, filePath })).toMatchObject(left);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([left]);
   expect(await decide({ 1: false })).toMatchObject([{ written: true }]);
   expect(await readFile(filePath, "utf8")).toBe(users.replace("D", "d"));
 
@@ -488,6 +484,26 @@ it.each([
   await list();
   await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
   expect(await readFile(filePath, "utf8")).toBe("a\nb\nc\nd\n");
+});
+
+it.each([
+  ["a line", "A\nB, and mine\n"],
+  ["a line, and added one", "A\nB, and mine\nC\nmine\n"],
+])("moves a new file to the trash in which the user has changed %s, and puts it back", async (_, users) => {
+  vi.stubEnv("XDG_DATA_HOME", at("home"));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const filePath = at("new/a.txt");
+  await changes.writeForChat({ chatId, filePath, content: "A\nB\nC\n" }, () =>
+    writeProjectFile(filePath, "A\nB\nC\n"),
+  );
+  await writeFile(filePath, users);
+  await list();
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath });
+  await expect(stat(at("new"))).rejects.toThrow("ENOENT");
+  expect(await readFile(at("home/Trash/files/a.txt"), "utf8")).toBe(users);
+  const [{ snapshotId }] = await fcs["fcs:reverts"](CALLER, { chatId });
+  await fcs["fcs:undoReverts"](CALLER, { chatId, snapshotIds: [snapshotId] });
+  expect(await readFile(filePath, "utf8")).toBe(users);
 });
 
 it("reverts all that the chat has written, also lines that the user has changed or deleted and then restored", async () => {
@@ -1120,6 +1136,7 @@ describe("in a repository", () => {
   it("tells the former name of a renamed file that stays as it is", async () => {
     const run = shellIn(folder);
     run("git init -q");
+    await writeFile(at("a.txt"), "1\n");
     await chatWrites("a.txt", "one\n");
     await changes.beginCommand(chatId);
     run("mv a.txt b.txt");

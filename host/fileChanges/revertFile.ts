@@ -24,6 +24,8 @@ interface Revert {
   current: Content | null;
   accepted: string | Buffer | null;
   becomes: Pick<Snapshot, "decisions" | "reverted">;
+  /** the file is deleted, but holds changes of the user */
+  isToTrash: boolean;
   keptVersion?: string;
 }
 
@@ -34,10 +36,15 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   // file too. `noteOthersWork` adds their changes to the baseline, so that the revert keeps them.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
-  const text = await readAccepted(chat, row).catch(() => {
+  let text = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);
   });
-  if (losesOthersLines(row, current, text)) return leftMixed(row);
+  const isToTrash = losesOthersLines(row, current, text);
+  if (isToTrash) {
+    // Only a file that the chat has made can be taken back as a whole.
+    if (text !== null && row.own?.baselineExisted !== false) return leftMixed(row);
+    text = null;
+  }
   const accepted = await inEncodingOf(filePath, text, snapshots.pathOf(row.snapshotId, "baseline"));
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   let keptVersion: string | undefined;
@@ -53,15 +60,16 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
   noteWrite(row, accepted, becomes);
-  return { row, current, accepted, becomes, keptVersion };
+  return { row, current, accepted, becomes, isToTrash, keptVersion };
 }
 
 async function finishRevert(
   chat: ReviewedChat,
-  { row, current, accepted, becomes, keptVersion }: Revert,
+  { row, current, accepted, becomes, isToTrash, keptVersion }: Revert,
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
-  await carryOut(chat, row, { content: accepted, mode, becomes });
+  await carryOut(chat, row, { content: accepted, mode, becomes, isToTrash });
+  if (isToTrash) chat.tellUser(hostText("changedFileInTrash", { name: basename(filePath) }));
   chat.reviewed.add(row);
   row.lastSeen = hashOf(await readContent(filePath));
   await noteOutcome(chat, row, hashOf(current));

@@ -1,4 +1,5 @@
 import { inEncodingOf, writeProjectFile } from "../disk/writeFile";
+import { moveToTrash } from "../system/trash/moveToTrash";
 import { noteOutcome, readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { noteOwnWrite } from "./noteWork";
@@ -14,6 +15,8 @@ interface ReviewWrite {
   /** the file's new content; null deletes the file */
   content: string | Buffer | null;
   mode?: number;
+  /** a deleted file goes to the trash */
+  isToTrash?: boolean;
   /** these fields of the snapshot are set once the file is written */
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
@@ -37,10 +40,12 @@ export function noteWrite(
 export async function carryOut(
   chat: ReviewedChat,
   row: Snapshot,
-  { content, mode, becomes }: ReviewWrite,
+  { content, mode, isToTrash, becomes }: ReviewWrite,
 ): Promise<void> {
+  const check = () => readUntouched(chat, row);
   try {
-    await writeProjectFile(row.filePath, content, { mode, check: () => readUntouched(chat, row) });
+    if (isToTrash) await check().then(() => moveToTrash(row.filePath));
+    else await writeProjectFile(row.filePath, content, { mode, check });
   } finally {
     row.underWay = undefined;
   }
