@@ -309,7 +309,10 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
   expect(await get("list.csv")).toBe("\uFEFFJäger;→ 6 €\r\n");
 
   await put("out.txt", Buffer.from("\uFEFFone ✓\r\n", "utf16le"));
-  expect(await use(read, { file_path: "out.txt" })).toMatchObject({ raw: "     1\tone ✓" });
+  expect(await use(read, { file_path: "out.txt" })).toMatchObject({
+    raw: "     1\tone ✓",
+    forModel: expect.stringMatching(/^\[In utf-16le, .*\n {5}1\tone ✓$/),
+  });
   await use(edit, { ...change, file_path: "out.txt", old_string: "one", new_string: "two" });
   expect(await readFile(join(project, "out.txt"), "utf16le")).toBe("\uFEFFtwo ✓\r\n");
   // Here a program has added text in another encoding.

@@ -1,7 +1,8 @@
+import { isAscii } from "node:buffer";
 import { type FileHandle, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ContentBlock } from "../../../contract";
-import { NOT_A_FILE, openToRead } from "../../disk/readFile";
+import { encodingOfFile, NOT_A_FILE, openToRead } from "../../disk/readFile";
 import { isBinary } from "../../disk/textEncoding";
 import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
@@ -40,12 +41,13 @@ export async function readFile(
 ): Promise<ReadFile> {
   const label = context.paths.label(path);
   const file = await openFile(path, context.paths.describeRename(path) ?? label);
+  let start: Buffer;
   try {
     const stats = await file.stat();
     if (stats.isDirectory()) throw new ToolError("is_directory");
     const { size } = stats;
     const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, 8192)), 0, undefined, 0);
-    const start = buffer.subarray(0, bytesRead);
+    start = buffer.subarray(0, bytesRead);
     const media = mediaTypeOf(start);
     if (media?.kind === "image" || (media && part.render))
       return await readMedia(file, path, size, media, part.pages, threads);
@@ -64,7 +66,12 @@ export async function readFile(
   }
   const lines = await readLines(path, part);
   await context.paths.noteRead(path);
-  return { kept: lines.text, shown: [asText(lines)] };
+  const isPlain = isAscii(start) && isAscii(Buffer.from(lines.text));
+  const encoding = isPlain ? "utf-8" : await encodingOfFile(path);
+  // Commands write UTF-8, which would be unreadable in such a text, for example in a CSV file made by Excel.
+  const note =
+    encoding === "utf-8" ? "" : `[In ${encoding}, which Edit and Write keep. A command must keep it too.]\n`;
+  return { kept: lines.text, shown: [asText({ ...lines, text: note + lines.text })] };
 }
 
 /** Opens a file to read. The errors have short names such as `not_a_file`, for which the chat shows a readable text. */
