@@ -155,6 +155,7 @@ it("goes on with the message after clicks on files in the tree, which add them t
 it("tells two mentioned files of one name apart", async () => {
   await mkdir(join(project.path, "lib"));
   await writeFile(join(project.path, "lib", "a.ts"), "inner");
+  await writeFile(join(project.path, "lib", "only.ts"), "the only one");
   await writeFile(join(project.path, "a.ts"), "outer");
   await page.getByTestId("side-panel-button-folder").click();
   await page.getByRole("treeitem", { name: "lib" }).click();
@@ -172,12 +173,18 @@ it("tells two mentioned files of one name apart", async () => {
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Edit message" }).click();
   provider.nextRound("Compared again.");
-  await page.getByRole("textbox", { name: "Edit message text" }).fill("Anew @{file:a.ts} @{file:./a.ts}");
+  await page
+    .getByRole("textbox", { name: "Edit message text" })
+    .fill("Anew @{file:a.ts} @{file:./a.ts} only.ts");
   await page.keyboard.press("ControlOrMeta+Enter");
   await page.getByText("Compared again.").waitFor();
   expect(said(/Anew|(?<=mentioned_file path=")[^"]+/g)).toEqual(["Anew", "lib/a.ts", "a.ts"]);
-  await page.locator("[data-pathpill]").last().dblclick();
+  await page.locator("[data-pathpill]").nth(1).dblclick();
   await page.locator(".monaco-editor").getByText("outer").waitFor();
+  // A name that was typed without its folder means the only file of that name.
+  await page.getByRole("tab").first().click();
+  await page.locator("[data-pathpill]").last().click();
+  await page.locator(".monaco-editor").getByText("the only one").waitFor();
 });
 
 it("sends a mentioned file whole where the model has no tools to read it", async () => {

@@ -8,10 +8,12 @@ interface PathPillProps {
   path: string;
   /** by default, whether the path ends with a slash */
   isDirectory?: boolean;
+  /** the full paths that the path may mean, if they are known */
+  meant?: readonly string[];
 }
 
 /** A file or folder. A click opens it. */
-export function PathPill({ path, isDirectory = path.endsWith("/") }: PathPillProps) {
+export function PathPill({ path, isDirectory = path.endsWith("/"), meant }: PathPillProps) {
   const chatId = useChatId();
   const place = useTextPlace();
   if (!path) return null;
@@ -26,7 +28,7 @@ export function PathPill({ path, isDirectory = path.endsWith("/") }: PathPillPro
       onClick={(event) => {
         event.preventDefault();
         event.stopPropagation();
-        void openClickedFile(pathsFrom(place, path), { chatId, isFolder: isDirectory });
+        void openClickedFile(meant ?? pathsFrom(place, path), { chatId, isFolder: isDirectory });
       }}
     />
   );

@@ -45,8 +45,9 @@ function renderPaths(text: string, partIndex: number): ReactNode[] {
  * with spaces.
  */
 function TypedPath({ path, isDirectory }: { path: string; isDirectory: boolean }) {
-  const isKnown = useProjectFile(isDirectory ? "" : path).length > 0;
-  return isDirectory || isKnown ? <PathPill path={path} isDirectory={isDirectory} /> : path;
+  const known = useProjectFile(isDirectory ? "" : path);
+  if (isDirectory) return <PathPill path={path} isDirectory />;
+  return known.length > 0 ? <PathPill path={path} meant={known} /> : path;
 }
 
 function renderToken(token: Exclude<MentionPart, { type: "text" }>, paths: MentionPathMap): ReactNode {
