@@ -1112,15 +1112,21 @@ describe("in a repository", () => {
     }
   });
 
-  it("also unstages the files that a command has renamed, deleted or made, and nothing else", async () => {
+  it("also unstages what a command has staged, and nothing else", async () => {
     const run = shellIn(folder);
     await mkdir(at("src"));
-    for (const name of ["src/a.txt", "b.txt", "gone.txt", "mine.txt"]) await writeFile(at(name), `${name}\n`);
-    run("git init -q; echo data > .gitignore; save One; echo more >> mine.txt; git add mine.txt");
+    const names = ["src/a.txt", "b.txt", "gone.txt", "edited.txt", "inPart.txt", "mine.txt", "both.txt"];
+    for (const name of names) await writeFile(at(name), `${name}\n2\n3\n`);
+    run("git init -q; echo data > .gitignore; save One; echo more | tee -a mine.txt >> both.txt");
+    run("git add mine.txt both.txt");
+    await chatWrites("edited.txt", "changed\n");
+    await chatWrites("inPart.txt", "changed\n2\nthree\n");
+    await chatWrites("both.txt", "both.txt\ntwo\n3\nmore\n");
     await changes.beginCommand(chatId);
+    run("git add edited.txt inPart.txt");
     run("git mv src lib; git mv b.txt c.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt");
     await changes.noteCommandWrites(chatId, [
-      { filePath: at("gone.txt"), before: Buffer.from("gone.txt\n") },
+      { filePath: at("gone.txt"), before: Buffer.from("gone.txt\n2\n3\n") },
       { filePath: at("new.txt"), before: null },
     ]);
     const moved = [
@@ -1129,8 +1135,15 @@ describe("in a repository", () => {
     ];
     await changes.checkAfterCommand(chatId, moved);
     await chatWrites("c.txt", "changed\n");
+    await list();
+    const inPart = { filePath: at("inPart.txt"), decisions: { 0: false, 1: true } };
+    await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files: [inPart] });
     await fcs["fcs:revertAll"](CALLER, { chatId });
-    expect(run("git status --porcelain")).toBe("M  mine.txt");
+    expect(run("git status --porcelain").split("\n")).toEqual([
+      "M  both.txt",
+      " M inPart.txt",
+      "M  mine.txt",
+    ]);
   });
 
   it("tells the former name of a renamed file that stays as it is", async () => {

@@ -42,6 +42,7 @@ import {
 } from "./createRenames";
 import { beginAnew } from "./earlierReverts";
 import { findRenames } from "./findRenames";
+import { noteStaged } from "./noteStaged";
 import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { hashOfBytes, readContent } from "./readContent";
@@ -50,7 +51,6 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
-import { unstageReverted } from "./unstageReverted";
 import { createFilesWatcher } from "./watchFiles";
 import { chatOfReply, openWhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
@@ -392,7 +392,6 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
    */
   async function renameReverted(id: string, before: ReadonlySet<Snapshot>): Promise<Rename[]> {
     const renamed: Rename[] = [];
-    const appearedOrGone: string[] = [];
     const lengthOf = (row: Snapshot) => row.renamed?.from.length ?? 0;
     await withReview(id, async (chat) => {
       // Folders come before the files in them. If a file came first, its folder would be made again, and the renamed
@@ -400,8 +399,6 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       for (const row of chat.snapshots.rows.toSorted((a, b) => lengthOf(a) - lengthOf(b))) {
         const isReverted = row.reverted !== undefined;
         if (before.has(row) === isReverted) continue;
-        if (row.reverted && row.reverted.existed !== existsSync(row.filePath))
-          appearedOrGone.push(row.filePath);
         if (!row.renamed) continue;
         const { from, to } = isReverted ? backwards(row.renamed) : row.renamed;
         const present = renamed.reduce(movedPath, from);
@@ -413,10 +410,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         await mkdir(dirname(to), { recursive: true });
         if (!(await renameEntry(present, to))) continue;
         renamed.push({ from: present, to });
-        if (isReverted) appearedOrGone.push(present, to);
       }
     });
-    await unstageReverted(appearedOrGone).catch(() => {});
     if (renamed.length) await followRenames(renamed, "chat");
     return renamed;
   }
@@ -436,6 +431,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       const rows = await review(id, async ({ snapshots }) => [...snapshots.rows]);
       const files = new Set(rows.map(({ filePath }) => filePath));
       const reverted = new Set(rows.filter((row) => row.reverted));
+      const unstage = await noteStaged(files).catch(() => undefined);
       const chatId = chatOfReply(id);
       const write = chatId
         ? () =>
@@ -464,6 +460,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
             renamed.forEach(snapshots.noteRename);
             await snapshots.save();
           });
+        const isUndo = [...reverted].some((row) => !row.reverted);
+        if (!isUndo) await unstage?.().catch(() => {});
         return result;
       };
       return besideCommands(files, writeAndRename, [id, chatId ?? id]);
