@@ -28,3 +28,14 @@ it("loses nothing that was typed during a save, or whose save failed as the page
   expect(field().value).toBe("one, two");
   expect(writes.map(({ text }) => text)).toEqual(["one", "one, two", "one, two"]);
 });
+
+it("saves when the user pauses", async () => {
+  vi.useFakeTimers();
+  const studioWriteInstructions = vi.fn(async () => ({ ok: true }));
+  vi.stubGlobal("hostAPI", { studioReadInstructions: async () => null, studioWriteInstructions });
+  render(<InstructionsPanel path="/paused" />);
+  fireEvent.change(screen.getByRole("textbox"), { target: { value: "one" } });
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(studioWriteInstructions).toHaveBeenCalledWith("/paused", "one");
+  vi.useRealTimers();
+});

@@ -11,6 +11,8 @@ import styles from "./project.module.css";
  */
 const unsaved = new Map<string, string>();
 
+const PAUSE_MS = 1000;
+
 export function InstructionsPanel({ path }: { path: string }) {
   const { t } = useTranslation();
   const [text, setText] = useState(unsaved.get(path));
@@ -43,6 +45,13 @@ export function InstructionsPanel({ path }: { path: string }) {
       void save();
     };
   }, [read, save]);
+
+  // Saves when the user pauses, so that neither a crash nor another window costs the text.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the text begins a new pause
+  useEffect(() => {
+    const timer = setTimeout(save, PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [text, save]);
 
   return (
     <Panel title={t("common:studio.project.instructions.label")}>
