@@ -93,7 +93,8 @@ export interface StudioRequests {
   "studio:attach-context"(project: string): StudioAnswer;
   "studio:add-document"(project: string, name: string, content: Uint8Array): StudioAnswer;
   "studio:read-instructions"(project: string): ProjectInstructions;
-  "studio:write-instructions"(project: string, text: string): StudioAnswer;
+  /** `before` is the text in which the user made their changes. What was saved elsewhere since then stays. */
+  "studio:write-instructions"(project: string, text: string, before?: string): StudioAnswer;
   "studio:loose-root"(): string;
   "studio:loose-project"(): StudioProject | null;
   "studio:pick-folder"(): string | null;

@@ -521,3 +521,19 @@ it("takes a text for the user's only when it was saved here, as it stands", asyn
   await writeFile(file, "Be kind. Run it");
   expect(await request("studio:read-instructions", project)).toMatchObject({ isOwn: false });
 });
+
+it("keeps what two windows write in a project's instructions, also where both change the same line", async () => {
+  const project = join(root, "Shared");
+  await mkdir(project);
+  const write = async (text: string, before: string) => {
+    await testbed.client.request("studio:write-instructions", project, text, before);
+    return (await testbed.client.request("studio:read-instructions", project)).text;
+  };
+  expect(await write("Be kind", "")).toBe("Be kind");
+  expect(await write("Be kind\nUse metres", "Be kind")).toBe("Be kind\nUse metres");
+  expect(await write("Be kind\nSay du", "Be kind")).toMatch(
+    /^Be kind\n(Use metres\nSay du|Say du\nUse metres)$/,
+  );
+  expect(await write("Be brief", "Be kind")).toMatch(/^Be brief\n.*Use metres/s);
+  expect(await write("Be gentle", "Be kind")).toMatch(/^Be brief\n.*Use metres.*\n\nBe gentle$/s);
+});

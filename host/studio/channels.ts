@@ -130,8 +130,8 @@ export function studioChannels({
       "studio:add-document": (_caller, project, name, content) =>
         addDocument(project.folder, name, content).then(() => OK, failure),
       "studio:read-instructions": (_caller, project) => readInstructions(project.folder, chats.seal(project)),
-      "studio:write-instructions": (_caller, project, text) =>
-        writeInstructions(project.folder, text, chats.seal(project)).then(() => OK, failure),
+      "studio:write-instructions": (_caller, project, text, before) =>
+        writeInstructions(project.folder, text, chats.seal(project), before).then(() => OK, failure),
     }),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: ignore([]) };

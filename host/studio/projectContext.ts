@@ -2,6 +2,7 @@ import { constants } from "node:fs";
 import { copyFile, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { ProjectInstructions } from "../../contract";
+import { withOthersChanges } from "../../contract/withOthersChanges";
 import { makeFolder } from "../chats/makeFolder";
 import { staysInside } from "../disk/followLinks";
 import { readText } from "../disk/readFile";
@@ -25,6 +26,7 @@ async function readInside(project: string, name: string): Promise<string> {
 
 const INSTRUCTIONS = "instructions.md";
 const SEAL = "instructions.seal";
+const PATIENCE_MS = 5;
 
 /**
  * Reads the user's instructions for the agents that work on this project. The file may have come with the folder, from
@@ -36,12 +38,30 @@ export async function readInstructions(project: string, seal: Seal): Promise<Pro
   return { text, isOwn: !text.trim() || (await isSealed().catch(() => false)) };
 }
 
-export async function writeInstructions(project: string, text: string, seal: Seal): Promise<void> {
+/** `before` is the text in which the user made their changes. What another window has saved since then stays. */
+export async function writeInstructions(
+  project: string,
+  text: string,
+  seal: Seal,
+  before?: string,
+): Promise<void> {
   // Throws if the present text can't be read. The user then saw an empty field, and would replace a text without having
   // seen it.
   for (const name of [INSTRUCTIONS, SEAL]) await readInside(project, name);
+  const present = await readInstructions(project, seal);
+  // A text that isn't the user's own must not become theirs without their having seen it.
+  const isOvertaken = before !== undefined && present.isOwn && present.text !== before;
+  const whole = isOvertaken ? joinTexts(text, before, present.text) : text;
   const folder = join(project, ".vantre");
   await makeFolder(folder);
-  await replaceFile(join(folder, INSTRUCTIONS), text);
-  await replaceFile(join(folder, SEAL), seal.make(INSTRUCTIONS, text));
+  await replaceFile(join(folder, INSTRUCTIONS), whole);
+  await replaceFile(join(folder, SEAL), seal.make(INSTRUCTIONS, whole));
+}
+
+/** Where both have changed the same lines, both texts stay whole, one below the other. */
+function joinTexts(text: string, before: string, present: string): string {
+  // Without a line break behind it, the last line would seem to change when another line is added below.
+  const [mine, common, theirs] = [text, before, present].map((part) => `${part}\n`);
+  const merged = withOthersChanges(mine, common, theirs, false, PATIENCE_MS)?.slice(0, -1);
+  return merged ?? [present, text].filter((part) => part.trim()).join("\n\n");
 }

@@ -14,8 +14,8 @@ export function studioMembers({ request }: Channels) {
     studioAttachContext: guarded(request("studio:attach-context")),
     studioAddDocument: guarded(request("studio:add-document")),
     studioReadInstructions: guarded(request("studio:read-instructions")),
-    studioWriteInstructions: (project: string, text?: unknown) =>
-      request("studio:write-instructions")(requireNonBlank(project), String(text ?? "")),
+    studioWriteInstructions: (project: string, text?: unknown, before?: string) =>
+      request("studio:write-instructions")(requireNonBlank(project), String(text ?? ""), before),
     studioLooseRoot: request("studio:loose-root"),
     studioLooseProject: request("studio:loose-project"),
     studioPickFolder: request("studio:pick-folder"),

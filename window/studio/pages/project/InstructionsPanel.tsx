@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../../i18n";
 import { Button, TextArea } from "../../../kit";
 import { ioError } from "../../store/projectChanges";
@@ -7,33 +7,48 @@ import { Panel } from "./panelParts";
 import styles from "./project.module.css";
 
 /**
- * Typed text that isn't saved yet, by project. It's kept outside the component, so that a failed save loses nothing.
+ * Typed text that isn't saved yet, by project, and the stored text that it changes. It's kept outside the component, so
+ * that a failed save loses nothing.
  */
-const unsaved = new Map<string, string>();
+const unsaved = new Map<string, { text: string; before: string }>();
 
 const PAUSE_MS = 1000;
 
 export function InstructionsPanel({ path }: { path: string }) {
   const { t } = useTranslation();
-  const [text, setText] = useState(unsaved.get(path));
+  const [text, setText] = useState(unsaved.get(path)?.text);
+  const latest = useRef("");
   const [isForeign, setForeign] = useState(false);
   const [hasFailed, setFailed] = useState(false);
 
   const save = useCallback(async () => {
     const saving = unsaved.get(path);
     if (saving === undefined) return;
-    const { ok } = await window.hostAPI.studioWriteInstructions(path, saving).catch(ioError);
-    if (ok && unsaved.get(path) === saving) unsaved.delete(path);
-    if (ok) setForeign(false);
+    const { text, before } = saving;
+    const { ok } = await window.hostAPI.studioWriteInstructions(path, text, before).catch(ioError);
     setFailed(!ok);
+    if (!ok) return;
+    setForeign(false);
+    latest.current = text;
+    const typed = unsaved.get(path);
+    if (typed === saving) unsaved.delete(path);
+    else if (typed) typed.before = text;
   }, [path]);
 
   // Reloads the text when the user is about to edit it, because it may have been changed elsewhere.
   const read = useCallback(async () => {
     const stored = await window.hostAPI.studioReadInstructions(path).catch(() => null);
-    if (stored) setForeign(!stored.isOwn);
-    setText((shown) => unsaved.get(path) ?? stored?.text ?? shown);
+    if (stored) {
+      setForeign(!stored.isOwn);
+      latest.current = stored.text;
+    }
+    setText((shown) => unsaved.get(path)?.text ?? stored?.text ?? shown);
   }, [path]);
+
+  const type = (value: string) => {
+    unsaved.set(path, { text: value, before: unsaved.get(path)?.before ?? latest.current });
+    setText(value);
+  };
 
   useEffect(() => {
     // Retries a save that failed earlier.
@@ -61,12 +76,9 @@ export function InstructionsPanel({ path }: { path: string }) {
         aria-label={t("common:studio.project.instructions.label")}
         placeholder={t("common:studio.project.instructions.placeholder")}
         value={text ?? ""}
-        onChange={({ target: { value } }) => {
-          unsaved.set(path, value);
-          setText(value);
-        }}
+        onChange={({ target: { value } }) => type(value)}
         onFocus={read}
-        onBlur={save}
+        onBlur={() => void save().then(read)}
       />
       <p className={hasFailed ? page.failure : page.note} aria-live="polite">
         {t(
@@ -80,7 +92,7 @@ export function InstructionsPanel({ path }: { path: string }) {
       {isForeign && (
         <Button
           onClick={() => {
-            unsaved.set(path, text ?? "");
+            type(text ?? "");
             void save();
           }}
         >
