@@ -91,7 +91,7 @@ export interface RevertedFile {
   snapshotId: string;
   /** when the file was reverted; files that were reverted together have the same time */
   at: number;
-  /** the chat has written the file again since, so the revert can't be undone any more */
+  /** the chat has written files since, so the revert can't be undone any more */
   isOvertaken: boolean;
   /** the agent's tool calls whose changes are all gone */
   calls: string[];

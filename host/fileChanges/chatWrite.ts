@@ -90,8 +90,12 @@ export async function finishChatWrite(
   if (replaced) await chat.snapshots.forget(replaced);
   await settleDecisions(chat, row);
   if (callId) row.calls = [...(row.calls ?? []), callId];
-  for (const { filePath, reverted } of chat.snapshots.rows)
-    if (reverted && filePath === row.filePath) reverted.isOvertaken = true;
+  const reverts = chat.snapshots.rows.flatMap(({ filePath, reverted }) =>
+    reverted ? { filePath, reverted, at: reverted.at ?? 0 } : [],
+  );
+  const last = Math.max(...reverts.map(({ at }) => at));
+  for (const { filePath, reverted, at } of reverts)
+    if (filePath === row.filePath || at < last) reverted.isOvertaken = true;
   row.changedAt = Date.now();
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);

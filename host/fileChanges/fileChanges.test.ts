@@ -13,6 +13,7 @@ import {
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import {
   type AcceptedMap,
@@ -767,6 +768,20 @@ it("undoes a revert also after a restart, but not over what was written since or
   expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
   expect(await readFile(at("c.txt"), "utf8")).toBe("1\r\n");
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
+});
+
+it("undoes only the last revert once the chat has written again, without the file that it wrote", async () => {
+  for (const name of ["a.txt", "b.txt", "c.txt"]) await chatWrites(name, "1\n");
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("a.txt") });
+  await pause(2);
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  const undoable = async () =>
+    (await fcs["fcs:reverts"](CALLER, { chatId })).flatMap(({ filePath, isOvertaken }) =>
+      isOvertaken ? [] : basename(filePath),
+    );
+  expect(await undoable()).toEqual(["a.txt", "b.txt", "c.txt"]);
+  await chatWrites("b.txt", "2\n");
+  expect(await undoable()).toEqual(["c.txt"]);
 });
 
 it.each([chatId, lastReplyOf(chatId)])(

@@ -56,6 +56,9 @@ export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
   return row;
 }
 
+export const changedMeanwhile = ({ filePath }: Snapshot): Error =>
+  new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
+
 /**
  * Reads the file. Throws if somebody has changed the file since a window last read it, so that no write destroys their
  * work.
@@ -65,5 +68,5 @@ export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<
   if (hashOf(content) === row.lastSeen && !chat.beingWritten.has(row)) return content;
   chat.fileCaptured(row.filePath, "externalChange");
   chat.changed();
-  throw new Error(`${basename(row.filePath)} has changed meanwhile, so it was left as it is.`);
+  throw changedMeanwhile(row);
 }

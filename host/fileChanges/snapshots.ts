@@ -69,7 +69,10 @@ export interface Snapshot {
      * undone in the review of the whole chat.
      */
     isEarlier?: true;
-    /** the chat has written the file again since, so this revert can't be undone any more */
+    /**
+     * This revert can't be undone any more, since the chat has written the same file again, or has written any file
+     * after a later revert.
+     */
     isOvertaken?: true;
   };
   /** which of the chat's changes the user has accepted or rejected; the file already agrees with these decisions */

@@ -1,9 +1,8 @@
-import { basename } from "node:path";
 import { inEncodingOf } from "../disk/writeFile";
 import { noteOutcome, readBaseline, settleDecisions } from "./accepted";
 import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
-import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
+import { changedMeanwhile, hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
@@ -34,7 +33,8 @@ export async function undoReverts(
 }
 
 async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
-  if (!row?.reverted || row.reverted.isOvertaken) throw new Error("There is no revert to undo.");
+  if (!row?.reverted) throw new Error("There is no revert to undo.");
+  if (row.reverted.isOvertaken) throw changedMeanwhile(row);
   await takeInChanges(chat, row);
   const before = hashOf(await readUntouched(chat, row));
   const { existed, mode } = row.reverted;
@@ -63,8 +63,7 @@ async function takeInChanges(chat: ReviewedChat, row: Snapshot): Promise<void> {
     left?.isExact && wanted?.isExact && current?.isExact
       ? await withOthersChanges(wanted.text, left.text, current.text)
       : null;
-  if (merged === null || !current)
-    throw new Error(`${basename(row.filePath)} has changed meanwhile, so it was left as it is.`);
+  if (merged === null || !current) throw changedMeanwhile(row);
   await snapshots.replace(row.snapshotId, "reverted", await inEncodingOf(row.filePath, merged));
   await snapshots.keep(row.snapshotId, "baseline", row.filePath);
   row.lastSeen = current.hash;

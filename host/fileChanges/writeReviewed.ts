@@ -6,7 +6,7 @@ import { readShown, readVersion } from "./listChanges";
 import { noteOwnWrite } from "./noteWork";
 import { losesOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { changedMeanwhile, hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 
@@ -41,7 +41,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   // seen an older text.
   if (isCopyOld || (version && version !== (await readVersion(chat, row, current)))) {
     chat.changed();
-    throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
+    throw changedMeanwhile(row);
   }
   const previousOnDiskContent = current?.text ?? null;
   const decided = decisions ? storedOf(decisions) : row.decisions;

@@ -13,7 +13,7 @@ import {
   undoFile,
   undoLastAction,
 } from "./decide";
-import { lastAction } from "./lastAction";
+import { lastAction, namesOfReverts } from "./lastAction";
 import { loadReview, reviewOf, useReviewChangesStore } from "./reviewChangesStore";
 
 let host: FakeTransport;
@@ -176,6 +176,29 @@ test("a revert is undone by what the host kept, and then the decisions before it
   expect(shown("a")).toEqual([{ 0: false }, false, false]);
   await undoLastAction(chatId);
   expect([shown("a"), canUndo()]).toEqual([[{}, false, false], false]);
+});
+
+test("an undo of a revert names the files that the chat has changed since", async () => {
+  const at = Date.now();
+  reverts = ["a", "b"].map((filePath) => {
+    const revert = { filePath, snapshotId: filePath, at, calls: [] };
+    return { ...revert, isOvertaken: filePath === "a" };
+  });
+  reverts.push({ ...reverts[0], filePath: "old", snapshotId: "old", at: at - 1 });
+  await review();
+  expect(namesOfReverts(lastAction(reviewOf(chatId)))).toBe("b");
+  host.answer("fcs:undoReverts", ({ snapshotIds }: { snapshotIds: string[] }) => {
+    reverts = reverts.filter(({ filePath }) => filePath !== "b");
+    return snapshotIds.map((filePath) => ({
+      filePath,
+      restored: filePath === "b",
+      reason: `${filePath} has changed meanwhile`,
+    }));
+  });
+  await undoLastAction(chatId);
+  expect(takeNotices()).toEqual(["Couldn't save change to a: it has changed meanwhile."]);
+  await loadReview(chatId);
+  expect(canUndo()).toBe(false);
 });
 
 test("failures of actions on all files are told once", async () => {

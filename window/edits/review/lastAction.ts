@@ -14,13 +14,20 @@ export type UndoableFile = DecidedFile | RevertedFile;
 
 export const isRevert = (file: UndoableFile): file is RevertedFile => "isOvertaken" in file;
 
+const isOvertaken = (file: UndoableFile): boolean => isRevert(file) && file.isOvertaken;
+
+/** Names the reverted files that an undo would put back. */
 export const namesOfReverts = (files: readonly UndoableFile[]): string =>
   files
     .filter(isRevert)
+    .filter((file) => !isOvertaken(file))
     .map(({ filePath }) => pathBaseName(filePath))
     .join(", ");
 
-/** The latest action's files that can be undone: no other window has decided on them since. */
+/**
+ * The files of the latest action that can be undone: no other window has decided on them since. If it was a revert, the
+ * chat may have changed some of them since. These are included, so that the undo tells which ones it leaves out.
+ */
 export function lastAction(review: Review): UndoableFile[] {
   const { entries, isLoaded, decided, reverts } = review;
   const isCurrent = ({ snapshotId, decisions, completed }: DecidedFile) => {
@@ -28,8 +35,8 @@ export function lastAction(review: Review): UndoableFile[] {
     if (entry) return entry.completed === completed && isSameValue(entry.decisions, decisions);
     return !isLoaded && reverts.every((revert) => revert.snapshotId !== snapshotId);
   };
-  const files = [...decided.filter(isCurrent), ...reverts.filter(({ isOvertaken }) => !isOvertaken)];
-  const last = Math.max(...files.map(({ at }) => at));
+  const files = [...decided.filter(isCurrent), ...reverts];
+  const last = Math.max(...files.filter((file) => !isOvertaken(file)).map(({ at }) => at));
   return files.filter(({ at }) => at === last);
 }
 

@@ -1,4 +1,4 @@
-import { useTranslation } from "../../i18n";
+import { formatDateTime, useTranslation } from "../../i18n";
 import { Tooltip, UndoIcon } from "../../kit";
 import { namesOfReverts, type UndoableFile } from "../review/lastAction";
 import { DiffNeutral } from "./ReviewActionButtons";
@@ -15,9 +15,10 @@ export function ReviewHeaderUndo({ files, isUndoing, onUndo }: ReviewHeaderUndoP
   // A reverted file isn't listed any more, and the revert may be days old, so the button itself names the file.
   const names = namesOfReverts(files);
   const putBack = names && t("chat:review.undoRevert", { names });
+  const tooltip = putBack ? `${putBack} (${formatDateTime(files[0].at)})` : t("chat:review.undoLastChange_2");
   return (
     <div data-testid="review-header-undo-stats">
-      <Tooltip content={putBack || t("chat:review.undoLastChange_2")} direction="bottom" alignment="start">
+      <Tooltip content={tooltip} direction="bottom" alignment="start">
         <DiffNeutral disabled={isUndoing} onClick={onUndo}>
           <UndoIcon size={12} />
           <span className={styles.undone}>{putBack || t("chat:fileEdit.undo")}</span>
