@@ -524,7 +524,7 @@ it("takes a text for the user's only when it was saved here, as it stands", asyn
 
 it("keeps what two windows write in a project's instructions, also where both change the same line", async () => {
   const project = join(root, "Shared");
-  await mkdir(project);
+  await mkdir(project, { recursive: true });
   const write = async (text: string, before: string) => {
     await testbed.client.request("studio:write-instructions", project, text, before);
     return (await testbed.client.request("studio:read-instructions", project)).text;
