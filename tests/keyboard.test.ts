@@ -261,7 +261,13 @@ it("the keyboard stays with who answers one question after the other beside a dr
   // The draft is there before the question, which takes the keyboard from an empty message.
   await page.getByTestId("chat-input").fill("A draft");
   ask();
-  await yes().click();
+  await yes().waitFor();
+  for (const place of [yes(), page.getByTestId("chat-input"), yes()]) {
+    await page.keyboard.press("F6");
+    await place.and(page.locator(":focus")).waitFor();
+  }
+  await pause(500);
+  await page.keyboard.press("Enter");
   const question = (about: string) => page.getByTestId("permission-modal").filter({ hasText: about });
   for (const about of ["second", "third"]) {
     await question(about).waitFor();

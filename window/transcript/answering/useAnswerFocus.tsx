@@ -44,8 +44,9 @@ function handOn(): void {
 /**
  * Lets the user answer the agent's question with one key: when the whole question is in view and the user is
  * idle, the answer that `selector` finds gets the focus. A part of the question that must be scrolled gets it
- * first, so that the user reads that part. Typing a letter returns the focus to the composer. The frame needs
- * the attribute `data-asks`, which keeps keys from answering before the whole question was seen.
+ * first, so that the user reads that part. Typing a letter returns the focus to the composer. F6 goes from the composer
+ * to the question and back at any time. The frame needs the attribute `data-asks`, which keeps keys from answering
+ * before the whole question was seen.
  */
 export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: string, label: string) {
   const composer = useRef<HTMLElement>(null);
@@ -111,6 +112,25 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   };
   useLayoutEffect(() => () => leave.current(), []);
 
+  const show = () => {
+    frame.current?.scrollIntoView({ block: "nearest" });
+    focusAnswer();
+  };
+  const lead = useRef(show);
+  lead.current = show;
+  useEffect(() => {
+    const chat = frame.current?.closest("form");
+    const takeKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== "F6" || event.defaultPrevented) return;
+      event.preventDefault();
+      const message = chat?.querySelector<HTMLElement>("[contenteditable=true]");
+      if (!frame.current?.contains(document.activeElement)) lead.current();
+      else if (message) focusWithCaret(message);
+    };
+    chat?.addEventListener("keydown", takeKey);
+    return () => chat?.removeEventListener("keydown", takeKey);
+  }, [frame]);
+
   const leadBack = (event: KeyboardEvent) => {
     if (composer.current && !isText(event.target as Element) && isLetter(event))
       focusWithCaret(composer.current);
@@ -118,15 +138,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   // A text field keeps the focus when it's scrolled out of view, and the next letter scrolls it back.
   const isWriting = () => isText(document.activeElement) && frame.current?.contains(document.activeElement);
   const announcement = (
-    <UnseenQuestion
-      frame={frame}
-      label={label}
-      onLost={() => !isWriting() && giveBack()}
-      onShow={() => {
-        frame.current?.scrollIntoView({ block: "nearest" });
-        focusAnswer();
-      }}
-    />
+    <UnseenQuestion frame={frame} label={label} onLost={() => !isWriting() && giveBack()} onShow={show} />
   );
   return { leadBack, announcement };
 }
