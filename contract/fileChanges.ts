@@ -149,7 +149,7 @@ export interface FileChangeRequests {
   /** returns which files were restored; one that fails doesn't stop the others */
   "fcs:undoReverts"(
     request: ChatFiles & { snapshotIds: string[] },
-  ): { filePath: string; restored: boolean; reason?: string }[];
+  ): { filePath: string; restored: boolean }[];
   "fcs:restoreSnapshot"(request: ChatFile & DeletedSnapshotRow & { previousOnDiskContent: string | null }): {
     restored: boolean;
   };

@@ -806,7 +806,7 @@ it.each([chatId, lastReplyOf(chatId)])(
 
     await writeFile(at("a.txt"), left.replace("3", "drei"));
     expect(await changes.isAsReviewed(chatId, at("a.txt"))).toBe(false);
-    expect(await undo()).toMatchObject([{ restored: false, reason: expect.stringContaining("a.txt") }]);
+    expect(await undo()).toMatchObject([{ restored: false }]);
     expect(await readFile(at("a.txt"), "utf8")).toBe(left.replace("3", "drei"));
     expect(await fcs["fcs:reverts"](CALLER, { chatId: id })).toMatchObject([{ isOvertaken: false }]);
 

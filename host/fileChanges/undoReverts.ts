@@ -8,8 +8,8 @@ import { writeNoted } from "./writeNoted";
 
 export interface UndoneRevert {
   filePath: string;
+  /** false if the file has changed too much since, or can't be written */
   restored: boolean;
-  reason?: string;
 }
 
 /**
@@ -23,9 +23,11 @@ export async function undoReverts(
   const results: UndoneRevert[] = [];
   for (const snapshotId of snapshotIds) {
     const row = chat.snapshots.rows.find((known) => known.snapshotId === snapshotId);
-    const filePath = row?.filePath ?? "";
-    const failed = (error: unknown) => ({ filePath, restored: false, reason: String(error) });
-    results.push(await putBack(chat, row).then(() => ({ filePath, restored: true }), failed));
+    const restored = await putBack(chat, row).then(
+      () => true,
+      () => false,
+    );
+    results.push({ filePath: row?.filePath ?? "", restored });
   }
   await chat.snapshots.save();
   chat.changed();
@@ -33,8 +35,7 @@ export async function undoReverts(
 }
 
 async function putBack(chat: ReviewedChat, row?: Snapshot): Promise<void> {
-  if (!row?.reverted) throw new Error("There is no revert to undo.");
-  if (row.reverted.isOvertaken) throw changedMeanwhile(row);
+  if (!row?.reverted || row.reverted.isOvertaken) throw new Error("There is no revert to undo.");
   await takeInChanges(chat, row);
   const before = hashOf(await readUntouched(chat, row));
   const { existed, mode } = row.reverted;

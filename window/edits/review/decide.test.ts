@@ -189,14 +189,10 @@ test("an undo of a revert names the files that the chat has changed since", asyn
   expect(namesOfReverts(lastAction(reviewOf(chatId)))).toBe("b");
   host.answer("fcs:undoReverts", ({ snapshotIds }: { snapshotIds: string[] }) => {
     reverts = reverts.filter(({ filePath }) => filePath !== "b");
-    return snapshotIds.map((filePath) => ({
-      filePath,
-      restored: filePath === "b",
-      reason: `${filePath} has changed meanwhile`,
-    }));
+    return snapshotIds.map((filePath) => ({ filePath, restored: filePath === "b" }));
   });
   await undoLastAction(chatId);
-  expect(takeNotices()).toEqual(["Couldn't save change to a: it has changed meanwhile."]);
+  expect(takeNotices()).toEqual([expect.stringMatching(/^Not put back: a\./)]);
   await loadReview(chatId);
   expect(canUndo()).toBe(false);
 });

@@ -15,6 +15,8 @@ interface Decision extends Pick<ReviewSnapshotEntry, "decisions" | "completed"> 
 
 type Failure = Pick<RevertResult, "filePath" | "reason" | "isMixed" | "formerPath">;
 
+const tell = (text: string) => void useNotificationQueueStore.getState().showTransientError(text);
+
 /** Tells the user which files failed. If `total` is given and all of them failed, there is only one message. */
 function tellFailures(failures: readonly Failure[], total?: number): void {
   tellLeft(failures.filter(({ isMixed }) => isMixed));
@@ -36,8 +38,7 @@ function tellLeft(files: readonly Failure[]): void {
     .map(({ filePath, formerPath }) =>
       i18n.t("chat:review.stillRenamed", { before: shown(formerPath), now: shown(filePath) }),
     );
-  const text = [i18n.t("chat:review.leftMixed", { names }), ...renamed].join(" ");
-  useNotificationQueueStore.getState().showTransientError(text);
+  tell([i18n.t("chat:review.leftMixed", { names }), ...renamed].join(" "));
 }
 
 /** Makes the host write the files with these decisions applied. Returns the decisions that were written. */
@@ -178,14 +179,14 @@ async function reopen(chatId: string, wanted: readonly Omit<Decision, "completed
 export async function undoLastAction(chatId: string): Promise<void> {
   if (!reviewOf(chatId).isLoaded) await loadReview(chatId);
   const files = lastAction(reviewOf(chatId));
-  const snapshotIds = files.filter(isRevert).map(({ snapshotId }) => snapshotId);
-  if (snapshotIds.length) {
+  const reverts = files.filter(isRevert);
+  if (reverts.length) {
+    const snapshotIds = reverts.map(({ snapshotId }) => snapshotId);
     const answers = await snapshotHost()
       .undoReverts({ chatId, snapshotIds })
-      .catch((error) =>
-        files.filter(isRevert).map((file) => ({ ...file, restored: false, reason: String(error) })),
-      );
-    tellFailures(answers.filter(({ restored }) => !restored));
+      .catch(() => reverts.map(({ filePath }) => ({ filePath, restored: false })));
+    const names = answers.flatMap(({ filePath, restored }) => (restored ? [] : pathBaseName(filePath)));
+    if (names.length) tell(i18n.t("chat:review.notPutBack", { names: names.join(", ") }));
     return reload(chatId);
   }
   const before = new Map(files.map((file) => [file.snapshotId, isRevert(file) ? {} : file.before]));
