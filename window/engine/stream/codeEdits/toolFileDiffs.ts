@@ -49,7 +49,7 @@ export function recordToolFileDiff(
       filepath,
       oldContent: changed.before,
       newContent: changed.after,
-      action: change.action ?? "edit",
+      action: change.action,
       projectPath: chatStore.getState().getSessionProject(chatId) ?? "",
       sessionId: chatId,
     }).then(({ what, why }) =>

@@ -1,5 +1,6 @@
 import type { ProviderMessage } from "../../../../contract";
 import { getHelperModel } from "../../../context";
+import { i18n } from "../../../i18n";
 import { askHelperModel } from "../../agents/askHelperModel";
 import { extractOldNewSnippets } from "./excerpts";
 
@@ -8,7 +9,7 @@ export interface EditToDescribe {
   filepath: string;
   oldContent: string;
   newContent: string;
-  action?: "create" | "overwrite" | "edit";
+  action: "create" | "overwrite" | "edit";
   projectPath: string;
   sessionId: string;
 }
@@ -43,24 +44,17 @@ export async function describeEdit(edit: EditToDescribe): Promise<EditDescriptio
   }
 }
 
-export function plainDescription({ toolName, filepath, action }: EditToDescribe): EditDescription {
-  const verb =
-    toolName !== "Write"
-      ? "Edit"
-      : action === "create"
-        ? "Create"
-        : action === "overwrite"
-          ? "Overwrite"
-          : "Create/Overwrite";
-  return { what: `${verb} ${baseName(filepath)}`, why: "" };
-}
+export const plainDescription = ({ filepath, action }: EditToDescribe): EditDescription => ({
+  what: i18n.t(`chat:fileEdit.plain.${action}`, { name: baseName(filepath) }),
+  why: "",
+});
 
 function buildMessages({
   toolName,
   filepath,
   oldContent,
   newContent,
-  action = "edit",
+  action,
 }: EditToDescribe): ProviderMessage[] {
   const { oldSnippet, newSnippet } = extractOldNewSnippets(oldContent, newContent, MOST_LINES);
   const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { i18n } from "../../../i18n";
 import { plainDescription } from "./describeEdit";
 import { diffExcerpt, extractOldNewSnippets, mergeLineRanges, truncateMiddleLines } from "./excerpts";
 
@@ -33,11 +34,10 @@ it("keeps both ends of a long text", () => {
   expect(truncateMiddleLines(text, 250)).toBe(text);
 });
 
-it.each([
-  ["Write", "create", "docs/readme.md", "Create readme.md"],
-  ["Write", "edit", "C:\\docs\\readme.md", "Create/Overwrite readme.md"],
-  ["Edit", "create", "readme.md", "Edit readme.md"],
-] as const)("names the file when no model can say more: %s, %s", (toolName, action, filepath, what) => {
-  const edit = { toolName, action, filepath, oldContent: "", newContent: "", projectPath: "", sessionId: "" };
-  expect(plainDescription(edit)).toEqual({ what, why: "" });
+it("names the file in the window's language when no model can say more", async () => {
+  i18n.addResource("de", "chat", "fileEdit.plain.overwrite", "{{name}} überschreiben");
+  await i18n.changeLanguage("de");
+  const edit = { toolName: "Write", oldContent: "", newContent: "", projectPath: "", sessionId: "" };
+  const filepath = "C:\\docs\\Brief.md";
+  expect(plainDescription({ ...edit, action: "overwrite", filepath }).what).toBe("Brief.md überschreiben");
 });
