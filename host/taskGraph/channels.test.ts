@@ -2,9 +2,9 @@ import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
-import { PermissionMode } from "../../contract";
+import { PermissionMode, type SavedDagState } from "../../contract";
 import { createShells } from "../agent/commands/shells";
-import type { Tool } from "../agent/tools/tool";
+import type { Tool, ToolContext } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";
 import { PlanOwners } from "../chats/planOwners";
 import type { FileChanges } from "../fileChanges/fileChanges";
@@ -14,7 +14,7 @@ function open() {
   const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
   const shells = createShells();
   const atEnd: (() => unknown)[] = [() => shells.stopAll()];
-  const { requests } = taskGraphChannels({
+  const { requests, tools: own } = taskGraphChannels({
     windows: { send: () => {}, onPageGone: () => () => {}, list: () => [] },
     agent: { tools, shells },
     chats: { plans: new PlanOwners() },
@@ -23,7 +23,7 @@ function open() {
     known: { at: (folder) => ({ id: folder, folder }) },
     ending: { before: (work) => void atEnd.push(work) },
   });
-  return { tools, requests, end: () => Promise.all(atEnd.map((work) => work())) };
+  return { tools, own, requests, end: () => Promise.all(atEnd.map((work) => work())) };
 }
 
 it("tells no result of tests that the host's end breaks off", async () => {
@@ -55,4 +55,26 @@ it("keeps a child's limits when another window lets go of its chat", async () =>
   expect(await offered()).toEqual(["Read"]);
   await requests["dag:unregister-child"](own, child);
   expect(await offered()).toContain("Forbidden");
+});
+
+it("tells the chat that a task was skipped, not completed", async () => {
+  const { own, requests } = open();
+  const page = { windowId: "a", pageId: "a" };
+  const task = { id: "month", title: "Month", description: "", dependencies: [], status: "in_progress" };
+  await requests["dag:restore-state"](page, "chat", { tasks: [task] } as unknown as SavedDagState);
+  await requests["dag:complete-task"](page, {
+    sessionId: "chat",
+    taskId: "month",
+    completedBy: "",
+    projectPath: "/p",
+  });
+  const offered = await own({
+    chatId: "chat",
+    preset: {},
+    mode: () => PermissionMode.EverythingYes,
+    options: { disableDAGTools: false },
+  });
+  const inspect = offered.find(({ name }) => name === "InspectDAGTask") as Tool;
+  const call = await inspect.prepare({}, { chatId: "chat" } as ToolContext);
+  expect(await call.run()).toEqual({ raw: "month [skipped] Month" });
 });

@@ -100,7 +100,9 @@ export function taskGraphChannels({
         // The tasks that depend on this one begin after the commit, so that it holds nothing of theirs.
         if (doneIn) await commit(doneIn).catch(() => {});
         else await takeBack(sessionId, taskId);
-        plan?.complete(taskId, completedBy, graphs.teller(page, sessionId));
+        const tell = graphs.teller(page, sessionId);
+        if (doneIn) plan?.complete(taskId, completedBy, tell);
+        else plan?.skip(task, "Skipped by the user; nothing of it was built.", tell);
       },
       "dag:fail-task": async (page, { sessionId, taskId, reason }) => {
         await takeBack(sessionId, taskId);

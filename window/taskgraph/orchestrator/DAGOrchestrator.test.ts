@@ -246,21 +246,24 @@ it("waits out the provider's limit once, then leaves it to the user", async () =
   expect([taskOf("a").phase, told]).toEqual(["skipped", ["a, undone"]]);
 });
 
-it("goes on by itself with the same attempt when the connection is back", async () => {
-  const cutOff = { errorMessage: "connect ECONNREFUSED 127.0.0.1:443" };
-  await start({ a: [] });
-  await discover();
-  const { chatId } = last();
-  for (const count of [3, 4]) {
-    await reply(cutOff);
-    expect(tasksNeedingInput(sessionOf("plan"))).toHaveLength(1);
-    await settle(300_000);
-    expect(turns).toHaveLength(count);
-  }
-  results = [[1, 1]];
-  await reply();
-  expect([last().chatId, taskOf("a").phase, told]).toEqual([chatId, "completed", ["a"]]);
-});
+it.each(["connect ECONNREFUSED 127.0.0.1:443", "500 Server Error"])(
+  "goes on by itself with the same attempt after %j",
+  async (errorMessage) => {
+    const cutOff = { errorMessage, responseContent: [] };
+    await start({ a: [] });
+    await discover();
+    const { chatId } = last();
+    for (const count of [3, 4]) {
+      await reply(cutOff);
+      expect(tasksNeedingInput(sessionOf("plan"))).toHaveLength(1);
+      await settle(300_000);
+      expect(turns).toHaveLength(count);
+    }
+    results = [[1, 1]];
+    await reply();
+    expect([last().chatId, taskOf("a").phase, told]).toEqual([chatId, "completed", ["a"]]);
+  },
+);
 
 it.each<[decision: string, decide: () => Promise<void>, next: RegExp]>([
   ["retry", () => orchestrator.applyPausedAction("a", { type: "retry" }), /^Impl: a/],
@@ -330,7 +333,6 @@ it("resumes with the user's edit, releases what was skipped meanwhile, and lets 
 const ENDS: Record<string, [end: (chatId: string) => Partial<AssistantMessageData>, reason: RegExp]> = {
   "a stop in its chat": [() => ({ stopReason: "user_stop" }), /stopped in its chat/],
   "a refused key": [() => ({ responseContent: [], errorMessage: "401 Unauthorized" }), /key|sign/i],
-  "a server error": [() => ({ responseContent: [], errorMessage: "500 Server Error" }), /500/],
   "a deleted chat": [(chatId) => ({ deleted: messages.delete(chatId) }) as object, /chat was deleted/],
 };
 const PHASES: Record<string, () => Promise<unknown>> = {

@@ -1,5 +1,5 @@
 import type { PauseInfo } from "../../../contract";
-import { buildProviderErrorNotice, isConnectionErrorText } from "../../context";
+import { buildProviderErrorNotice, isConnectionErrorText, statusCodeInText } from "../../context";
 import { acceptFindings, MOST_AUTO_RETRIES } from "../store/session";
 import { type DagTaskEntry, hasActed } from "./entry";
 import type { Run } from "./run";
@@ -7,10 +7,10 @@ import type { Run } from "./run";
 const USUAL_WAIT_S = 30;
 const MARGIN_S = 2;
 /**
- * The pause between attempts after a lost connection. The number of attempts has no limit, because an outage
- * can last for hours in which nobody is there to press a button.
+ * The pause between attempts after a lost connection or a provider's own error. The number of attempts has no limit,
+ * because an outage can last for hours in which nobody is there to press a button.
  */
-const CONNECTION_WAIT_MS = 5 * 60_000;
+const OUTAGE_WAIT_MS = 5 * 60_000;
 
 /**
  * Pauses a task whose agent couldn't work: its chat was stopped or deleted, or its provider returned an error. Another
@@ -50,13 +50,12 @@ function haltOf(run: Run, entry: DagTaskEntry, chatId: string): Omit<PauseInfo, 
       ? { ...limit, message: `${message} — auto-retry didn't clear the rate limit; retry or skip.` }
       : { ...limit, message, autoRetryAt: Date.now() + delay };
   }
-  if (isConnectionErrorText(error)) {
-    const autoRetryAt = Date.now() + CONNECTION_WAIT_MS;
-    return { kind: "provider_error", message: notice || error, details, autoRetryAt };
-  }
-  // If the agent did something before the error, its work is tested as usual.
-  if (hasActed(reply)) return undefined;
-  return { kind: "provider_error", message: notice || error, details };
+  const isLost = isConnectionErrorText(error);
+  // If the agent did something before another error, its work is tested as usual.
+  if (!isLost && hasActed(reply)) return undefined;
+  const isOutage = isLost || Number(statusCodeInText(error)) >= 500;
+  const autoRetryAt = isOutage ? Date.now() + OUTAGE_WAIT_MS : undefined;
+  return { kind: "provider_error", message: notice || error, details, autoRetryAt };
 }
 
 function retryAt(run: Run, entry: DagTaskEntry, time: number): void {

@@ -11,9 +11,10 @@ export function buildDiscoveryPrompt(
   const testDir = `${runDir}/${id}`;
   const testScript = `${testDir}/run-tests.sh`;
   const mark = testMark(runDir.slice(runDir.lastIndexOf("/") + 1), id);
-  const named = dependencies.map((other) =>
-    tasks.has(other) ? `${other} (${tasks.get(other)?.title})` : other,
-  );
+  const name = (other: string) => (tasks.has(other) ? `${other} (${tasks.get(other)?.title})` : other);
+  const isSkipped = (other: string) => tasks.get(other)?.status === "skipped";
+  const skipped = dependencies.filter(isSkipped).map(name);
+  const named = dependencies.filter((other) => !isSkipped(other)).map(name);
   return paragraphs(
     lines("## Main Task", mainTaskSummary.trim() || "(no summary available)"),
     lines(`## Your Subtask: ${title}`, `## Task ID: ${id}`),
@@ -23,6 +24,11 @@ export function buildDiscoveryPrompt(
         "## Dependencies",
         `This task depends on: ${named.join(", ")}.`,
         `Their tests live alongside yours at \`${toProjectRelative(runDir)}/\` (one subdirectory per task id). You may skim them to align with an upstream task's naming, signatures or conventions.`,
+      ),
+    skipped.length &&
+      lines(
+        "## Skipped",
+        `This task was to follow ${skipped.join(", ")}, which the user has skipped. Nothing of that was built, so do without it, and tell the implementing agent so.`,
       ),
     lines(
       "## Test Artifacts",
