@@ -21,6 +21,7 @@ let host: ReturnType<typeof createFakeTransport>;
 /** the folders of archived projects */
 let archived: string[] = [];
 connectRoutines.some({
+  studioProjectName: (path) => (archived.includes(path) ? "Old times" : undefined),
   useStudioProjects: () => archived.map((path) => ({ path, archivedAt: 1 }) as StudioProject),
 });
 
@@ -174,7 +175,7 @@ test("a routine without further runs is done once its last run has ended, and st
   expect([await statusOf("a"), await statusOf("b")]).toEqual(["Active", "Done"]);
 });
 
-test("a routine rests while its project is archived", async () => {
+test("a routine rests while its project is archived, and is shown with the project's name", async () => {
   const routine = {
     id: "r",
     name: "Digest",
@@ -191,6 +192,7 @@ test("a routine rests while its project is archived", async () => {
   await card.findByText(/^Daily at/);
   expect(card.getByRole("img", { name: "Paused" })).toBeTruthy();
   expect(card.queryByText(/Next/)).toBeNull();
+  expect(card.getByText("Old times")).toBeTruthy();
 });
 
 test("one failed read doesn't hide a live transcript for good", async () => {

@@ -8,6 +8,7 @@ import {
 } from "../../../contract";
 import { isLocalModelId } from "../../catalogue";
 import { i18n } from "../../i18n";
+import { needs } from "../needs";
 
 export type RoutineStatus = "active" | "paused" | "failing" | "done";
 
@@ -25,7 +26,8 @@ export function routineStatus(
 }
 
 export const projectDisplayName = (path: string | null | undefined): string =>
-  path?.split(/[/\\]/).findLast(Boolean) ?? i18n.t("routines:project.currentProject");
+  (path && (needs.studioProjectName(path) ?? path.split(/[/\\]/).findLast(Boolean))) ||
+  i18n.t("routines:project.currentProject");
 
 export function runNowRefusalText(reason: string): string {
   if (reason === "already running") return i18n.t("routines:error.alreadyRunning");

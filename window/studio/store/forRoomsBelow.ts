@@ -2,6 +2,7 @@ import type { WorkspaceMode } from "../../../contract";
 import { isSameProjectPath } from "../../chat";
 import { getProjectStoreState } from "../../core";
 import {
+  findStudioProject,
   isAtHomeInStudio,
   isStudioProject,
   useStudioProjects,
@@ -37,10 +38,14 @@ function touchStudioChat(path: string, chatId: string, updatedAt: number): void 
   changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, updatedAt } : row)));
 }
 
+const studioProjectName = (path: string): string | undefined =>
+  findStudioProject(useStudioProjectsStore.getState(), path)?.name;
+
 export const studioForRoomsBelow = {
   applyWorkspaceModeSwitch,
   useStudioProjects,
   isStudioProject,
+  studioProjectName,
   openProjectPage: useStudioProjectsStore.getState().openProjectPage,
   touchStudioChat,
   reloadStudioChats,
