@@ -33,6 +33,19 @@ test("only Escape and a click that begins and ends outside the dialog cancel it"
   expect(onCancel).toHaveBeenCalledTimes(2);
 });
 
+test("a click outside the dialog doesn't cost what was typed into it", () => {
+  const onCancel = vi.fn();
+  render(
+    <ModalPortal onCancel={onCancel} data-testid="dimmed">
+      <textarea />
+    </ModalPortal>,
+  );
+  fireEvent.input(screen.getByRole("textbox"), { target: { value: "Summer party" } });
+  fireEvent.pointerDown(screen.getByTestId("dimmed"));
+  fireEvent.click(screen.getByTestId("dimmed"));
+  expect(onCancel).not.toHaveBeenCalled();
+});
+
 test("Tab stays among the controls of the dialog", () => {
   render(
     <ModalPortal>

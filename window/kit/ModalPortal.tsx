@@ -6,7 +6,10 @@ import { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 import { ModalOverlay } from "./ModalElements";
 
 interface ModalPortalProps extends Omit<ComponentProps<"div">, "onClick"> {
-  /** called on Escape, and on a click that starts and ends on the dimmed area */
+  /**
+   * called on Escape, and on a click that starts and ends on the dimmed area. Once the user has typed something into the
+   * dialog, only Escape counts: a stray click shouldn't cost their text.
+   */
   onCancel?: () => void;
 }
 
@@ -14,6 +17,7 @@ interface ModalPortalProps extends Omit<ComponentProps<"div">, "onClick"> {
 export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   const overlay = useRef<HTMLDivElement>(null);
   const pressedOutside = useRef(false);
+  const hasText = useRef(false);
   const handleKeys = useModalFocusTrap(overlay, () => onCancel?.());
 
   useBorrowedFocus(overlay);
@@ -24,8 +28,11 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
       ref={overlay}
       tabIndex={-1}
       onKeyDown={handleKeys}
+      onInput={({ target }) => {
+        hasText.current ||= (target as HTMLElement).matches("form *, textarea");
+      }}
       onPointerDown={(event) => {
-        pressedOutside.current = event.target === event.currentTarget;
+        pressedOutside.current = event.target === event.currentTarget && !hasText.current;
       }}
       onClick={(event) => {
         if (pressedOutside.current && event.target === event.currentTarget) onCancel?.();
