@@ -36,6 +36,6 @@ it("saves when the user pauses", async () => {
   render(<InstructionsPanel path="/paused" />);
   fireEvent.change(screen.getByRole("textbox"), { target: { value: "one" } });
   await act(() => vi.advanceTimersByTimeAsync(2000));
-  expect(studioWriteInstructions).toHaveBeenCalledWith("/paused", "one");
+  expect(studioWriteInstructions).toHaveBeenCalledWith("/paused", "one", "");
   vi.useRealTimers();
 });
