@@ -21,8 +21,8 @@ export interface AutoCommitServices {
 }
 
 export interface AutoCommits {
-  /** Commits and pushes these files, if the user has switched this on. Resolves after the commit. */
-  commit(work: CommittedWork, files: string[]): Promise<void>;
+  /** Commits and pushes the files that `find` returns, if the user has switched this on. Resolves after the commit. */
+  commit(work: CommittedWork, find: () => Promise<string[]>): Promise<void>;
   /** From now on, the files that `find` returns aren't committed automatically. Their paths must have no links. */
   leaveOut(find: () => Promise<string[]>): void;
 }
@@ -88,8 +88,8 @@ export function commitAfterTurns(services: AutoCommitServices): AutoCommits {
   });
 
   return {
-    commit: async (work, files) => {
-      if (commits()) await commit(work, files.flatMap(fileChanges.pathsOf));
+    commit: async (work, find) => {
+      if (commits()) await commit(work, (await find()).flatMap(fileChanges.pathsOf));
     },
     leaveOut: (find) => {
       findLeftOut = find;

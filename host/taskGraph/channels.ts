@@ -93,10 +93,8 @@ export function taskGraphChannels({
         const plan = plans.get(sessionId);
         const task = plan?.tasks.get(taskId);
         if (!task) return;
-        const commit = async (chatId: string) => {
-          const files = await unfinished.finish(task);
-          await autoCommits.commit({ chatId, page, project: known.at(projectPath) }, files);
-        };
+        const commit = async (chatId: string) =>
+          autoCommits.commit({ chatId, page, project: known.at(projectPath) }, unfinished.finish(task));
         // The tasks that depend on this one begin after the commit, so that it holds nothing of theirs.
         if (doneIn) await commit(doneIn).catch(() => {});
         else await takeBack(sessionId, taskId);

@@ -17,15 +17,15 @@ export class UnfinishedWork {
 
   /** Lists the files with unfinished changes, except those in which the user has accepted them. */
   async filesOf(tasks: readonly PlannedTask[]): Promise<string[]> {
-    const changes = await Promise.all(tasks.map((task) => this.changesOf(task)));
+    const changes = await Promise.all(tasks.map(({ firstChildId }) => this.changesOf(firstChildId)));
     return changes.flat().flatMap(({ completed, filePath }) => (completed ? [] : filePath));
   }
 
-  /** From now on, the task's changes count as finished. Returns the changed files. */
-  async finish(task: PlannedTask): Promise<string[]> {
-    const changes = this.changesOf(task);
+  /** From now on, the task's changes count as finished. The returned function lists the changed files. */
+  finish(task: PlannedTask): () => Promise<string[]> {
+    const { firstChildId } = task;
     task.firstChildId = undefined;
-    return (await changes).map(({ filePath }) => filePath);
+    return async () => (await this.changesOf(firstChildId)).map(({ filePath }) => filePath);
   }
 
   /**
@@ -46,7 +46,7 @@ export class UnfinishedWork {
     return results;
   }
 
-  private async changesOf({ firstChildId }: PlannedTask): Promise<ReviewSnapshotEntry[]> {
+  private async changesOf(firstChildId: string | undefined): Promise<ReviewSnapshotEntry[]> {
     return firstChildId ? (await this.fileChanges.review(firstChildId, listChanges)).entries : [];
   }
 }
