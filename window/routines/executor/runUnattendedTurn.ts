@@ -1,4 +1,4 @@
-import { allowsFileWrites, type PermissionMode } from "../../../contract";
+import { allowsFileWrites, PermissionMode } from "../../../contract";
 import { type ChatSessionState, chatStore } from "../../chat";
 import { LogCategory, logger, readKeptDescription, sleep } from "../../core";
 import {
@@ -21,6 +21,10 @@ const PREAMBLE =
 
 const IN_WORKTREE =
   "This folder is a new Git checkout of the user's project, made for this run. It holds only what is committed, so other files, skills and settings are missing. If the task needs one of them, tell the user that it has to be committed first.";
+
+/** Said only where the agent may run commands, since a refused one ends the run. */
+const COMMIT_THERE =
+  " Only commits leave this folder: if you change files, commit them at the end, with nothing else.";
 
 export interface UnattendedTurn {
   chatId: string;
@@ -47,8 +51,9 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
 }
 
 /** Only the studio's system prompts contain a project's instructions, so other chats get them here. */
-async function preambleOf({ chatId, project, studioProject }: UnattendedTurn): Promise<string> {
-  const preamble = project ? `${PREAMBLE} ${IN_WORKTREE}` : PREAMBLE;
+async function preambleOf({ chatId, mode, project, studioProject }: UnattendedTurn): Promise<string> {
+  const inWorktree = mode === PermissionMode.EverythingYes ? IN_WORKTREE + COMMIT_THERE : IN_WORKTREE;
+  const preamble = project ? `${PREAMBLE} ${inWorktree}` : PREAMBLE;
   if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return preamble;
   return `${await buildProjectInstructionsSection(studioProject)}\n\n${preamble}`;
 }
