@@ -82,6 +82,10 @@ test("a window stands in where no browser starts, and its rail counts the run", 
     env: () => ({ VANTRE_BROWSER: "/nowhere/chromium" }),
   });
   await page.getByTestId("feature-announcement-dismiss").click();
+  provider.nextRound({
+    call: "Write",
+    input: { file_path: "digest.md", content: "Calm\n", what: "Write it" },
+  });
   provider.nextRound("Done in the window.");
   const run = await runToEnd(client, await addRoutine(client, { targetProject: project.path }));
   expect(run.status).toBe("done");
@@ -89,6 +93,7 @@ test("a window stands in where no browser starts, and its rail counts the run", 
   await press(page, "Routines, 1 run finished since last viewed");
   await page.getByRole("button", { name: /^Digest, Done/ }).click();
   await page.getByRole("region", { name: "Final output" }).getByText("Done in the window.").waitFor();
+  await page.getByText("Changed files: digest.md.").waitFor();
   expect(await page.getByTestId("routines-rail-unread").count()).toBe(0);
 
   // The rail leads to what has finished, not to the routine that was open last.

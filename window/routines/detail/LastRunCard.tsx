@@ -2,6 +2,8 @@ import { useState } from "react";
 import { type RoutineRun, readRunConfigSnapshot } from "../../../contract";
 import { chatStore, getChatRegistryStore, isSameProjectPath } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
+import { useUndecidedFiles } from "../../edits";
+import { toShownPath } from "../../files";
 import { useTranslation } from "../../i18n";
 import {
   BranchIcon,
@@ -88,6 +90,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
       <div className={styles.surface}>
         <LastRunResult key={run.id} run={run} projectPath={project} cache={cache} />
       </div>
+      {chatId && !isRunning(run) && <ChangedFiles chatId={chatId} project={project} />}
       {viewed?.chat_session_id && (
         <RoutineRunChat
           run={viewed}
@@ -98,6 +101,13 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
       )}
     </Card>
   );
+}
+
+/** Names the files that the run has changed and that the user hasn't reviewed yet. */
+function ChangedFiles({ chatId, project }: { chatId: string; project: string | null }) {
+  const { t } = useTranslation();
+  const files = useUndecidedFiles(chatId).map((path) => toShownPath(project ?? "", path));
+  return files.length > 0 && <Muted>{t("routines:lastRun.changedFiles", { files: files.join(", ") })}</Muted>;
 }
 
 async function reopenAsTab(project: string, chatId: string): Promise<boolean> {
