@@ -76,5 +76,7 @@ it("tells the chat that a task was skipped, not completed", async () => {
   });
   const inspect = offered.find(({ name }) => name === "InspectDAGTask") as Tool;
   const call = await inspect.prepare({}, { chatId: "chat" } as ToolContext);
-  expect(await call.run()).toEqual({ raw: "month [skipped] Month" });
+  expect(await call.run()).toEqual({
+    raw: "month [skipped] Month: Skipped by the user; nothing of it was built.",
+  });
 });

@@ -125,16 +125,18 @@ const inspectDagTask = (graphs: Graphs): Tool => ({
   prepare: ({ taskId }, { chatId }) => ({
     run: () => {
       const plan = planOf(graphs, chatId);
-      const line = ({ id, title, status, dependencies }: PlannedTask) => {
+      const line = ({ id, title, status, dependencies, failReason, skipReason }: PlannedTask) => {
         const isBegun = status === "ready" && graphs.childrenOf(chatId, id).length > 0;
         const state = plan.briefOf(id) ? "human_review" : isBegun ? "begun" : status;
-        return `${id} [${state}] ${title}${dependencies.length ? ` (after ${dependencies.join(", ")})` : ""}`;
+        const after = dependencies.length ? ` (after ${dependencies.join(", ")})` : "";
+        // A task that was split counts as failed, so the state alone would mislead.
+        const why = status === "failed" ? failReason : status === "skipped" ? skipReason : undefined;
+        return `${id} [${state}] ${title}${after}${why ? `: ${why}` : ""}`;
       };
       if (!taskId) return { raw: [...plan.tasks.values()].map(line).join("\n") };
       const task = taskOf(plan, taskId);
-      const why = task.failReason ?? task.skipReason;
       return {
-        raw: plan.briefOf(taskId) ?? [line(task), task.description, why].filter(Boolean).join("\n\n"),
+        raw: plan.briefOf(taskId) ?? [line(task), task.description].filter(Boolean).join("\n\n"),
       };
     },
   }),
