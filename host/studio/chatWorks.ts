@@ -1,6 +1,7 @@
+import { isUtf8 } from "node:buffer";
 import { constants, type Dirent } from "node:fs";
-import { copyFile, cp, mkdir, readdir, rm, stat, utimes } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { copyFile, cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import type { ChatMessage } from "../../contract";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
@@ -73,6 +74,10 @@ export async function copyWorks(
           works.push({ old, new: copy, ending: endingOf(entry) });
         }
     }
+    const [oldFolder, newFolder] = [from, to].map(({ folder }) => join(folder, artifacts));
+    const moves: Work[] = [...works, { old: oldFolder, new: newFolder, ending: "/" }];
+    for (const work of works)
+      if (!work.ending && dirname(work.new) === join(newFolder, ".temp")) await renameIn(work.new, moves);
   } catch (error) {
     await undo();
     throw error;
@@ -136,9 +141,20 @@ async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
   await utimes(to, atime, mtime);
 }
 
+/**
+ * Puts the new paths into a script. Otherwise, it would write the next version of its document over another one, which
+ * has the old name.
+ */
+async function renameIn(script: string, works: Work[]): Promise<void> {
+  const content = await readFile(script);
+  if (isUtf8(content)) await writeFile(script, works.reduce(renameWork, content.toString()));
+}
+
+const inJson = (path: string): string => JSON.stringify(path).slice(1, -1);
+
 function renameWork(text: string, work: Work): string {
-  const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
-  let renamed = text.replaceAll(inJson(work.old), () => inJson(work.new));
+  let renamed = text;
+  for (const write of [String, inJson]) renamed = renamed.replaceAll(write(work.old), () => write(work.new));
   const [oldName, newName] = [work.old, work.new].map((path) => basename(path) + work.ending);
   if (oldName !== newName)
     for (const write of [inJson, encodeURI])
