@@ -507,6 +507,9 @@ it("commits a task only when its tests pass, and takes back what a cancelled one
   await page.getByTestId("resume-dag").click();
   await unfinished.waitFor({ state: "detached" });
   expect(git("cat b.js")).toBe("not implemented");
+  // Also a plan that a reload has stopped is cancelled with its tab.
+  await page.reload();
+  await page.getByTestId("resume-dag").waitFor();
   await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
   await page.getByRole("button", { name: "Stop All" }).click();
   await expect.poll(() => git("cat a.js b.js")).toBe("works better\nworks");
@@ -568,7 +571,7 @@ it("asks before its chat is archived or deleted, and leaves no record of a delet
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByTestId("stop-dag").waitFor();
   await choose("Delete");
-  await page.getByText("will stop the running DAG").waitFor();
+  await page.getByText("will end the DAG run").waitFor();
   await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
   await page.getByTestId("dag-plan-card").waitFor({ state: "detached" });
   // A change is saved within two seconds.

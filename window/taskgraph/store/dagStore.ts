@@ -178,7 +178,13 @@ export const dagActions = {
     change(id, ({ isInterrupted }) => isInterrupted && { ...AT_REST, isRestored: false, isExecuting: true }),
   stopDAG: (id: string) =>
     change(id, ({ isExecuting }) => isExecuting && { ...AT_REST, isInterrupted: true }),
-  cancelDAG: (id: string) => change(id, () => ({ ...AT_REST, isCancelled: true })),
+  cancelDAG(id: string) {
+    const hasRunner = sessionOf(id)?.isExecuting;
+    change(id, () => ({ ...AT_REST, isCancelled: true }));
+    // Has the host take back what the plan left half done. A running plan's agents must stop first.
+    if (!hasRunner)
+      window.hostAPI.ipc.invoke("dag:release-plan", { sessionId: id, isCancelled: true }).catch(ignore);
+  },
 
   setDashboardOpen: (id: string, isDashboardOpen: boolean) => change(id, () => ({ isDashboardOpen })),
   selectTask: (id: string, selectedTaskId: string | null) => change(id, () => ({ selectedTaskId })),

@@ -1,6 +1,6 @@
 import { chatPersistence, chatStore, type Tab, type TabStore } from "../../../chat";
 import { stopChat } from "../../../composer";
-import { isDagChildChat, sessionOf } from "../../../taskgraph";
+import { dagActions, isDagChildChat, sessionOf } from "../../../taskgraph";
 import { webviewRegistry } from "../../../webViews";
 import { discardFile, saveFile, tellUnsaved } from "../../editor/openFiles/openFiles";
 import { focusActivePane } from "../../panes/focusActivePane";
@@ -8,7 +8,7 @@ import { focusActivePane } from "../../panes/focusActivePane";
 export type ClosingQuestion =
   /** this many chats are running */
   | { kind: "activeWork"; count: number }
-  /** one of the tabs belongs to a running plan */
+  /** one of the tabs belongs to a plan that is running or could be resumed */
   | { kind: "runningPlan"; tabCount: number }
   | { kind: "unsavedFiles"; paths: readonly string[] };
 /** "cancel" leaves everything as it is */
@@ -27,18 +27,27 @@ function chatsAtWork(tabs: readonly Tab[]): string[] {
     .filter((id) => !isDagChildChat(id) && !sessionOf(id)?.isExecuting);
 }
 
+/** The chats whose plans have begun and not ended. Closing such a chat cancels its plan, also a stopped one. */
+const unfinishedPlans = (tabs: readonly Tab[]): string[] =>
+  tabs.flatMap(({ id }) => (sessionOf(id)?.isExecuting || sessionOf(id)?.isInterrupted ? id : []));
+
 /** Stops the chats and stores their replies, since a closed chat is removed from memory at once. */
-const stopWork = (tabs: readonly Tab[]) =>
-  Promise.allSettled(
+async function stopWork(tabs: readonly Tab[]): Promise<void> {
+  for (const chatId of unfinishedPlans(tabs)) dagActions.cancelDAG(chatId);
+  await Promise.allSettled(
     chatsAtWork(tabs).map(async (chatId) => {
       await stopChat(chatId);
       await chatPersistence.flushSessionWrites(chatId);
     }),
   );
+}
 
 async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
-  const plans = tabs.filter(({ id }) => sessionOf(id)?.isExecuting).map(({ id }) => id);
-  if (plans.length && (await ask({ kind: "runningPlan", tabCount: tabs.length })) === "cancel") return false;
+  if (
+    unfinishedPlans(tabs).length &&
+    (await ask({ kind: "runningPlan", tabCount: tabs.length })) === "cancel"
+  )
+    return false;
   const count = chatsAtWork(tabs).length;
   return count === 0 || (await ask({ kind: "activeWork", count })) !== "cancel";
 }
