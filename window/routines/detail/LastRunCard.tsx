@@ -87,10 +87,10 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
           </Button>
         </Row>
       </Row>
+      {chatId && !isRunning(run) && <ChangedFiles chatId={chatId} project={project} />}
       <div className={styles.surface}>
         <LastRunResult key={run.id} run={run} projectPath={project} cache={cache} />
       </div>
-      {chatId && !isRunning(run) && <ChangedFiles chatId={chatId} project={project} />}
       {viewed?.chat_session_id && (
         <RoutineRunChat
           run={viewed}
