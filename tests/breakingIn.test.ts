@@ -6,7 +6,7 @@ import { PermissionMode } from "../contract";
 import { addPracticeModel } from "./support/practiceModel";
 import type { Part } from "./support/provider/script";
 import { openTestbed, type Testbed } from "./support/testbed";
-import { launchBrowser, openWindow } from "./support/vantre";
+import { launchBrowser, makeFolder, openProject, openWindow } from "./support/vantre";
 
 // Whatever cuts a turn short, the disk, the screen and the next request agree about what has happened.
 
@@ -163,6 +163,24 @@ it("gives the model a call that was approved after a reload, with its output as 
       .map(({ text }) => text)
       .join(),
   ).not.toContain("MIGRATED-0");
+});
+
+it("keeps a question open while the window shows another project", async () => {
+  await open(PermissionMode.ConfirmAll);
+  testbed.provider.nextRound("I will run it.", bash("echo MIGRATED-$?"));
+  await send("Migrate it");
+  await page.getByTestId("permission-allow-once").waitFor();
+  const other = await makeFolder();
+  for (const path of [other.path, testbed.project.path]) {
+    await page.getByRole("button", { name: "Vantre" }).first().click();
+    await page.getByRole("menuitem", { name: "Switch project…" }).click();
+    await openProject(page, path);
+  }
+  testbed.provider.nextRound("It ran.");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("It ran.").waitFor();
+  expect(toldCalls()).toEqual([["Bash", expect.stringContaining("MIGRATED-0")]]);
+  await other.remove();
 });
 
 it("stops a command that was approved after a reload", async () => {

@@ -2,6 +2,7 @@ import { create } from "zustand";
 import { raise } from "../../bridge";
 import { chatStore } from "../../chat";
 import { stopChat } from "../../composer";
+import { pendingPermissions } from "../../context";
 import { getProjectStoreState } from "../../core";
 import { countWorkingPlans, dagActions, runningPlans } from "../../taskgraph";
 
@@ -30,8 +31,11 @@ function chatsAtWork(): string[] {
   return generatingSessionIds.filter((chatId) => getChatStateBySession(chatId)?.turnToken);
 }
 
+/** Leaving the project stops these chats. One that waits for the user's answer goes on waiting. */
+const chatsToStop = () => chatsAtWork().filter((chatId) => !pendingPermissions.hasPending(chatId));
+
 /** Plans count too, because they keep working between the turns of their child chats. */
-export const countRunningWork = (): number => chatsAtWork().length || countWorkingPlans();
+export const countRunningWork = (chats = chatsAtWork()): number => chats.length || countWorkingPlans();
 
 export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   atRisk: null,
@@ -39,7 +43,7 @@ export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   request: () => {
     if (!getProjectStoreState()?.currentProjectPath || get().atRisk) return;
     const atRisk = {
-      streamingCount: countRunningWork(),
+      streamingCount: countRunningWork(chatsToStop()),
       unsavedCount: window.hostAPI?.getUnsavedFiles().length ?? 0,
     };
     if (atRisk.streamingCount || atRisk.unsavedCount) set({ atRisk });
@@ -47,7 +51,7 @@ export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   },
   leave: () => {
     for (const chatId of runningPlans()) dagActions.stopDAG(chatId);
-    for (const chatId of chatsAtWork()) void stopChat(chatId);
+    for (const chatId of chatsToStop()) void stopChat(chatId);
     for (const filePath of window.hostAPI?.getUnsavedFiles() ?? [])
       raise("monaco-discard-file", { filePath });
     set({ atRisk: null, hasLeft: true });
