@@ -337,12 +337,11 @@ it("asks about a letter that a command has changed, also when later replies are 
     await asked.getByRole("button", { name: "Resend message" }).click();
     const dialog = page.getByRole("alertdialog");
     await dialog.getByText(`changed ${letter}. In the review`).waitFor();
-    await dialog.getByText("Other files that commands have made or changed stay").waitFor();
     await page.getByRole("button", { name: "Keep the changes" }).click();
   });
   const told = JSON.stringify(testbed.provider.requests.at(-1)?.messages);
   expect(told).toContain(`It wrote to these files: \`${letter}\`.`);
-  expect(told).toContain("What the commands of a replaced reply have made or changed may still be there.");
+  expect(told).toContain("What else the commands of a replaced reply have done, such as installing packages");
 });
 
 it("leaves the changes alone while the user types for a search beside them", async () => {

@@ -119,7 +119,9 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     );
   needs.fileChanges.followWrites({
     mayWrite: async () => {},
-    written: ({ filePath }) => madeDocuments.noteWrite(filePath),
+    written: ({ filePath }, by) => {
+      if (by === "edit") madeDocuments.noteWrite(filePath);
+    },
   });
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells({

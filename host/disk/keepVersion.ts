@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, readdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 
 /** The folder for these versions, which lies beside the files. Lists of the user's documents leave it out. */
@@ -20,4 +20,12 @@ export async function keepVersion(path: string, content: Buffer, savedAt: number
     if (error.code !== "EEXIST") throw error;
   });
   return version;
+}
+
+/** Whether an earlier version of the file was kept. */
+export async function hasVersion(path: string): Promise<boolean> {
+  const { dir, name, ext } = parse(path);
+  const versions = await readdir(join(dir, EARLIER_VERSIONS)).catch(() => []);
+  const time = " 2026-05-01 14.30.00";
+  return versions.some((version) => version.slice(0, -time.length - ext.length) === name);
 }

@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { lstat, readdir, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { isInside } from "../disk/followLinks";
 import { inEncodingOf } from "../disk/writeFile";
 import { settleDecisions } from "./accepted";
-import type { Rename } from "./createRenames";
+import { joinRenames, movedPath, type Rename } from "./createRenames";
 import { findMadeFolder } from "./madeFolders";
 import { noteOthersWork, noteOwnWrite, noteWorkBesideCommand } from "./noteWork";
-import { LARGEST_SHOWN_BYTES, readContent } from "./readContent";
+import { hashOfBytes, LARGEST_SHOWN_BYTES, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
@@ -27,13 +27,18 @@ export interface BegunWrite {
   replaced?: Snapshot;
 }
 
-const createRow = async (filePath: string, baselineExisted: boolean, baselineMode?: number) => ({
+const createRow = async (
+  filePath: string,
+  baselineExisted: boolean,
+  baselineMode?: number,
+  head = headOf(filePath),
+) => ({
   snapshotId: randomUUID(),
   createdAt: Date.now(),
   filePath,
   baselineExisted,
   baselineMode,
-  head: await headOf(filePath),
+  head: await head,
   completed: false,
   lastSeen: null,
 });
@@ -82,6 +87,16 @@ export async function beginChatWrite(
 
 export async function finishChatWrite(
   chat: ReviewedChat,
+  write: Pick<BegunWrite, "row" | "replaced">,
+  callId?: string,
+): Promise<void> {
+  await noteChatWrite(chat, write, callId);
+  await chat.snapshots.save();
+  chat.changed();
+}
+
+async function noteChatWrite(
+  chat: ReviewedChat,
   { row, replaced }: Pick<BegunWrite, "row" | "replaced">,
   callId?: string,
 ): Promise<void> {
@@ -100,8 +115,6 @@ export async function finishChatWrite(
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);
   chat.fileCaptured(row.filePath, "currentChatWrite");
-  await chat.snapshots.save();
-  chat.changed();
 }
 
 /** A file that a command of the chat has written, made or deleted. */
@@ -110,21 +123,55 @@ export interface CommandWrite {
   filePath: string;
   /** the file's content before the command; null if there was no file */
   before: Buffer | null;
+  mode?: number;
+  /** set if the command has also renamed the file, or its folder */
+  renamed?: Rename;
 }
 
-/** Puts such a file under review, as if one of the agent's tools had written it. */
-export async function noteCommandWrite(
-  chat: ReviewedChat,
-  { filePath, before }: CommandWrite,
-): Promise<void> {
+/** Files that were renamed and then changed are known by their new path, with their old content. */
+export function joinMoves(writes: readonly CommandWrite[], moves: readonly Rename[]): CommandWrite[] {
+  const files = new Map(writes.map((write) => [write.filePath, write]));
+  for (const write of writes) {
+    let { filePath, renamed } = write;
+    for (const move of moves) {
+      if (!isInside(filePath, move.from)) continue;
+      renamed = joinRenames(renamed, move, filePath);
+      filePath = movedPath(filePath, move);
+    }
+    if (!renamed) continue;
+    files.delete(write.filePath);
+    files.set(filePath, { ...write, filePath, renamed });
+  }
+  return [...files.values()];
+}
+
+/** Puts such files under review, as if one of the agent's tools had written them. */
+export async function noteCommandWrites(chat: ReviewedChat, writes: readonly CommandWrite[]): Promise<void> {
   const { snapshots } = chat;
-  const known = openRows(chat).find((row) => row.filePath === filePath);
-  if (known && !known.completed) return finishChatWrite(chat, { row: known });
-  const mode = before ? (await readContent(filePath))?.mode : undefined;
-  const row = await createRow(filePath, before !== null, mode);
-  if (before) await snapshots.replace(row.snapshotId, "baseline", before);
-  snapshots.rows.push(row);
-  await finishChatWrite(chat, { row, replaced: known });
+  const rows = new Map(openRows(chat).map((row) => [row.filePath, row]));
+  /** The latest commit, by folder. After a commit, Git is asked each time. */
+  const heads = new Map<string, Promise<string | null>>();
+  const note = async ({ filePath, before, mode, renamed }: CommandWrite) => {
+    const present = await readContent(filePath);
+    const known = rows.get(filePath);
+    if (known && !known.completed)
+      return hashOf(present) === known.written ? undefined : noteChatWrite(chat, { row: known });
+    if (hashOf(present) === (before && hashOfBytes(before))) return;
+    const folder = dirname(filePath);
+    const head = heads.get(folder) ?? headOf(filePath);
+    heads.set(folder, head);
+    const row = await createRow(filePath, before !== null, present?.mode ?? mode, head);
+    if (before) await snapshots.replace(row.snapshotId, "baseline", before);
+    const madeFolder = before
+      ? undefined
+      : await findMadeFolder([...rows.values()], filePath, chat.commandsBegan || undefined);
+    const own: Snapshot = { ...row, renamed, madeFolder };
+    snapshots.rows.push(own);
+    await noteChatWrite(chat, { row: own, replaced: known });
+  };
+  await Promise.all(writes.map(note));
+  await snapshots.save();
+  chat.changed();
 }
 
 /** Returns the file at `path`, or any file in the folder at `path`. */

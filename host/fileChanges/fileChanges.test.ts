@@ -22,6 +22,7 @@ import {
   lastReplyOf,
   type ReviewSnapshotEntry,
 } from "../../contract";
+import { runForChat } from "../../tests/support/chatCommands";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import { threadsInPlace } from "../../tests/support/threadsInPlace";
@@ -878,7 +879,8 @@ const textFiles = async () =>
 const commandMoves = async (from: string, to: string) => {
   await changes.beginCommand(chatId);
   await rename(at(from), at(to));
-  await changes.checkAfterCommand(chatId, [{ from: at(from), to: at(to) }]);
+  await changes.noteCommandWrites(chatId, [], [{ from: at(from), to: at(to) }]);
+  await changes.checkAfterCommand(chatId);
 };
 
 it("gives files and folders that a command has renamed their old names, whether the chat has changed them or not", async () => {
@@ -1089,43 +1091,42 @@ describe("in a repository", () => {
   it.each([
     { commands: ["mv src/a.txt b.txt"], now: "b.txt" },
     { commands: ["git mv src/a.txt src/b.txt"], now: "src/b.txt" },
-    { commands: ["mv src lib"], now: "lib/a.txt" },
+    { commands: ["mv src lib"], now: "lib/a.txt", names: ["src", "lib"] },
     { commands: ["mv src/a.txt b.txt; printf '1\n2\n3\nvier\n' > b.txt"], now: "b.txt", text: "vier" },
     { commands: ["mv src/a.txt b.txt", "mv b.txt src/a.txt"], now: "src/a.txt" },
-  ])("knows a file by its new path after $commands", async ({ commands, now, text = "four" }) => {
-    const run = shellIn(folder);
-    await mkdir(at("src"));
-    await writeFile(at("src/a.txt"), "1\n2\n3\n4\n");
-    await writeFile(at("src/other.txt"), "1\n2\n3\nfour\n");
-    run("cp src/other.txt older.txt; git init -q; echo data > .gitignore; git add src; git commit -qm One");
-    await chatWrites("src/a.txt", "1\n2\n3\nfour\n");
-    for (const command of commands) {
-      await changes.beginCommand(chatId);
-      run(command);
-      await changes.checkAfterCommand(chatId);
-    }
-    expect(events).toContain("fcs:renamed");
-    const isNow = [{ filePath: at(now), added: 1, removed: 1, currentContent: `1\n2\n3\n${text}\n` }];
-    expect(await list()).toMatchObject(isNow);
-    expect(changes.pathsOf(at("src/a.txt"))).toEqual(expect.arrayContaining([at("src/a.txt"), at(now)]));
-    const nameNews = (from: string, to: string) =>
-      from === to ? [] : [{ formerPath: at(from), filePath: at(to) }];
-    for (const id of [lastReplyOf(chatId), chatId]) {
-      const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
-      expect(await readFile(at("src/a.txt"), "utf8")).toBe("1\n2\n3\n4\n");
-      expect(await list()).toEqual([]);
-      expect(await changes.takeNews(chatId)).toEqual([
-        { filePath: at("src/a.txt"), isPutBack: false },
-        ...nameNews(now, "src/a.txt"),
-      ]);
-      await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds: [String(deletedRow?.snapshotId)] });
+  ])(
+    "knows a file by its new path after $commands",
+    async ({ commands, now, text = "four", names = ["src/a.txt", now] }) => {
+      const run = shellIn(folder);
+      await mkdir(at("src"));
+      await writeFile(at("src/a.txt"), "1\n2\n3\n4\n");
+      await writeFile(at("src/other.txt"), "1\n2\n3\nfour\n");
+      run("cp src/other.txt older.txt; git init -q; echo data > .gitignore; git add src; git commit -qm One");
+      await chatWrites("src/a.txt", "1\n2\n3\nfour\n");
+      for (const command of commands) await runForChat(changes, folder, chatId, command);
+      expect(events).toContain("fcs:renamed");
+      const isNow = [{ filePath: at(now), added: 1, removed: 1, currentContent: `1\n2\n3\n${text}\n` }];
       expect(await list()).toMatchObject(isNow);
-      expect(await changes.takeNews(chatId)).toEqual([
-        { filePath: at(now), isPutBack: true },
-        ...nameNews("src/a.txt", now),
-      ]);
-    }
-  });
+      expect(changes.pathsOf(at("src/a.txt"))).toEqual(expect.arrayContaining([at("src/a.txt"), at(now)]));
+      const nameNews = (from: string, to: string) =>
+        from === to ? [] : [{ formerPath: at(from), filePath: at(to) }];
+      for (const id of [lastReplyOf(chatId), chatId]) {
+        const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: id });
+        expect(await readFile(at("src/a.txt"), "utf8")).toBe("1\n2\n3\n4\n");
+        expect(await list()).toEqual([]);
+        expect(await changes.takeNews(chatId)).toEqual([
+          { filePath: at("src/a.txt"), isPutBack: false },
+          ...nameNews(names[1], names[0]),
+        ]);
+        await fcs["fcs:undoReverts"](CALLER, { chatId: id, snapshotIds: [String(deletedRow?.snapshotId)] });
+        expect(await list()).toMatchObject(isNow);
+        expect(await changes.takeNews(chatId)).toEqual([
+          { filePath: at(now), isPutBack: true },
+          ...nameNews(names[0], names[1]),
+        ]);
+      }
+    },
+  );
 
   it("also unstages what a command has staged, and nothing else", async () => {
     const run = shellIn(folder);
@@ -1137,18 +1138,9 @@ describe("in a repository", () => {
     await chatWrites("edited.txt", "changed\n");
     await chatWrites("inPart.txt", "changed\n2\nthree\n");
     await chatWrites("both.txt", "both.txt\ntwo\n3\nmore\n");
-    await changes.beginCommand(chatId);
-    run("git add edited.txt inPart.txt");
-    run("git mv src lib; git mv b.txt c.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt");
-    await changes.noteCommandWrites(chatId, [
-      { filePath: at("gone.txt"), before: Buffer.from("gone.txt\n2\n3\n") },
-      { filePath: at("new.txt"), before: null },
-    ]);
-    const moved = [
-      { from: at("src"), to: at("lib") },
-      { from: at("b.txt"), to: at("c.txt") },
-    ];
-    await changes.checkAfterCommand(chatId, moved);
+    const command = `git add edited.txt inPart.txt
+      git mv src lib; git mv b.txt c.txt; git rm -q gone.txt; echo new > new.txt; git add new.txt`;
+    await runForChat(changes, folder, chatId, command);
     await chatWrites("c.txt", "changed\n");
     await list();
     const inPart = { filePath: at("inPart.txt"), decisions: { 0: false, 1: true } };
@@ -1162,13 +1154,10 @@ describe("in a repository", () => {
   });
 
   it("tells the former name of a renamed file that stays as it is", async () => {
-    const run = shellIn(folder);
-    run("git init -q");
+    shellIn(folder)("git init -q; echo data > .gitignore");
     await writeFile(at("a.txt"), "1\n");
     await chatWrites("a.txt", "one\n");
-    await changes.beginCommand(chatId);
-    run("mv a.txt b.txt");
-    await changes.checkAfterCommand(chatId);
+    await runForChat(changes, folder, chatId, "mv a.txt b.txt");
     await writeFile(at("b.txt"), "mine\n");
     await list();
     const [left] = await fcs["fcs:revertAll"](CALLER, { chatId });

@@ -28,7 +28,8 @@ import {
   type CommandWrite,
   cancelChatWrite,
   finishChatWrite,
-  noteCommandWrite,
+  joinMoves,
+  noteCommandWrites,
   noteMove,
 } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
@@ -47,7 +48,7 @@ import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from 
 import { noticeChanges } from "./noticeChanges";
 import { hashOfBytes, readContent } from "./readContent";
 import { isChanged } from "./revertFile";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
@@ -86,15 +87,16 @@ export interface FileChanges {
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
   /**
-   * Call this when a command of the chat has written files whose earlier content is known. The user can then review and
-   * revert them. Of other files, the review only notices those that it knows already.
+   * Call this when a command of the chat has written files or renamed some, and before `checkAfterCommand`. The user can
+   * then review and revert this. `moved` are the files and folders that the command is known to have renamed.
    */
-  noteCommandWrites(chatId: string, writes: readonly CommandWrite[]): Promise<void>;
-  /**
-   * Call this when a command of the chat has ended. It finds out which files under review the command has changed or
-   * renamed. `moved` are files and folders that the command is known to have renamed, also others than those.
-   */
-  checkAfterCommand(chatId: string, moved?: readonly Rename[]): Promise<void>;
+  noteCommandWrites(
+    chatId: string,
+    writes: readonly CommandWrite[],
+    moved?: readonly Rename[],
+  ): Promise<void>;
+  /** Call this when a command of the chat has ended. If other files under review have changed, they are marked. */
+  checkAfterCommand(chatId: string): Promise<void>;
   /** Runs `work` on a chat's review. Calls for the same review run one after another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /**
@@ -135,10 +137,12 @@ export interface FileChanges {
   clearSettled(): Promise<void>;
 }
 
+type WrittenBy = "edit" | "command";
+
 interface WriteFollower {
   /** Called before an agent writes a file or runs a command. The agent waits until the returned promise resolves. */
-  mayWrite(chatId: string, by: "edit" | "command"): Promise<void>;
-  written(file: ChatFile): void;
+  mayWrite(chatId: string, by: WrittenBy): Promise<void>;
+  written(file: ChatFile, by: WrittenBy): void;
 }
 
 interface ChatFile {
@@ -372,17 +376,23 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     }
   }
 
-  /** If the chat's command has renamed files, their reviews and commits follow. */
-  async function followCommand(chatId: string, moved: readonly Rename[]): Promise<void> {
+  /**
+   * If the chat's command has renamed files, their reviews and commits follow. `moved` are renames that are known, and
+   * `made` are new files. Returns all renames.
+   */
+  async function followCommand(
+    chatId: string,
+    moved: readonly Rename[],
+    made: readonly string[],
+  ): Promise<Rename[]> {
     const known = await Promise.all(
       moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to) })),
     );
     if (known.length) await followRenames(known, "chat");
-    for (const rename of known) await reviewEach(chatId, (chat) => noteMove(chat, rename));
-    const renamed = await review(chatId, (chat) => findRenames(chat, threads));
-    if (!renamed.length) return;
-    await followRenames(renamed, "chat");
-    renamed.map(renameOfFolder).forEach(noteRename);
+    const found = await review(chatId, (chat) => findRenames(chat, threads, made));
+    if (found.length) await followRenames(found, "chat");
+    found.map(renameOfFolder).forEach(noteRename);
+    return [...known, ...found];
   }
 
   /**
@@ -495,15 +505,24 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
           await endWith(cancelChatWrite);
           throw error;
         }
-        for (const { written } of followers) written({ chatId, filePath: path });
+        for (const { written } of followers) written({ chatId, filePath: path }, "edit");
         await endWith(finishChatWrite);
       });
     },
-    noteCommandWrites: async (chatId, writes) => {
-      for (const { filePath, before } of writes) {
-        const path = await placeOf(filePath);
-        await reviewEach(chatId, (chat) => noteCommandWrite(chat, { filePath: path, before }));
-      }
+    noteCommandWrites: async (chatId, writes, moved = []) => {
+      if (!writes.length && !moved.length) return;
+      const placed = await Promise.all(
+        writes.map(async (write) => ({ ...write, filePath: await placeOf(write.filePath) })),
+      );
+      const made = placed.flatMap(({ before, filePath }) => (before ? [] : filePath));
+      const renamed = await followCommand(chatId, moved, made);
+      const files = joinMoves(placed, renamed);
+      await reviewEach(chatId, async (chat) => {
+        await noteCommandWrites(chat, files);
+        for (const rename of renamed) await noteMove(chat, rename);
+      });
+      for (const { written } of followers)
+        for (const { filePath } of placed) written({ chatId, filePath }, "command");
     },
     presentPath: renames.presentPath,
     pathsOf: renames.pathsOf,
@@ -525,7 +544,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       for (const { mayWrite } of followers) await mayWrite(chatId, "command");
       return reviewEach(chatId, async (chat) => {
         try {
-          for (const row of openRows(chat)) await noteOthersWork(chat, row);
+          for (const [row, hash] of await readHashes(openRows(chat)))
+            if (hash !== row.written) await noteOthersWork(chat, row);
         } finally {
           if (!chat.runningCommands++) chat.commandsBegan = Date.now();
         }
@@ -544,13 +564,11 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       };
       await inFileOrder(path, () => besideCommands(new Set([path]), writeAndNote));
     },
-    checkAfterCommand: async (chatId, moved = []) => {
-      await followCommand(chatId, moved).catch(() => {});
-      await reviewEach(chatId, (chat) => {
+    checkAfterCommand: (chatId) =>
+      reviewEach(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);
         return noticeChanges(chat, "currentChatWrite", told);
-      });
-    },
+      }),
 
     watch: (chatId) => {
       const check = () =>

@@ -1,9 +1,8 @@
-import { stat } from "node:fs/promises";
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
 import type { ChangedLines } from "./countChangedLines";
 import { noteOthersWork } from "./noteWork";
-import { type Content, readContent, reviewTextOf } from "./readContent";
+import { type Content, readContent, reviewTextOf, stampOf } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
@@ -79,19 +78,6 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   const isSettled = state && row.written === written && !chat.beingWritten.has(row);
   if (isSettled) counts.set(row, { state, count });
   return count;
-}
-
-/** How coarse a file's time can be: two changes within this span can leave the same time. */
-const CLOCK_TICK_MS = 100;
-
-/**
- * Identifies a file's state by its size and times. Returns undefined just after a change, since another change could
- * leave the same time.
- */
-async function stampOf(filePath: string): Promise<string | undefined> {
-  const stats = await stat(filePath, { bigint: true }).catch(() => null);
-  if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;
-  return `${stats.ino} ${stats.size} ${stats.mtimeNs} ${stats.ctimeNs}`;
 }
 
 interface Comparison {

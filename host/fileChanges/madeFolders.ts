@@ -5,16 +5,21 @@ import type { Snapshot } from "./snapshots";
 
 /**
  * Returns the topmost of the file's folders that the chat makes for it, or has made for another file in `rows`. So the
- * folder can be removed with whichever of its files is reverted last.
+ * folder can be removed with whichever of its files is reverted last. If a command of the chat has already made the file,
+ * `since` is when the command began.
  */
 export async function findMadeFolder(
   rows: readonly Snapshot[],
   filePath: string,
+  since = Number.POSITIVE_INFINITY,
 ): Promise<string | undefined> {
   let made = rows.find(({ madeFolder }) => madeFolder && isInside(filePath, madeFolder))?.madeFolder;
   if (made) return made;
-  for (let folder = dirname(filePath); !(await stat(folder).catch(() => null)); folder = dirname(folder))
-    made = folder;
+  const isNew = async (folder: string) => {
+    const stats = await stat(folder).catch(() => null);
+    return folder !== dirname(folder) && (stats === null || stats.birthtimeMs >= since);
+  };
+  for (let folder = dirname(filePath); await isNew(folder); folder = dirname(folder)) made = folder;
   return made;
 }
 

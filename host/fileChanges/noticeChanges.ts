@@ -1,6 +1,5 @@
 import { noteWorkBesideCommand } from "./noteWork";
-import { readContent } from "./readContent";
-import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
@@ -17,8 +16,7 @@ export async function noticeChanges(
   told: WeakMap<Snapshot, string | null>,
 ): Promise<void> {
   let changed = false;
-  for (const row of openRows(chat)) {
-    const hash = hashOf(await readContent(row.filePath));
+  for (const [row, hash] of await readHashes(openRows(chat))) {
     const isKnown =
       reason === "currentChatWrite" && !row.completed && row.written !== undefined
         ? hash === row.written

@@ -69,3 +69,28 @@ async function hashOfFile(path: string): Promise<string> {
   for await (const chunk of (await openToRead(path)).createReadStream()) hash.update(chunk);
   return hash.digest("hex");
 }
+
+/** How coarse a file's time can be: two changes within this span can leave the same time. */
+const CLOCK_TICK_MS = 100;
+
+/**
+ * Identifies a file's state by its size and times. Returns undefined just after a change, since another change could
+ * leave the same time.
+ */
+export async function stampOf(filePath: string): Promise<string | undefined> {
+  const stats = await stat(filePath, { bigint: true }).catch(() => null);
+  if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;
+  return `${stats.ino} ${stats.size} ${stats.mtimeNs} ${stats.ctimeNs}`;
+}
+
+const hashes = new Map<string, { stamp: string; hash: string | null }>();
+
+/** Returns the hash of the file's content, or null without a file. The file is only read if it has changed since. */
+export async function readHash(filePath: string): Promise<string | null> {
+  const stamp = await stampOf(filePath);
+  const known = hashes.get(filePath);
+  if (stamp && known?.stamp === stamp) return known.hash;
+  const hash = (await readContent(filePath))?.hash ?? null;
+  if (stamp) hashes.set(filePath, { stamp, hash });
+  return hash;
+}

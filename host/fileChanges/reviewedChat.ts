@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import type { AcceptedMap } from "../../contract";
 import type { ChangedLines } from "./countChangedLines";
-import { type Content, type ReviewText, readContent } from "./readContent";
+import { type Content, type ReviewText, readContent, readHash } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
 
 /**
@@ -48,6 +48,10 @@ export const hashOf = (content: ReviewText | null): string | null => content?.ha
 /** All snapshots except those of reverted files, which are only kept so that the user can undo the revert. */
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
+
+/** Returns these snapshots with the hash that each file has now, or null for a missing file. */
+export const readHashes = (rows: readonly Snapshot[]): Promise<[Snapshot, string | null][]> =>
+  Promise.all(rows.map(async (row) => [row, await readHash(row.filePath)]));
 
 /** The file's snapshot. Throws for a file that the chat hasn't changed, so that the review never writes to it. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {

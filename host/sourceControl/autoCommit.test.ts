@@ -65,7 +65,7 @@ test("a turn's commits are pushed when it ends, with both paths of a renamed fil
   const edit = async (file: string) => {
     await follower?.mayWrite("chat", "edit");
     await writeFile(join(root, file), file);
-    follower?.written({ chatId: "chat", filePath: join(root, file) });
+    follower?.written({ chatId: "chat", filePath: join(root, file) }, "edit");
   };
 
   await runTurn("1", () => sh("echo 2 > a; save 'By the user'"));

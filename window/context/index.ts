@@ -92,7 +92,6 @@ export {
   describeReplacedCommands,
   describeReplacedReplies,
   filesOfReplacedReplies,
-  replacedRepliesRanCommands,
 } from "./replacedReplies";
 export * from "./tools/chatFolders";
 export { isExplorationToolName } from "./tools/explorationTools";

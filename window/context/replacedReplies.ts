@@ -34,15 +34,6 @@ export function filesOfReplacedReplies(
   );
 }
 
-/**
- * Whether replies that leave the chat when this message is answered again have run commands, or had agents that could.
- * Nobody knows all that a command has changed, so it can't be taken back.
- */
-export const replacedRepliesRanCommands = (chatId: string, messageId: string): boolean =>
-  messagesFrom(chatId, messageId)
-    .flatMap((message) => (isAssistantMessage(message) ? callsOfReply(message.messageData) : []))
-    .some(({ toolName }) => isBashTool(toolName) || toolName === "SpawnAgent");
-
 const remind = (paths: readonly string[], describe: (names: string) => string): string =>
   paths.length
     ? [
@@ -68,10 +59,15 @@ export const describeKeptVersions = (paths: readonly string[]): string =>
       `The user had changed documents after the replaced reply. These were taken back whole, so they may lack what the user had written. It's in the versions from before: ${names}. Take over from there what is the user's, and not what the replaced reply did.`,
   );
 
-export const describeReplacedCommands = (chatId: string, messageId: string): string =>
-  replacedRepliesRanCommands(chatId, messageId)
-    ? "<system-reminder>\nWhat the commands of a replaced reply have made or changed may still be there.\n</system-reminder>"
+/** Tells the model if the replaced replies have run commands, or had agents that could. */
+export function describeReplacedCommands(chatId: string, messageId: string): string {
+  const ranCommands = messagesFrom(chatId, messageId)
+    .flatMap((message) => (isAssistantMessage(message) ? callsOfReply(message.messageData) : []))
+    .some(({ toolName }) => isBashTool(toolName) || toolName === "SpawnAgent");
+  return ranCommands
+    ? "<system-reminder>\nWhat else the commands of a replaced reply have done, such as installing packages, still counts.\n</system-reminder>"
     : "";
+}
 
 const timeOf = ({ timestamp }: ChatMessage): number => new Date(timestamp).getTime();
 

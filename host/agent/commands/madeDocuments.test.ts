@@ -26,7 +26,7 @@ beforeEach(async () => {
   documents = join(folder, ".vantre", "artifacts");
   await mkdir(documents, { recursive: true });
   fileChanges = createFileChanges({
-    dataDir: join(folder, "data"),
+    dataDir: join(folder, ".vantre", "data"),
     windows: new Windows(),
     threads: threadsInPlace,
     reportDamage: tellUser,
@@ -34,7 +34,7 @@ beforeEach(async () => {
   onTestFinished(() => rm(folder, { recursive: true }));
 });
 
-const open = () => openMadeDocuments(folder, tellUser, fileChanges);
+const open = () => openMadeDocuments(join(folder, ".vantre"), tellUser, fileChanges);
 async function put(name: string, text: string | Buffer): Promise<void> {
   await writeFile(join(documents, name), text);
   time += 60_000;
@@ -125,8 +125,9 @@ it("puts what a command has changed under review, so that a replaced reply can b
   expect(tellUser).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(version));
 
   const other = await made.beginCommand({ id: "project", folder }, "", "other chat");
-  await runInReply("last");
-  await other();
+  // Once the user has worked on a document, its version from before each command is kept.
+  expect(await run(made, { "letter.docx": binary("last") })).toMatch(/Earlier versions\/letter/);
+  expect(await other()).toBe("");
   await fileChanges.review("other chat", async ({ snapshots }) => expect(snapshots.rows).toEqual([]));
 });
 
@@ -175,12 +176,8 @@ describe("documents that lie in the project's folder", () => {
     expect(await readFile(join(folder, "Marks.xlsx"), "utf8")).toBe("PK\0mine");
   });
 
-  it("leaves them to Git in a repository, and never takes a part of many files for new ones", async () => {
+  it("never takes a part of many files for new ones", async () => {
     const made = await open();
-    await mkdir(join(folder, ".git"));
-    await put(inFolder("Marks.xlsx"), "mine");
-    expect(await run(made, { [inFolder("Marks.xlsx")]: "sorted" })).toBe("");
-    await rm(join(folder, ".git"), { recursive: true });
     await mkdir(join(folder, "photos"));
     await Promise.all(
       Array.from({ length: 2000 }, (_, index) => writeFile(join(folder, "photos", `${index}.jpg`), "")),
@@ -206,6 +203,8 @@ it.each(["revert", "command"])(
     await put("list.docx", "list");
     await put("letter.docx", letter("corrected")["letter.docx"]);
     await put("notes.docx", "later");
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
+    onTestFinished(() => void vi.useRealTimers());
     const told = await end();
     await fileChanges.checkAfterCommand(CHAT);
     expect(told).toContain("letter.docx");

@@ -31,7 +31,12 @@ export function watchMoves(command: string, projectDir: string): () => Rename[] 
   });
   return () =>
     moves.flatMap(({ from, places, number }) => {
-      const to = number && places.find((place) => numberOf(place) === number);
+      if (!number) return [];
+      // Some programs, such as `sed -i`, replace the file that they change, which gives it another number.
+      const isGone = !numberOf(from);
+      const to =
+        places.find((place) => numberOf(place) === number) ??
+        places.findLast((place) => isGone && numberOf(place));
       return to ? { from, to } : [];
     });
 }

@@ -8,7 +8,6 @@ import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
 import type { MadeDocuments } from "../commands/madeDocuments";
-import { watchMoves } from "../commands/movedFiles";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
 import type { BackgroundCommands } from "../tasks/backgroundCommands";
@@ -37,18 +36,22 @@ export interface BashServices {
   fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand">;
 }
 
-/** Matches the start of a command that runs a script which could make documents, such as `npm run letters`. */
+/** Matches the start of a command that runs a script which could change files, such as `npm run format`. */
 const RUNS_SCRIPT = /\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
+/** Matches options with which a check also changes what it finds. */
+const MENDS = /\s--(fix|write|update[\w-]*)\b/;
 
 /**
- * Tests, builds, searches and the like make no documents. What changes in a document while they run is the user's work.
+ * Tests, builds, searches and the like change no sources or documents. What changes in these while they run is the
+ * user's work.
  */
-const makesNoDocuments = (command: string, programs: readonly AllowableProgram[]): boolean =>
+const changesNothing = (command: string, programs: readonly AllowableProgram[]): boolean =>
   programs.some(({ length }) => length > 0) &&
   !programs.some(({ words, length }) => RUNS_SCRIPT.test(words.slice(0, length).join(" "))) &&
+  !MENDS.test(command) &&
   !command.includes("artifacts");
 
-const NO_DOCUMENTS: BashServices["madeDocuments"] = { beginCommand: async () => async () => "" };
+const NOT_WATCHED: BashServices["madeDocuments"] = { beginCommand: async () => async () => "" };
 
 export const createBash = (services: BashServices): Tool => ({
   name: "Bash",
@@ -80,9 +83,7 @@ export const createBash = (services: BashServices): Tool => ({
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = readSeconds(timeout);
-    const used = makesNoDocuments(command, programs)
-      ? { ...services, madeDocuments: NO_DOCUMENTS }
-      : services;
+    const used = changesNothing(command, programs) ? { ...services, madeDocuments: NOT_WATCHED } : services;
     return {
       consent: {
         type: "bash",
@@ -147,12 +148,11 @@ async function runAndWait(
 ): Promise<ToolResult> {
   const chatId = ownerChat(context);
   await fileChanges.beginCommand(chatId).catch(() => {});
-  const findMoved = watchMoves(text, context.project.folder);
   try {
     const whenEnded = await madeDocuments.beginCommand(context.project, text, chatId);
     return await waitFor(text, seconds, context, shells, whenEnded);
   } finally {
-    await fileChanges.checkAfterCommand(chatId, findMoved()).catch(() => {});
+    await fileChanges.checkAfterCommand(chatId).catch(() => {});
   }
 }
 

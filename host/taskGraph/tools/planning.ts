@@ -24,7 +24,7 @@ async function takeBack({ unfinished }: Graphs, tasks: Iterable<PlannedTask>): P
   if (!results.length) return "";
   const left = results.flatMap(({ reverted, filePath }) => (!reverted && filePath) || []);
   const except = left.length ? `, except in ${left.join(", ")}. Tell the user to look there` : "";
-  return ` What agents had written or edited for unfinished tasks was taken back${except}. What else their commands have changed may still be there.`;
+  return ` What agents had changed for unfinished tasks was taken back${except}.`;
 }
 
 export const planningTools = (graphs: Graphs): Tool[] =>

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import type { ChatMessage } from "../../../contract";
 import { chatStore, isAssistantMessage, isUserMessage } from "../../chat";
-import { filesOfReplacedReplies, replacedRepliesRanCommands } from "../../context";
+import { filesOfReplacedReplies } from "../../context";
 import { listUndecidedFiles, takeBackReplacedReply } from "../../edits";
 import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
@@ -96,7 +96,6 @@ export function useReplacing(
       }
     >
       <p>{t(asked.canTakeBack ? "chat:replacing.changed" : "chat:replacing.changedEarlier", { names })}</p>
-      {replacedRepliesRanCommands(chatId, messageId) && <p>{t("chat:replacing.byCommands")}</p>}
     </ConfirmModal>
   );
   return { mayReplace, dialog };

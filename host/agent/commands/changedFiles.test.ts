@@ -1,0 +1,148 @@
+import { mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, it, onTestFinished } from "vitest";
+import { lastReplyOf } from "../../../contract";
+import { runForChat } from "../../../tests/support/chatCommands";
+import { needsProgram } from "../../../tests/support/programs";
+import { shellIn } from "../../../tests/support/repository";
+import { threadsInPlace } from "../../../tests/support/threadsInPlace";
+import { writeProjectFile } from "../../disk/writeFile";
+import { createFileChanges, type FileChanges } from "../../fileChanges/fileChanges";
+import { listChanges } from "../../fileChanges/listChanges";
+import { revertAll } from "../../fileChanges/revertFile";
+import { commitOwnFiles } from "../../sourceControl/commitOwnFiles";
+import { Windows } from "../../windows/windows";
+
+needsProgram("git");
+
+const CHAT = "chat";
+let folder: string;
+let changes: FileChanges;
+let sh: (script: string) => string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "changed-"));
+  sh = shellIn(folder);
+  changes = createFileChanges({
+    dataDir: join(folder, ".vantre", "data"),
+    windows: new Windows(),
+    threads: threadsInPlace,
+    reportDamage: console.error,
+  });
+  onTestFinished(() => rm(folder, { recursive: true }));
+  sh(`mkdir src; echo 'export const old = 1;' > src/old.js; echo 'import "./old.js";' > src/a.js; cp src/a.js src/b.js
+    printf 'secret\\n.vantre\\n' > .gitignore; echo 1 > secret`);
+});
+
+const at = (name: string) => join(folder, name);
+const run = (command: string, meanwhile?: () => Promise<void>) =>
+  runForChat(changes, folder, CHAT, command, meanwhile);
+const listed = async () => {
+  const { entries } = await changes.review(CHAT, listChanges);
+  return entries.map(({ filePath }) => filePath.slice(folder.length + 1).replaceAll("\\", "/")).sort();
+};
+const revert = (id = CHAT) => changes.decide(id, (chat) => revertAll(chat, true));
+/** All files with their texts, and what Git says of them. */
+const look = () =>
+  sh(
+    `find . -type d -not -path './.*' | sort; grep -r '' --exclude-dir=.git --exclude-dir=.vantre . | sort; [ ! -d .git ] || git status --porcelain`,
+  );
+
+const RENAME = "git mv src/old.js src/new.js";
+const FOLLOW = "sed -i 's/old/new/' src/*.js";
+it.each([
+  { commands: [RENAME, FOLLOW], files: ["src/a.js", "src/b.js", "src/new.js"] },
+  { commands: [`${RENAME} && ${FOLLOW}`], files: ["src/a.js", "src/b.js", "src/new.js"] },
+  {
+    commands: [`git mv src lib && sed -i 's/old/new/' lib/*.js`],
+    files: ["lib/a.js", "lib/b.js", "lib/old.js"],
+  },
+  { commands: ["rm src/a.js; echo new > c.js; git add c.js src/a.js"], files: ["c.js", "src/a.js"] },
+  {
+    commands: ["mkdir -p new/inner; echo 2 | tee new/2.js > new/inner/1.js"],
+    files: ["new/2.js", "new/inner/1.js"],
+  },
+  { commands: ["echo mine > c.js", "rm c.js; echo 2 > src/b.js"], files: ["src/b.js"] },
+])("takes back whole what $commands has changed", async ({ commands, files }) => {
+  sh("git init -q; save One; echo '// mine' >> src/a.js; echo mine > mine.txt");
+  const before = look();
+  for (const id of [lastReplyOf(CHAT), CHAT]) {
+    for (const command of commands) await run(command);
+    expect(await listed()).toEqual(files);
+    await revert(id);
+    expect(look()).toBe(before);
+    expect(await listed()).toEqual([]);
+  }
+});
+
+it("does so without a repository", async () => {
+  const before = look();
+  await run(`mv src/old.js src/new.js; ${FOLLOW}`);
+  expect(await listed()).toEqual(["src/a.js", "src/b.js", "src/new.js"]);
+  await revert();
+  expect(look()).toBe(before);
+});
+
+it.each([["\r\n"], ["\n"]])("gives a file back its line ends %j, whatever Git makes of them", async (end) => {
+  sh("git init -q; git config core.autocrlf true");
+  const text = ["one", "two", ""].join(end);
+  await writeFile(at("a.txt"), text);
+  sh("save One 2>/dev/null");
+  await run("sed -i s/one/1/ a.txt");
+  expect(await listed()).toEqual(["a.txt"]);
+  await revert();
+  expect(await readFile(at("a.txt"), "utf8")).toBe(text);
+});
+
+it("has all of it committed automatically", async () => {
+  sh("git init -q; save One; echo mine > mine.txt");
+  const written: string[] = [];
+  changes.followWrites({ mayWrite: async () => {}, written: ({ filePath }) => void written.push(filePath) });
+  await run(`${RENAME} && ${FOLLOW}`);
+  await commitOwnFiles(folder, written, async () => undefined);
+  expect(sh("git status --porcelain; git show --name-status --format=")).toBe(
+    "?? mine.txt\nM\tsrc/a.js\nM\tsrc/b.js\nA\tsrc/new.js\nD\tsrc/old.js",
+  );
+});
+
+it.each([
+  "sed -i s/old/new/ src/a.js; git commit -qam Two",
+  "git switch -q other",
+  "git stash -q",
+  "git merge -q other || true",
+  "git add .gitignore; echo > .gitignore",
+])("takes nothing for the work of %s that it only brings", async (command) => {
+  sh(
+    "git init -q; save One; git switch -qc other; echo 1 > src/a.js; echo 1 > c.js; save Two; git switch -q -",
+  );
+  sh("echo 2 > src/a.js; save Three; echo mine > src/b.js");
+  await run(command);
+  expect(await listed()).toEqual(command.includes(".gitignore") ? [".gitignore"] : []);
+});
+
+it("leaves what the user has put away to them when a command brings it back", async () => {
+  sh("git init -q; save One; echo mine > src/b.js; git stash -q");
+  await run("git stash pop -q");
+  expect(await listed()).toEqual([]);
+});
+
+it("keeps the user's own letters beside them, unless Git has them", async () => {
+  sh("git init -q; echo 1 > known.docx; save One; echo mine > notes.md; echo mine > letter.docx");
+  await utimes(at("letter.docx"), new Date(0), new Date(0));
+  const versions = /^\[.* kept as "(Earlier versions\/letter [^"]+)"\./;
+  const [, first = ""] =
+    versions.exec(await run("for name in known.docx notes.md letter.docx; do echo 2 > $name; done")) ?? [];
+  expect(await readFile(at(first), "utf8")).toBe("mine\n");
+  const [, second = ""] = versions.exec(await run("echo 3 > letter.docx")) ?? [];
+  expect(await readFile(at(second), "utf8")).toBe("2\n");
+});
+
+it("leaves out what the user or another command has written meanwhile", async () => {
+  sh("git init -q; save One");
+  await run("echo 2 > src/a.js", async () => {
+    await changes.writeForUser(at("src/b.js"), () => writeProjectFile(at("src/b.js"), "mine\n"));
+    await runForChat(changes, folder, "other", "echo 3 > src/old.js");
+  });
+  expect(await listed()).toEqual(["src/a.js"]);
+});

@@ -1,0 +1,210 @@
+import type { Stats } from "node:fs";
+import { lstat, opendir, readFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { firstUse } from "../../channels/firstUse";
+import { staysInside } from "../../disk/followLinks";
+import { EARLIER_VERSIONS } from "../../disk/keepVersion";
+import { isWrittenSince } from "../../disk/ownWrites";
+import { findRoot } from "../../fileChanges/takeUpCommits";
+import type { WorkTree } from "../../system/git/readWorkTree";
+
+const git = firstUse(() => import("../../system/git/readWorkTree"));
+
+/** Agents put the documents here that they make. All files in this folder are watched. */
+export const MADE_HERE = join(".vantre", "artifacts");
+
+/**
+ * The date and size of a file, for example "1777646400000 5120". This is enough to recognize a document that an agent
+ * has made, even if the user has renamed it or moved it to another project.
+ */
+export type State = string;
+
+export const toState = ({ mtimeMs, size }: Pick<Stats, "mtimeMs" | "size">): State =>
+  `${Math.floor(mtimeMs)} ${size}`;
+
+/** A file that a command has changed, made or deleted. */
+export interface ChangedFile {
+  /** absolute */
+  filePath: string;
+  /** missing if there was no file, or if it was as in Git's latest commit */
+  was?: State;
+  /** missing if there is no file now */
+  is?: State;
+  /** the content before the command; null if there was no file */
+  before: Buffer | null;
+  mode?: number;
+}
+
+export interface CommandChanges {
+  files: ChangedFile[];
+  /** false if the command has made a commit or switched to another one, or has unpacked or copied something */
+  isOwnWork: boolean;
+}
+
+/** Matches scripts, the packages that they install, and what office programs put beside an open document. */
+const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
+const INSTALLED = /[\\/](node_modules|\.?venv|__pycache__)[\\/]/;
+/**
+ * If there are more files, only those in `MADE_HERE` are watched. In a repository, only those count that aren't as in the
+ * latest commit.
+ */
+const MOST_FILES = 1000;
+/** So much is read before a command, the smallest files first. The largest are films and the like. */
+const MOST_BYTES = 100_000_000;
+/** So long after a command, the files needn't be read again for the next one. */
+const KEEP_READ_MS = 60_000;
+/** A command that changes more files has unpacked or copied something. */
+const MOST_CHANGED = 300;
+/** If Git takes longer, it isn't asked again for a while. A repository can span the user's whole home folder. */
+const PATIENCE_MS = 3000;
+const REST_MS = 10 * 60_000;
+/** The time of a change can be noted this much too early. */
+const CLOCK_TICK_MS = 20;
+
+/** Lists the documents and sources in a folder. Returns nothing if it holds more files and folders than `most`. */
+async function listFolder(folder: string, most = Number.POSITIVE_INFINITY): Promise<string[] | undefined> {
+  let room = most;
+  const paths: string[] = [];
+  async function add(inner: string): Promise<void> {
+    const folders: string[] = [];
+    try {
+      for await (const entry of await opendir(inner, { bufferSize: 200 })) {
+        if (room-- <= 0) return;
+        if (NO_DOCUMENT.test(entry.name) || entry.name === EARLIER_VERSIONS) continue;
+        if (entry.isDirectory()) folders.push(join(inner, entry.name));
+        else if (entry.isFile()) paths.push(join(inner, entry.name));
+      }
+    } catch {
+      // The folder is missing, or can't be read.
+    }
+    await Promise.all(folders.map(add));
+  }
+  await add(folder);
+  return room < 0 ? undefined : paths;
+}
+
+async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
+  const found = new Map<string, Stats>();
+  const look = async (path: string) => {
+    // The file can be missing by now, or locked by another program. No command should fail for that.
+    const stats = await lstat(path).catch(() => null);
+    if (stats?.isFile()) found.set(path, stats);
+  };
+  await Promise.all([...paths].map(look));
+  return found;
+}
+
+/** Finds out which files the commands of agents change, and what was in them before. */
+export function createChangedFiles() {
+  /** The files that were last read, by their path. */
+  let lastRead = new Map<string, { state: State; content: Buffer }>();
+  const forgetRead = setTimeout(() => {
+    lastRead = new Map();
+  }, KEEP_READ_MS).unref();
+  /** How commands have left the files that they changed, and when they ended. */
+  const left = new Map<string, { is?: State; at: number }>();
+  /** Repositories in which Git took too long, and until when it isn't asked again. */
+  const resting = new Map<string, number>();
+
+  async function readWorkTree(root: string, folder: string): Promise<WorkTree | undefined> {
+    if (Date.now() < (resting.get(root) ?? 0)) return undefined;
+    return (await git()).readWorkTree(root, folder, ".vantre", PATIENCE_MS).catch(() => {
+      resting.set(root, Date.now() + REST_MS);
+      return undefined;
+    });
+  }
+
+  /** Lists the files that are watched. `isWhole` is false if these are only those in `MADE_HERE`. */
+  async function list(folder: string, root: string | undefined, withOwn: boolean) {
+    const made = join(folder, MADE_HERE);
+    const paths = new Set((await staysInside(made, folder)) ? await listFolder(made) : []);
+    const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
+    const changed = workTree && [...workTree.changed.keys()].filter((path) => !INSTALLED.test(path));
+    const own = withOwn && !root ? await listFolder(folder, MOST_FILES) : changed;
+    const isWhole = own !== undefined && own.length <= MOST_FILES;
+    if (isWhole) for (const path of own) paths.add(path);
+    return { paths, isWhole, workTree };
+  }
+
+  /** Reads the files as they are before a command. */
+  async function readContents(files: ReadonlyMap<string, Stats>): Promise<typeof lastRead> {
+    const read: typeof lastRead = new Map();
+    let room = MOST_BYTES;
+    for (const [path, stats] of [...files].sort(([, a], [, b]) => a.size - b.size)) {
+      room -= stats.size;
+      if (room < 0) break;
+      const state = toState(stats);
+      const known = lastRead.get(path);
+      // If this fails, another program has locked the file, so the command can't write it either.
+      const content = known?.state === state ? known.content : await readFile(path).catch(() => null);
+      if (content) read.set(path, { state, content });
+    }
+    lastRead = read;
+    forgetRead.refresh();
+    return read;
+  }
+
+  /**
+   * Call this before a command starts, and the returned function when it has ended. `folder` is the project's, with all
+   * links followed.
+   */
+  return async (folder: string): Promise<() => Promise<CommandChanges>> => {
+    const [began, beganOnClock] = [Date.now(), performance.now()];
+    const root = await findRoot(join(folder, "any"));
+    const listed = await list(folder, root, true);
+    const old = await readStats(listed.paths);
+    const contents = await readContents(old);
+
+    return async () => {
+      const { paths, workTree, isWhole } = await list(folder, root, listed.isWhole);
+      const all = new Set([...listed.paths, ...paths]);
+      const present = await readStats(all);
+      const isNew = ({ ctimeMs, mtimeMs }: Stats) => Math.max(ctimeMs, mtimeMs) >= began - CLOCK_TICK_MS;
+      /** Whether Git now lists files that it has ignored until now. */
+      const isIgnoringLess = [...present].some(([path, is]) => basename(path) === ".gitignore" && isNew(is));
+
+      /** Whether the file has changed, and nobody but the command is known to have done it. */
+      function isOfCommand(path: string): boolean {
+        const [was, is] = [old.get(path), present.get(path)];
+        const state = is && toState(is);
+        if (listed.paths.has(path) && state === (was && toState(was))) return false;
+        if (isIgnoringLess && !was && is && !isNew(is)) return false;
+        const other = left.get(path);
+        const isOfOther = other !== undefined && other.at > beganOnClock && other.is === state;
+        return !isOfOther && !isWrittenSince(beganOnClock, path);
+      }
+      const changed = [...all].filter(isOfCommand);
+      const isOwnWork =
+        workTree?.version === listed.workTree?.version &&
+        isWhole === listed.isWhole &&
+        changed.length <= MOST_CHANGED;
+      /** Where Git holds the content of files that were as in the latest commit. */
+      const inGit = new Map(
+        changed.flatMap((path) => {
+          const file = !listed.paths.has(path) && workTree?.changed.get(path);
+          return file ? [[path, file]] : [];
+        }),
+      );
+      const committed =
+        root && isOwnWork && inGit.size > 0
+          ? await (await git()).readCheckedOut(root, [...inGit.values()]).catch(() => null)
+          : null;
+      const files = changed.flatMap((filePath): ChangedFile | [] => {
+        const [was, is] = [old.get(filePath), present.get(filePath)];
+        const file = inGit.get(filePath);
+        const known = was ? contents.get(filePath)?.content : null;
+        const before = file ? committed?.get(file) : known;
+        left.set(filePath, { is: is && toState(is), at: performance.now() });
+        if (before === undefined) return [];
+        return {
+          filePath,
+          was: was && toState(was),
+          is: is && toState(is),
+          before,
+          mode: was?.mode ?? file?.mode,
+        };
+      });
+      return { files, isOwnWork };
+    };
+  };
+}

@@ -1,0 +1,97 @@
+import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { isBinary } from "../../disk/textEncoding";
+import { runGit } from "./runGit";
+
+/** Where Git holds a file's committed content. */
+export interface CommittedFile {
+  object: string;
+  /** relative to the repository */
+  path: string;
+  mode: number;
+}
+
+export interface WorkTree {
+  /** Something else after each commit, checkout, stash or merge with conflicts. */
+  version: string;
+  /** All files that aren't as in the latest commit, by their absolute path. A file that isn't in it has null. */
+  changed: Map<string, CommittedFile | null>;
+}
+
+/** So much is listed. Where more files are changed, something was unpacked, or lacks its line in `.gitignore`. */
+const MOST_LISTED_BYTES = 1_000_000;
+const STATUS = "status --porcelain=v2 --branch --no-ahead-behind --show-stash -z -uall --no-renames -- .";
+const NO_OBJECT = /^0+$/;
+const RUNNABLE = "100755";
+/** The first letters of modes: a file, and no file at all. Links and submodules have others. */
+const IS_FILE = /^(100|000)/;
+
+/** Lists what has changed in a folder of the repository. `except` is left out. */
+export async function readWorkTree(
+  root: string,
+  folder: string,
+  except: string,
+  limitMs: number,
+): Promise<WorkTree> {
+  const args = [...STATUS.split(" "), `:(exclude)${except}`];
+  const status = await runGit("unasked", folder, args, { limitMs, mostBytes: MOST_LISTED_BYTES });
+  const changed: WorkTree["changed"] = new Map();
+  const version = new Set<string>();
+  for (const entry of status.split("\0")) {
+    const [kind, , , inHead, , inFolder, object] = entry.split(" ", 7);
+    if (/^# (branch\.oid|stash)/.test(entry)) version.add(entry);
+    else if (kind === "u") version.add("conflicts");
+    // A file that `git rm --cached` has taken out of Git is listed twice, first with its committed content.
+    else if (kind === "?" && !entry.endsWith("/") && !changed.has(join(root, entry.slice(2))))
+      changed.set(join(root, entry.slice(2)), null);
+    else if (kind === "1" && IS_FILE.test(inHead) && IS_FILE.test(inFolder)) {
+      const path = entry.split(" ").slice(8).join(" ");
+      const mode = inHead === RUNNABLE ? 0o755 : 0o644;
+      changed.set(join(root, path), NO_OBJECT.test(object) ? null : { object, path, mode });
+    }
+  }
+  return { version: [...version].join(), changed };
+}
+
+/**
+ * Reads the committed contents of files as they were in the project's folder, for example with the line ends of Windows,
+ * or from Git LFS. Leaves out files that can't be read.
+ */
+export async function readCheckedOut(
+  root: string,
+  files: readonly CommittedFile[],
+): Promise<Map<CommittedFile, Buffer>> {
+  const contents = new Map<CommittedFile, Buffer>();
+  // Git is given one path on each line.
+  const asked = files.filter(({ path }) => !path.includes("\n"));
+  if (asked.length === 0) return contents;
+  let output: Buffer = Buffer.alloc(0);
+  // Git tells the size of the committed content, and not of what it writes. So a name that it doesn't know ends each one.
+  const end = randomUUID();
+  await runGit("unasked", root, ["cat-file", "--batch", "--filters"], {
+    input: asked.map(({ object, path }) => `${object} ${path}\n${end}\n`).join(""),
+    decode: (bytes) => {
+      output = bytes;
+      return "";
+    },
+  });
+  let place = 0;
+  for (const file of asked) {
+    const begin = output.indexOf("\n", place) + 1;
+    const size = Number(output.toString("latin1", place, begin).split(" ")[2]);
+    const next = output.indexOf(`\n${end}`, begin - 1);
+    const content = output.subarray(begin, next);
+    if (content.length === size) contents.set(file, content);
+    else if (size >= 0) contents.set(file, await inPresentLineEnds(join(root, file.path), content));
+    place = output.indexOf("\n", next + 1) + 1;
+  }
+  return contents;
+}
+
+/** With `core.autocrlf`, Git makes Windows line ends, but also takes a file that has none for unchanged. */
+async function inPresentLineEnds(path: string, content: Buffer): Promise<Buffer> {
+  const present = await readFile(path).catch(() => null);
+  if (!present || present.includes("\r\n") || isBinary(content)) return content;
+  return Buffer.from(content.toString("latin1").replaceAll("\r\n", "\n"), "latin1");
+}
