@@ -1,8 +1,8 @@
-import { chmod, mkdir, symlink, writeFile } from "node:fs/promises";
+import { chmod, mkdir, stat, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { makeFolder } from "../../tests/support/vantre";
-import { openFile } from "./fileManager";
+import { openFile, openPath } from "./fileManager";
 import { openWithSystem } from "./openWithSystem";
 
 vi.mock("./openWithSystem", () => ({ openWithSystem: vi.fn(async () => {}) }));
@@ -25,4 +25,19 @@ it.runIf(process.platform === "linux")("shows what would run in its folder, and 
     at("docs"),
     ...Array(programs.length + 2).fill(folder.path),
   ]);
+});
+
+it("opens a chat's copy of a file read-only, and the copy can still be deleted", async () => {
+  const folder = await makeFolder();
+  const media = join(folder.path, ".vantre/chats/chat-1/media");
+  await mkdir(media, { recursive: true });
+  const [copy, own] = [join(media, "Marks.xlsx"), join(folder.path, "Marks.xlsx")];
+  for (const path of [copy, own]) {
+    await writeFile(path, "");
+    expect(await openPath(path)).toEqual({ ok: true });
+  }
+  const isWritable = async (path: string) => ((await stat(path)).mode & 0o200) !== 0;
+  expect([await isWritable(copy), await isWritable(own)]).toEqual([false, true]);
+  await folder.remove();
+  await expect(stat(media)).rejects.toThrow("ENOENT");
 });

@@ -1,6 +1,6 @@
-import { realpath, stat } from "node:fs/promises";
+import { chmod, realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
-import type { OpenResult } from "../../contract";
+import { isMediaCopy, type OpenResult } from "../../contract";
 import { isFolder } from "../disk/readFile";
 import { askExplorer, openWithSystem } from "./openWithSystem";
 import { startProgram } from "./startProgram";
@@ -42,8 +42,12 @@ async function reveal(path: string): Promise<void> {
   return openWithSystem((await isFolder(path)) ? path : dirname(path));
 }
 
-export const openPath = (path: string): Promise<OpenResult> =>
-  settle(openFile(path), `The system has no program that opens ${path}.`);
+export async function openPath(path: string): Promise<OpenResult> {
+  // A chat's copy of an attached file is deleted with the chat. If it's read-only, an office program asks the user to save
+  // their changes elsewhere. It isn't before, since an agent's copies of it would be read-only too.
+  if (isMediaCopy(path)) await chmod(path, 0o444).catch(() => {});
+  return settle(openFile(path), `The system has no program that opens ${path}.`);
+}
 
 export const revealItem = (path: string): Promise<OpenResult> =>
   settle(reveal(path), "The system has no file manager that could show this.");

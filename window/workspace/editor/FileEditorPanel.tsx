@@ -35,7 +35,8 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const hasPreview = path !== null && isMarkdownFile(path) && !isClosed;
   const isPreview = hasPreview && viewMode === "preview";
   const isOnScreen = !isMedia && !isClosed && !isPreview;
-  useCodeEditor({ element, file, paneId, isReadOnly: state?.notice?.kind === "notText", isOnScreen });
+  const isReadOnly = state?.notice?.kind === "notText" || state?.notice?.kind === "attachedCopy";
+  useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen });
   useSaveShortcut(paneId, file);
 
   return (

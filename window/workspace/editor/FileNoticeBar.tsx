@@ -22,6 +22,7 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
   const actions: Record<FileNotice["kind"], [label: string, run: () => void][]> = {
     deleted: [],
     notText: [],
+    attachedCopy: [],
     changedOnDisk: whoseText,
     tooLargeToMerge: whoseText,
     olderEdits: [

@@ -109,3 +109,8 @@ test("a file that is gone has no text to save, until it is back", async () => {
   await file.followDisk();
   expect([file.getState().stage, editor.text]).toEqual(["text", "old"]);
 });
+
+test("a chat's copy of an attached file can only be read", async () => {
+  const { file } = await open("/p/.vantre/chats/chat-1/media/12345678-1234-Marks.csv");
+  expect(file.getState().notice?.kind).toBe("attachedCopy");
+});

@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import type { UnsavedText } from "../../../../contract";
+import { isMediaCopy, type UnsavedText } from "../../../../contract";
 import { raise } from "../../../bridge";
 import { sleep, useGlobalStore } from "../../../core";
 import {
@@ -43,6 +43,8 @@ export type FileNotice =
         | "tooLargeToMerge"
         /** the file isn't text and would be damaged by saving, so it's never written */
         | "notText"
+        /** a chat's copy of an attached file, which is deleted with the chat, so the user shouldn't work in it */
+        | "attachedCopy"
         /** there is unsaved text that is older than the file's last change */
         | "olderEdits"
         /** the unsaved text couldn't be stored by the host, and would be lost with this window */
@@ -306,6 +308,7 @@ export class OpenFile {
   private noticeAfterLoad(isMissing: boolean, isDamaged: boolean): FileNotice | null {
     if (isDamaged) return { kind: "notText" };
     if (isMissing) return { kind: "deleted" };
+    if (isMediaCopy(this.path)) return { kind: "attachedCopy" };
     return this.olderEdits === undefined ? null : { kind: "olderEdits" };
   }
 
