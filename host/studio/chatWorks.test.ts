@@ -12,7 +12,7 @@ it("has a moved script write its own document, and not the project's one of the 
   const made = (folder: string, name = "") => join(folder, ".vantre", "artifacts", name);
   for (const folder of [loose, club]) {
     await mkdir(made(folder, ".temp"), { recursive: true });
-    await writeFile(made(folder, "Käse.xlsx"), folder);
+    await writeFile(made(folder, "Costs.xlsx"), folder);
   }
   const script = (folder: string, table: string) =>
     [
@@ -20,11 +20,11 @@ it("has a moved script write its own document, and not the project's one of the 
       `save(r"${made(folder, table)}")`,
       `cd(${JSON.stringify(made(folder))})`,
     ].join("\n");
-  await writeFile(made(loose, ".temp/costs.py"), script(loose, "Käse.xlsx"));
-  const binary = Buffer.from("\xffKäse.xlsx", "latin1");
+  await writeFile(made(loose, ".temp/costs.py"), script(loose, "Costs.xlsx"));
+  const binary = Buffer.from("\xffCosts.xlsx", "latin1");
   await writeFile(made(loose, ".temp/logo.png"), binary);
 
-  const reply = { type: "text", content: "Käse.xlsx, made by costs.py with logo.png" };
+  const reply = { type: "text", content: "Costs.xlsx, made by costs.py with logo.png" };
   const chats = {
     history: async () => ({ messages: [{ isUser: false, messageData: { responseContent: [reply] } }] }),
     projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
@@ -32,9 +32,9 @@ it("has a moved script write its own document, and not the project's one of the 
   const move = { from: { id: "1", folder: loose }, to: { id: "2", folder: club }, chatIds: ["chat"] };
   const works = await copyWorks(chats, move, true);
 
-  expect(works.rename("Käse.xlsx")).toBe("Käse (2).xlsx");
-  expect(await readFile(made(club, ".temp/costs.py"), "utf8")).toBe(script(club, "Käse (2).xlsx"));
+  expect(works.rename("Costs.xlsx")).toBe("Costs (2).xlsx");
+  expect(await readFile(made(club, ".temp/costs.py"), "utf8")).toBe(script(club, "Costs (2).xlsx"));
   expect(await readFile(made(club, ".temp/logo.png"))).toEqual(binary);
   await works.undo();
-  expect(await readdir(made(club))).toEqual([".temp", "Käse.xlsx"]);
+  expect(await readdir(made(club))).toEqual([".temp", "Costs.xlsx"]);
 });
