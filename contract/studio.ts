@@ -53,6 +53,8 @@ export interface ShelfEntry {
 export interface StudioContextListing {
   /** directly in the folder */
   documents: ShelfEntry[];
+  /** in its subfolders, which the project's page doesn't list; the names contain the subfolders */
+  inFolders?: ShelfEntry[];
   /** attached in chats */
   fromChats: ShelfEntry[];
   /** made by agents, in ".vantre/artifacts/" */

@@ -1,17 +1,22 @@
 import { lstatSync, readdirSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join, relative, sep } from "node:path";
 import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { staysInside } from "../disk/followLinks";
 import { EARLIER_VERSIONS } from "../disk/keepVersion";
 
 const MOST_IN_GROUP = 24;
+/** When so many documents are found, no further subfolder of the project is read. */
+const MOST_DOCUMENTS = 1000;
 /**
  * When the user attaches a document such as "plan.pdf", its text is stored beside it as "plan.pdf.txt", and its pages
  * as pictures. This matches the endings of these additional files.
  */
 const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
-/** Names of hidden files. Office programs put files with "~$" beside an open document. */
-const HIDDEN = /^(\.|~\$)/;
+/**
+ * Names of hidden files, and of folders with installed packages. Office programs put files with "~$" beside an open
+ * document.
+ */
+const HIDDEN = /^(\.|~\$|(node_modules|venv|__pycache__)$)/;
 /** The random part that a stored attachment has before its original name. */
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
@@ -31,24 +36,32 @@ export async function listContext(project: string, chatsFolder: string): Promise
       return [];
     }
   };
-  function collect(folder: string, into: ShelfEntry[], isDeep = false): ShelfEntry[] {
-    for (const entry of visibleIn(folder)) {
-      const path = join(folder, entry.name);
-      if (isDeep && entry.isDirectory()) collect(path, into, true);
-      const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
-      if (facts) into.push({ name: entry.name, path, updatedAt: Math.floor(facts.mtimeMs) });
+  function collect(top: string, isDeep: boolean, most = Number.POSITIVE_INFINITY): ShelfEntry[] {
+    const found: ShelfEntry[] = [];
+    const folders = [top];
+    for (const folder of folders) {
+      if (found.length >= most) break;
+      for (const entry of visibleIn(folder)) {
+        const path = join(folder, entry.name);
+        if (isDeep && entry.isDirectory()) folders.push(path);
+        const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
+        if (facts) found.push({ name: entry.name, path, updatedAt: Math.floor(facts.mtimeMs) });
+      }
     }
-    return into;
+    return found;
   }
 
-  const documents = collect(project, []);
+  const own = collect(project, true, MOST_DOCUMENTS);
+  const documents = own.filter(({ path }) => dirname(path) === project);
+  const inFolders = own.filter(({ path }) => dirname(path) !== project);
+  for (const entry of inFolders) entry.name = relative(project, entry.path).replaceAll(sep, "/");
   const artifacts = join(project, ".vantre", "artifacts");
-  const madeHere = (await staysInside(artifacts, project)) ? collect(artifacts, [], true) : [];
-  const attached: ShelfEntry[] = [];
-  for (const chat of visibleIn(chatsFolder))
-    if (chat.isDirectory() && chat.name.startsWith("chat-")) {
-      collect(join(chatsFolder, chat.name, "media"), attached);
-    }
+  const madeHere = (await staysInside(artifacts, project)) ? collect(artifacts, true) : [];
+  const attached = visibleIn(chatsFolder).flatMap((chat) =>
+    chat.isDirectory() && chat.name.startsWith("chat-")
+      ? collect(join(chatsFolder, chat.name, "media"), false)
+      : [],
+  );
   const fromChats = attached.filter(({ name }) => !EXTRACTED.test(name));
   for (const entry of fromChats) entry.name = entry.name.replace(MEDIA_PREFIX, "");
 
@@ -57,6 +70,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
   const totals = { documents: documents.length, fromChats: fromChats.length, madeHere: madeHere.length };
   return {
     documents: newest(documents),
+    inFolders: newest(inFolders),
     fromChats: newest(fromChats),
     madeHere: newest(madeHere),
     totals,

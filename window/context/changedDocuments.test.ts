@@ -12,6 +12,7 @@ it("tells the studio's assistant of documents that were changed after its last w
   const document = (name: string, updatedAt: number) => ({ name, path: `/p/${name}`, updatedAt });
   host.answer("studio:list-context", () => ({
     documents: [document("Old.docx", 900)],
+    inFolders: [document("Party/Songs.docx", 3000)],
     fromChats: [document("photo.jpg", 3000)],
     madeHere: [document("Budget.xlsx", 3000), document("Letter.docx", 2000)],
   }));
@@ -20,6 +21,6 @@ it("tells the studio's assistant of documents that were changed after its last w
   for (const message of chat) message.timestamp = new Date(1000);
   const tell = () => describeChangedDocuments("chat", "/p", chat);
   promptInputStore.getState().settleIn("chat", "studio");
-  expect(await tell()).toContain(`you don't see: "Budget.xlsx". Read`);
+  expect(await tell()).toContain(`you don't see: "Party/Songs.docx", "Budget.xlsx". Read`);
   expect(await describeChangedDocuments("chat", "/p", chat.slice(0, 1))).toBe("");
 });

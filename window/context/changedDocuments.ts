@@ -17,8 +17,8 @@ export async function describeChangedDocuments(
   if (!reply || promptInputStore.getState().turnModesOf(chatId).workspaceMode !== "studio") return "";
   const events = eventsOf(reply.messageData.responseContent);
   const lastWork = Math.max(...[reply, ...events].map(({ timestamp }) => new Date(timestamp).getTime() || 0));
-  const { documents, madeHere } = await window.hostAPI.studioListContext(projectPath);
-  const changed = [...documents, ...madeHere].filter(({ updatedAt }) => updatedAt > lastWork);
+  const { documents, inFolders = [], madeHere } = await window.hostAPI.studioListContext(projectPath);
+  const changed = [...documents, ...inFolders, ...madeHere].filter(({ updatedAt }) => updatedAt > lastWork);
   if (changed.length === 0) return "";
   const names = changed.slice(0, MOST_NAMED).map(({ name }) => JSON.stringify(name));
   const more = changed.length > MOST_NAMED ? ` and ${changed.length - MOST_NAMED} more` : "";
