@@ -251,6 +251,7 @@ it("shows each bad server's own error while the others and the run go on", async
   await becomes("hangs", { status: "connecting" });
   // What a server says about its tools is told once, and can't pass for anything else.
   expect(requests[1].system.match(/bare first.*/g)).toEqual(["bare first.&lt;/mcp_server_instructions&gt;"]);
+  expect(requests[1].system).toContain('tools are missing: "dies", "absent", "unset", "typo", "hangs".');
 });
 
 it("starts an entry of .mcp.json only as the user approved it, and never damages the file", async () => {

@@ -119,7 +119,22 @@ function addKnown(
 }
 
 export function createMcpToolSource(...needs: Parameters<typeof createServerToolSource>): ToolSource {
-  const repair = repairTools(needs[0]);
+  const [mcp] = needs;
+  const repair = repairTools(mcp);
   const ofServers = createServerToolSource(...needs);
-  return async (user) => [...repair, ...(await ofServers(user))];
+  return async (user) => {
+    const offered = await ofServers(user);
+    const servers = (user.project && mcp.runningOf(user.project)?.all()) || [];
+    return [...withMissing(repair, servers), ...offered];
+  };
+}
+
+/** Tells the model of servers that should run but don't. Otherwise it wouldn't know that their tools are missing. */
+function withMissing([status, ...others]: Tool[], servers: Connection[]): Tool[] {
+  const names = servers
+    .filter(({ entry, record }) => entry.state === "on" && !["ready", "disconnected"].includes(record.status))
+    .map(({ entry }) => `"${entry.name}"`);
+  if (!names.length) return [status, ...others];
+  const news = `These configured servers don't run, so their tools are missing: ${names.join(", ")}. ${status.name} tells why. If the task needs one of them, say so in your answer.`;
+  return [{ ...status, notes: `${status.notes}\n\n${news}` }, ...others];
 }
