@@ -94,7 +94,6 @@ export async function openMadeDocuments(
     chatId?: string,
   ): Promise<() => Promise<string>> {
     const folder = await followLinks(project.folder);
-    const began = Date.now();
     const isInRepository = (await findRoot(join(folder, "any"))) !== undefined;
     const isDocument = (path: string) =>
       path.includes(MADE_HERE) || (OWN_DOCUMENT.test(path) && !(isInRepository && TEXT.test(path)));
@@ -113,9 +112,10 @@ export async function openMadeDocuments(
       return join(dirname(filePath), version);
     }
 
+    const began = Date.now();
     return async () => {
-      const { files, isOwnWork } = await findChanges();
       const tookLong = Date.now() - began > MOMENT_MS;
+      const { files, isOwnWork } = await findChanges();
       const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
       const isAlone = (is: State) =>
         dates.filter((date) => Math.abs(date - dateOf(is)) < AT_ONCE_MS).length === 1;
