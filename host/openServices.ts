@@ -67,12 +67,6 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     beginAt: localTurns.begin,
   });
   clearLeftovers({ ...ground, agent });
-  const mcp = await openMcp({
-    ...ground,
-    localServers,
-    projectGrants: agent.projectGrants,
-    mcpRules: agent.mcpRules,
-  });
   // Notifications tell a chat's model that a background task has ended. A turn takes them and adds them to its first
   // message. Once this is stored, the model needn't be told again.
   chats.onChange(({ chatId, turnToken }) => turnToken && agent.notifications.told(chatId, turnToken));
@@ -81,7 +75,6 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   ending.breaksOff("generations", () => turns.runningCount);
   ending.breaksOff("backgroundTasks", () => agent.tasks.countInBackground());
   ending.before(agent.close);
-  ending.before(mcp.close);
   ending.before(hooks.close);
   const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
   const [studio, appStore] = await Promise.all([
@@ -101,6 +94,14 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     },
   });
   ending.before(routines.close);
+  const mcp = await openMcp({
+    ...ground,
+    localServers,
+    projectGrants: agent.projectGrants,
+    mcpRules: agent.mcpRules,
+    sourceOf: routines.sourceOf,
+  });
+  ending.before(mcp.close);
   const targets = createTargets({
     ...ground,
     async leaveStudioFor(folder) {

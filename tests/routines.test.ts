@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { cp, readFile } from "node:fs/promises";
+import { cp, readFile, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import {
@@ -14,10 +14,12 @@ import {
 import { localModelId } from "../window/catalogue/localModels";
 import { LOCAL_PROVIDER } from "../window/catalogue/predefined/local";
 import { runAgent } from "./support/agentRun";
+import { referenceConfig } from "./support/mcp/referenceServer";
 import { addPracticeModel } from "./support/practiceModel";
 import { processesWith } from "./support/processes";
 import { needsProgram } from "./support/programs";
 import { startProvider } from "./support/provider";
+import { shellIn } from "./support/repository";
 import { accepted, addRoutine, nextEnd, runsOf, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
 
@@ -170,6 +172,28 @@ describe("in a repository", () => {
     expect(existsSync(join(bed.project.path, "notes.txt"))).toBe(false);
     expect(git("branch", "--show-current")).toBe("main\n");
     expect(bed.provider.requests.at(-1)?.system).toContain("only what is committed");
+  });
+
+  test("a run in a worktree has the MCP servers of its project, as the user approved them", async () => {
+    const { client, provider, project } = bed;
+    const git = shellIn(project.path);
+    git("git init -q; git config user.name T; git config user.email t@example.com");
+    await client.request("window:save-project", project.path);
+    await client.request("mcp:add-server", "ref", referenceConfig, "project");
+    git("git add .mcp.json; git commit -qm Server; git checkout -qb changed");
+    await writeFile(
+      join(project.path, ".mcp.json"),
+      JSON.stringify({ mcpServers: { ref: { command: "other" } } }),
+    );
+    git("git commit -qam Other; git checkout -q -");
+    const offered = async (fields: Partial<RoutineInput>) => {
+      provider.nextRound("Done.");
+      await runToEnd(client, await add({ useWorktree: true, ...fields }));
+      return provider.requests.at(-1)?.tools.some((name) => name === "mcp__ref__echo");
+    };
+    expect(await offered({})).toBe(true);
+    expect(await offered({ permissionMode: "readonly" })).toBe(false);
+    expect(await offered({ targetBranch: "changed" })).toBe(false);
   });
 });
 

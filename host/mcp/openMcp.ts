@@ -35,6 +35,8 @@ interface McpNeeds {
   vault: Vault;
   projectGrants: ProjectGrants;
   mcpRules: Pick<McpRules, "forgetServers">;
+  /** Returns the project whose servers, approvals and secrets count in this one. Usually that's the same project. */
+  sourceOf(project: Project): Project;
   reportDamage(what: string): void;
 }
 
@@ -42,7 +44,7 @@ export type Mcp = Awaited<ReturnType<typeof openMcp>>;
 
 export async function openMcp(needs: McpNeeds) {
   const { dataDir, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
-  const store = await openServerStore(dataDir, vault, reportDamage);
+  const store = await openServerStore(dataDir, vault, needs.sourceOf, reportDamage);
   const { ownerKey, serverIdOf } = store;
   /** The servers of each open project. The key is the project's id, or "" for windows without a project. */
   const running = new Map<string, ProjectServers>();
@@ -108,12 +110,12 @@ export async function openMcp(needs: McpNeeds) {
 
   /**
    * Called after a server's entry was changed. Reloads the servers of the projects that use this entry. An entry in the
-   * user's own settings (scope "user") is used by every project.
+   * user's own settings (scope "user") is used by every project, and a project's entry also in its worktrees.
    */
   async function reloadAround(place: ServerPlace, restart?: string): Promise<void> {
     await of(place.project);
     const concerned = [...running.values()].filter(
-      ({ project }) => place.scope === "user" || keyOf(project) === keyOf(place.project),
+      ({ project }) => ownerKey({ ...place, project }) === ownerKey(place),
     );
     await Promise.all(concerned.map((servers) => servers.reload(restart)));
   }

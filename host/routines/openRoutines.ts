@@ -23,7 +23,7 @@ import type { Caller } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
 import { realFolder } from "../storage/realFolder";
 import type { OpenTurns } from "../turns/openTurns";
@@ -75,6 +75,12 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf" | "inPlace
   /** `project` is where the run works if the routine's settings name no project */
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
   findActiveRun: Runner["find"];
+  /**
+   * Returns the project whose MCP servers run in this one: for the worktree of a run it's the project that the worktree
+   * belongs to. The servers may start scripts of the worktree's branch, which can come from a stranger. So this is only
+   * for routines that may run commands.
+   */
+  sourceOf(project: Project): Project;
   markPageReady(page: Caller): void;
   /** starts the schedule; the pages that carry out runs are loaded from `address` */
   start(address: string): void;
@@ -275,6 +281,11 @@ export async function openRoutines(
     },
     runNow: async (routineId, project) => runner.runNow(get(routineId), project),
     findActiveRun: runner.find,
+    sourceOf(project) {
+      const worktree = [...store.worktrees].find(({ workFolder }) => workFolder === project.folder);
+      const permission = worktree && store.get(worktree.routineId)?.routine.permission_mode;
+      return worktree && permission === "all" ? known.get(worktree.projectId) : project;
+    },
     markPageReady: pages.markReady,
     start(windowAddress) {
       address = windowAddress;

@@ -28,7 +28,12 @@ export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
  * configured: "user" for all projects, "local" for one project of this user, and "project" in the project's own
  * .mcp.json.
  */
-export async function openServerStore(dataDir: string, vault: Vault, reportDamage: (what: string) => void) {
+export async function openServerStore(
+  dataDir: string,
+  vault: Vault,
+  sourceOf: (project: Project) => Project,
+  reportDamage: (what: string) => void,
+) {
   const path = join(dataDir, "mcp-servers.json");
   const stored: Stored = {
     user: {},
@@ -52,7 +57,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
    * same name elsewhere doesn't get them.
    */
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
-    JSON.stringify([scope, scope === "user" ? "" : (project?.id ?? null), name]);
+    JSON.stringify([scope, scope === "user" ? "" : project && sourceOf(project).id, name]);
 
   function entryOf(place: ServerPlace, raw: unknown): ServerEntry {
     const { name, scope, project } = place;
@@ -72,7 +77,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   }
 
   function ownServers(scope: McpOwnScope, project: Project | null): Servers {
-    return scope === "user" ? stored.user : (stored.local[project?.id ?? ""] ?? {});
+    return scope === "user" ? stored.user : ((project && stored.local[sourceOf(project).id]) ?? {});
   }
 
   async function rawAt({ name, scope, project }: ServerPlace): Promise<unknown> {
@@ -88,7 +93,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     const servers = { ...ownServers(scope, project), [name]: raw };
     if (raw === undefined) delete servers[name];
     if (scope === "user") stored.user = servers;
-    else if (project) stored.local[project.id] = servers;
+    else if (project) stored.local[sourceOf(project).id] = servers;
   }
 
   function setSwitch(place: ServerPlace, isOn: boolean): void {
