@@ -4,6 +4,8 @@ export * from "./diffParts/countDiffLineChanges";
 export { DiffView, type DiffViewProps } from "./diffView/DiffView";
 export type { DiffHunk } from "./diffView/diffBlocks";
 export { DiffHighlighterProvider } from "./diffView/highlighting/DiffHighlighterProvider";
+// Not a `lazyView`: a question must never be on screen without the change that a yes would allow.
+export { ProposedChange } from "./diffView/ProposedChange";
 export type { MergeRetryRecord } from "./editView/buildMergeRetryPrompt";
 export { editedFilePath } from "./fileDiffs/editedFilePath";
 export { fileStateStore } from "./fileDiffs/fileStateStore";

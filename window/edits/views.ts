@@ -3,9 +3,6 @@ import { lazyView } from "../kit";
 export const MessageDiffView = lazyView(
   async () => (await import("./messageDiff/MessageDiffView")).MessageDiffView,
 );
-export const ProposedChange = lazyView(
-  async () => (await import("./diffView/ProposedChange")).ProposedChange,
-);
 export const ReviewChangesSidePanel = lazyView(
   async () => (await import("./reviewViews/ReviewChangesSidePanel")).ReviewChangesSidePanel,
 );
