@@ -1,5 +1,8 @@
 import type { PauseInfo } from "../../../contract";
+import { isLocalPreset } from "../../catalogue";
 import { buildProviderErrorNotice, isConnectionErrorText, statusCodeInText } from "../../context";
+import { useGlobalStore } from "../../core";
+import { i18n } from "../../i18n";
 import { acceptFindings, MOST_AUTO_RETRIES } from "../store/session";
 import { type DagTaskEntry, hasActed } from "./entry";
 import type { Run } from "./run";
@@ -40,7 +43,8 @@ function haltOf(run: Run, entry: DagTaskEntry, chatId: string): Omit<PauseInfo, 
     return { kind: "stopped", message: "Its agent was stopped in its chat.", details };
   const error = reply?.errorMessage?.trim();
   if (!reply || !error) return undefined;
-  const notice = buildProviderErrorNotice(error);
+  const isLocal = isLocalPreset(run.chats.modelOf(chatId), useGlobalStore.getState().providers);
+  const notice = buildProviderErrorNotice(error, { isLocal });
   if (/\b429\b/.test(error) && /rate.?limit|too many requests|quota/i.test(error)) {
     const message = notice || "Rate limit reached.";
     const { rateLimitSnapshot } = reply;
@@ -54,8 +58,10 @@ function haltOf(run: Run, entry: DagTaskEntry, chatId: string): Omit<PauseInfo, 
   // If the agent did something before another error, its work is tested as usual.
   if (!isLost && hasActed(reply)) return undefined;
   const isOutage = isLost || Number(statusCodeInText(error)) >= 500;
-  const autoRetryAt = isOutage ? Date.now() + OUTAGE_WAIT_MS : undefined;
-  return { kind: "provider_error", message: notice || error, details, autoRetryAt };
+  const failure = { kind: "provider_error" as const, message: notice || error, details };
+  if (!isOutage) return failure;
+  const message = `${failure.message} ${i18n.t("chat:missionControl.paused.triesAgain")}`;
+  return { ...failure, message, autoRetryAt: Date.now() + OUTAGE_WAIT_MS };
 }
 
 function retryAt(run: Run, entry: DagTaskEntry, time: number): void {
