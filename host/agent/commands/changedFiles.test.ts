@@ -121,6 +121,19 @@ it.each([
   expect(await listed()).toEqual(command.includes(".gitignore") ? [".gitignore"] : []);
 });
 
+it.each([
+  "git add -f secret",
+  "rm .gitignore",
+  "rm -rf lib/.git",
+  "mv secret lib; echo 2 > lib/new.js",
+  `node -e 'fs.renameSync("secret", "public")'`,
+])("never deletes a file of the user that %s has brought to Git's notice", async (command) => {
+  sh("git init -q; save One; mkdir lib; cd lib; git init -q; echo mine > mine.js; save Two");
+  await run(command);
+  await revert();
+  expect(sh("cat secret public 2>/dev/null || true; cat lib/mine.js")).toBe("1\nmine");
+});
+
 it("leaves what the user has put away to them when a command brings it back", async () => {
   sh("git init -q; save One; echo mine > src/b.js; git stash -q");
   await run("git stash pop -q");

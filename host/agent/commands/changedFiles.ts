@@ -1,6 +1,6 @@
 import type { Stats } from "node:fs";
 import { lstat, opendir, readFile } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import { firstUse } from "../../channels/firstUse";
 import { staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
@@ -159,25 +159,19 @@ export function createChangedFiles() {
       const { paths, workTree, isWhole } = await list(folder, root, listed.isWhole);
       const all = new Set([...listed.paths, ...paths]);
       const present = await readStats(all);
-      const isNew = ({ ctimeMs, mtimeMs }: Stats) => Math.max(ctimeMs, mtimeMs) >= began - CLOCK_TICK_MS;
-      /** Whether Git now lists files that it has ignored until now. */
-      const isIgnoringLess = [...present].some(([path, is]) => basename(path) === ".gitignore" && isNew(is));
+      /** Whether the file was there before. It can have been elsewhere, or ignored by Git. Some disks don't tell that. */
+      const isOlder = ({ birthtimeMs, ctimeMs }: Stats) => (birthtimeMs || ctimeMs) < began - CLOCK_TICK_MS;
 
       /** Whether the file has changed, and nobody but the command is known to have done it. */
       function isOfCommand(path: string): boolean {
         const [was, is] = [old.get(path), present.get(path)];
         const state = is && toState(is);
         if (listed.paths.has(path) && state === (was && toState(was))) return false;
-        if (isIgnoringLess && !was && is && !isNew(is)) return false;
         const other = left.get(path);
         const isOfOther = other !== undefined && other.at > beganOnClock && other.is === state;
         return !isOfOther && !isWrittenSince(beganOnClock, path);
       }
       const changed = [...all].filter(isOfCommand);
-      const isOwnWork =
-        workTree?.version === listed.workTree?.version &&
-        isWhole === listed.isWhole &&
-        changed.length <= MOST_CHANGED;
       /** Where Git holds the content of files that were as in the latest commit. */
       const inGit = new Map(
         changed.flatMap((path) => {
@@ -185,10 +179,26 @@ export function createChangedFiles() {
           return file ? [[path, file]] : [];
         }),
       );
+      /** Files that the command has renamed or moved here, or that Git has ignored until now. */
+      const brought = new Set(
+        changed.filter((path) => {
+          const is = present.get(path);
+          return is && !old.has(path) && !inGit.has(path) && isOlder(is);
+        }),
+      );
+      const isOwnWork =
+        workTree?.version === listed.workTree?.version &&
+        isWhole === listed.isWhole &&
+        changed.length - brought.size <= MOST_CHANGED;
       const committed =
         root && isOwnWork && inGit.size > 0
           ? await (await git()).readCheckedOut(root, [...inGit.values()]).catch(() => null)
           : null;
+      const sizeBefore = (path: string) => {
+        const file = inGit.get(path);
+        return file ? committed?.get(file)?.length : old.get(path)?.size;
+      };
+      const goneSizes = new Set(changed.filter((path) => !present.has(path)).map(sizeBefore));
       const files = changed.flatMap((filePath): ChangedFile | [] => {
         const [was, is] = [old.get(filePath), present.get(filePath)];
         const file = inGit.get(filePath);
@@ -196,6 +206,8 @@ export function createChangedFiles() {
         const before = file ? committed?.get(file) : known;
         left.set(filePath, { is: is && toState(is), at: performance.now() });
         if (before === undefined) return [];
+        // A revert would delete the user's only copy, unless the file was renamed and gets its old name back.
+        if (brought.has(filePath) && !goneSizes.has(is?.size)) return [];
         return {
           filePath,
           was: was && toState(was),
