@@ -119,8 +119,8 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     );
   needs.fileChanges.followWrites({
     mayWrite: async () => {},
-    written: ({ filePath }, by) => {
-      if (by === "edit") madeDocuments.noteWrite(filePath);
+    written: ({ chatId, filePath }, by) => {
+      if (by === "edit") madeDocuments.noteWrite(filePath, chatId);
     },
   });
   const projectGrants = openProjectGrants(dataDir, reportDamage);

@@ -7,13 +7,19 @@ export const EARLIER_VERSIONS = "Earlier versions";
 /**
  * Keeps the user's version of a file that is replaced or deleted. Its name contains the time at which the user saved
  * it, for example "Earlier versions/letter 2026-05-01 14.30.00.docx". Returns this path, as seen from the file's folder.
+ * If the version isn't the user's, `note` says so at the end of the name, and `hasVersion` doesn't count it.
  */
-export async function keepVersion(path: string, content: Buffer, savedAt: number): Promise<string> {
+export async function keepVersion(
+  path: string,
+  content: Buffer,
+  savedAt: number,
+  note = "",
+): Promise<string> {
   const { name, ext } = parse(path);
   const saved = new Date(savedAt);
   const inOwnZone = new Date(saved.getTime() - saved.getTimezoneOffset() * 60_000).toISOString();
   const time = inOwnZone.slice(0, 19).replace("T", " ").replaceAll(":", ".");
-  const version = join(EARLIER_VERSIONS, `${name} ${time}${ext}`);
+  const version = join(EARLIER_VERSIONS, `${name} ${time}${note}${ext}`);
   await mkdir(join(dirname(path), EARLIER_VERSIONS), { recursive: true });
   // If the file exists, this version has been kept before.
   await writeFile(join(dirname(path), version), content, { flag: "wx" }).catch((error) => {
@@ -22,7 +28,7 @@ export async function keepVersion(path: string, content: Buffer, savedAt: number
   return version;
 }
 
-/** Whether an earlier version of the file was kept. */
+/** Whether an earlier version by the user was kept. */
 export async function hasVersion(path: string): Promise<boolean> {
   const { dir, name, ext } = parse(path);
   const versions = await readdir(join(dir, EARLIER_VERSIONS)).catch(() => []);

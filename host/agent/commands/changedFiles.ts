@@ -146,12 +146,13 @@ export function createChangedFiles() {
 
   /**
    * Call this before a command starts, and the returned function when it has ended. `folder` is the project's, with all
-   * links followed.
+   * links followed. `others` are further files to watch.
    */
-  return async (folder: string): Promise<() => Promise<CommandChanges>> => {
+  return async (folder: string, others: string[]): Promise<() => Promise<CommandChanges>> => {
     const [began, beganOnClock] = [Date.now(), performance.now()];
     const root = await findRoot(join(folder, "any"));
     const listed = await list(folder, root, true);
+    for (const path of others) listed.paths.add(path);
     const old = await readStats(listed.paths);
     const contents = await readContents(old);
 

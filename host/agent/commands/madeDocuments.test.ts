@@ -50,8 +50,9 @@ async function readVersions(place = documents): Promise<Record<string, string>> 
 async function run(
   made: Awaited<ReturnType<typeof open>>,
   texts: Record<string, string | Buffer>,
+  chatId = CHAT,
 ): Promise<string> {
-  const end = await made.beginCommand({ id: "project", folder }, Object.keys(texts).join(), CHAT);
+  const end = await made.beginCommand({ id: "project", folder }, Object.keys(texts).join(), chatId);
   for (const [name, text] of Object.entries(texts)) await put(name, text);
   return end();
 }
@@ -84,9 +85,21 @@ it("takes nothing that agents have written for the user's work", async () => {
   for (const text of ["one", "two", "three"]) expect(await run(made, { "letter.docx": text })).toBe("");
   await put("~$letter.docx", "Ada");
   await put("page.html", "written by a tool");
-  made.noteWrite(join(documents, "page.html"));
+  made.noteWrite(join(documents, "page.html"), CHAT);
   await rename(join(documents, "letter.docx"), join(documents, "renamed.docx"));
   expect(await run(made, { "renamed.docx": "", "page.html": "", "of last year.docx": "" })).toBe("");
+  expect(tellUser).not.toHaveBeenCalled();
+});
+
+it("keeps what another chat has made under the same name, without troubling the user", async () => {
+  expect(await run(await open(), { "invitation.docx": "to parents" })).toBe("");
+  const made = await open();
+  const told = await run(made, { "invitation.docx": "to my birthday" }, "other chat");
+  const [[version, text]] = Object.entries(await readVersions());
+  expect(text).toBe("to parents");
+  expect(told).toContain(`Another chat had made`);
+  expect(told).toContain(version);
+  expect(await run(made, { "invitation.docx": "to my birthday party" }, "other chat")).toBe("");
   expect(tellUser).not.toHaveBeenCalled();
 });
 
@@ -176,6 +189,14 @@ describe("documents that lie in the project's folder", () => {
     expect(await readFile(join(folder, "Marks.xlsx"), "utf8")).toBe("PK\0mine");
   });
 
+  it("keeps a web page that the user has corrected", async () => {
+    const made = await open();
+    await run(made, { [inFolder("Poster.html")]: "made" });
+    await put(inFolder("Poster.html"), "corrected");
+    await run(made, { [inFolder("Poster.html")]: "made anew" });
+    expect(Object.values(await readVersions(folder))).toEqual(["corrected"]);
+  });
+
   it("never takes a part of many files for new ones", async () => {
     const made = await open();
     await mkdir(join(folder, "photos"));
@@ -222,3 +243,29 @@ it.each(["revert", "command"])(
     expect(Object.values(versions)).toEqual(["PK\0corrected", "earlier"]);
   },
 );
+
+it("guards the user's documents outside the project's folder that a command or its script names", async () => {
+  const home = await mkdtemp(join(tmpdir(), "home-"));
+  onTestFinished(() => rm(home, { recursive: true }));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const name of ["HOME", "USERPROFILE"]) vi.stubEnv(name, home);
+  for (const name of ["TMPDIR", "TEMP"]) vi.stubEnv(name, join(home, "temporary"));
+  const names = ["Marks 3b.xlsx", "List.csv", "Plan.docx"];
+  for (const name of names) await writeFile(join(home, name), "PK\0mine");
+  await writeFile(join(documents, "marks.py"), 'table = load(expanduser("~/Marks 3b.xlsx"))');
+  const made = await open();
+  const command = `python3 .vantre/artifacts/marks.py && echo x >>${join(home, "List.csv").replaceAll("\\", "\\\\")}`;
+  const end = await made.beginCommand({ id: "project", folder }, command, CHAT);
+  for (const name of names) await writeFile(join(home, name), "PK\0by a script");
+  const told = await end();
+  expect(Object.keys(await readVersions(home))).toEqual([
+    expect.stringMatching(/^List /),
+    expect.stringMatching(/^Marks 3b /),
+  ]);
+  expect(told).toContain(
+    JSON.stringify(`${home.replaceAll("\\", "/")}/Earlier versions/Marks 3b`).slice(0, -1),
+  );
+  await fileChanges.decide(CHAT, (chat) => revertAll(chat));
+  const texts = await Promise.all(names.map((name) => readFile(join(home, name), "utf8")));
+  expect(texts).toEqual(["PK\0mine", "PK\0mine", "PK\0by a script"]);
+});

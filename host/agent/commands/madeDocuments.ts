@@ -1,9 +1,10 @@
 import { statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
+import { homedir, tmpdir } from "node:os";
 import { basename, dirname, join, parse, relative, resolve, sep } from "node:path";
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import { followLinks } from "../../disk/followLinks";
+import { followLinks, isInside } from "../../disk/followLinks";
 import { hasVersion, keepVersion } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { findRoot } from "../../fileChanges/takeUpCommits";
@@ -19,7 +20,8 @@ import { skimCommand } from "./skimCommand";
  * so that the user can take it back.
  *
  * Agents also make documents with scripts, which know nothing of what the user has written in them since, for example in
- * Word. So if a command overwrites that, the user's version is kept beside the document.
+ * Word. So if a command overwrites that, the user's version is kept beside the document. The same goes for what another
+ * chat has made, since two chats can choose the same name for different documents.
  */
 export interface MadeDocuments {
   /**
@@ -29,31 +31,53 @@ export interface MadeDocuments {
    */
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
   /** Call this when an agent has written a file without a command. Otherwise it would count as the user's work. */
-  noteWrite(filePath: string): void;
+  noteWrite(filePath: string, chatId: string): void;
 }
 
-/** The user's own documents lie anywhere in the project's folder. */
-const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt)$/i;
+/** The user's own documents lie anywhere in the project's folder, or elsewhere, where a command names them. */
+const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt|html?)$/i;
 /** In a repository, texts are part of the program, and the review is enough for them. */
-const TEXT = /\.(csv|tsv|md|txt)$/i;
+const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
 const SCRIPT = /\.(py|[cm]?[jt]s|sh|rb|ps1)$/i;
+const REDIRECTION = /^\d?[<>&|]+/;
+/** Scripts name files in quotes. */
+const QUOTED = /["']([^"'\n]+)["']/g;
+/** If a command names more documents outside the project's folder, the others aren't watched. */
+const MOST_NAMED = 20;
 const MOST_STATES = 2000;
 /** A command that took no longer has made all changes itself. */
 const MOMENT_MS = 3000;
 /** Programs write several files within this time, and a user saves one after another. */
 const AT_ONCE_MS = 1000;
 
+/** The name of a version ends like this if another chat has made it. */
+const OF_CHAT = " (other chat)";
+
 const dateOf = (state: State): number => Number.parseInt(state, 10);
 
-/** Returns the command's text, with those of the scripts that it runs. */
-async function readWhole(command: string, project: Project): Promise<string> {
-  let folder = project.folder;
-  const scripts = skimCommand(command).parts.flatMap(({ words }) => {
-    if (words[0] === "cd" && words[1]) folder = resolve(folder, words[1]);
-    return words.filter((word) => SCRIPT.test(word)).map((word) => resolve(folder, word));
+/**
+ * Returns the command's text, with those of the scripts that it runs, and the documents outside the project's folder that
+ * they name.
+ */
+async function readWhole(command: string, projectFolder: string) {
+  let folder = projectFolder;
+  const at = (name: string) =>
+    resolve(folder, name.replace(/^~(?=[\\/])/, homedir()).replaceAll("\\\\", "\\"));
+  const files = skimCommand(command).parts.flatMap(({ words }) => {
+    if (words[0] === "cd" && words[1]) folder = at(words[1]);
+    return words.map((word) => at(word.replace(REDIRECTION, "")));
   });
+  const scripts = files.filter((path) => SCRIPT.test(path));
   const texts = await Promise.all(scripts.map((path) => readFile(path, "utf8").catch(() => "")));
-  return [command.replaceAll("\\", ""), ...texts].join("\n").normalize();
+  for (const text of [command, ...texts])
+    for (const [, name] of text.matchAll(QUOTED)) if (OWN_DOCUMENT.test(name)) files.push(at(name));
+  // Temporary files are no documents of the user.
+  const isOutside = (path: string) => ![projectFolder, tmpdir()].some((place) => isInside(path, place));
+  const named = [...new Set(files)].filter((path) => OWN_DOCUMENT.test(path) && isOutside(path));
+  return {
+    text: [command.replaceAll("\\", ""), ...texts].join("\n").normalize(),
+    outside: (await Promise.all(named.slice(0, MOST_NAMED).map(followLinks))).filter(isOutside),
+  };
 }
 
 export async function openMadeDocuments(
@@ -63,17 +87,27 @@ export async function openMadeDocuments(
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
   const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
-  /** The states in which agents have left documents since then. Older documents count as theirs too. */
-  const states = new Set(stored.states as State[] | undefined);
+  /**
+   * The states in which agents have left documents since then, each with the agent's chat, or "" if that isn't known.
+   * Older documents count as theirs too.
+   */
+  const states = new Map<State, string>(
+    ((stored.states as string[] | undefined) ?? []).map((line) => {
+      const [date, size, chatId = ""] = line.split(" ");
+      return [`${date} ${size}`, chatId];
+    }),
+  );
   let since = (stored.since as number | undefined) ?? Date.now();
-  const save = createSaver(path, () => JSON.stringify({ since, states: [...states] }));
+  const save = createSaver(path, () =>
+    JSON.stringify({ since, states: [...states].map((state) => state.join(" ").trim()) }),
+  );
   const inOrder = createQueues();
   const watchFiles = createChangedFiles();
 
-  function noteStates(left: State[]): void {
+  function noteStates(left: State[], chatId = ""): void {
     if (left.length === 0) return;
-    for (const state of left) states.add(state);
-    for (const state of [...states].slice(0, -MOST_STATES)) {
+    for (const state of left) states.set(state, chatId);
+    for (const state of [...states.keys()].slice(0, -MOST_STATES)) {
       states.delete(state);
       since = Math.max(since, dateOf(state));
     }
@@ -98,15 +132,18 @@ export async function openMadeDocuments(
     const isDocument = (path: string) =>
       path.includes(MADE_HERE) || (OWN_DOCUMENT.test(path) && !(isInRepository && TEXT.test(path)));
     const findMoved = watchMoves(command, folder);
-    const [findChanges, text] = await Promise.all([watchFiles(folder), readWhole(command, project)]);
+    const { text, outside } = await readWhole(command, folder);
+    const findChanges = await watchFiles(folder, outside);
 
-    /** Keeps what the user has written. Returns the version's path if there is anything to keep. */
-    async function keepUsers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
+    /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
+    async function keepOthers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
       if (!was || !is || !before || !isDocument(filePath)) return;
       const isUsers = await isOfUser(filePath, was, before, chatId);
       // Once the user has worked on a document, their work can also be in what agents have written since.
-      if (!isUsers && !(await hasVersion(filePath))) return;
-      const version = await keepVersion(filePath, before, dateOf(was));
+      const holdsUsers = isUsers || (await hasVersion(filePath));
+      const isOfChat = !holdsUsers && chatId && (states.get(was) || chatId) !== chatId;
+      if (!holdsUsers && !isOfChat) return;
+      const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
       // Only the model knows whether the command has written such a document after all. The user isn't troubled.
       if (isUsers && !isSaved) tellUser(hostText("versionKept", { name: basename(filePath), version }));
       return join(dirname(filePath), version);
@@ -127,26 +164,33 @@ export async function openMadeDocuments(
         ),
       );
       const kept: string[] = [];
+      const ofChats: string[] = [];
       const putAside: string[] = [];
       for (const file of files) {
-        const version = await keepUsers(file, saved.has(file));
-        if (version) (saved.has(file) ? putAside : kept).push(version);
+        const version = await keepOthers(file, saved.has(file));
+        if (!version) continue;
+        if (saved.has(file)) putAside.push(version);
+        else (parse(version).name.endsWith(OF_CHAT) ? ofChats : kept).push(version);
       }
       const writes = files.filter((file) => !saved.has(file));
       // A document that the command has only renamed keeps its state.
       const old = new Set(files.map(({ was }) => was));
       noteStates(
         writes.flatMap(({ filePath, is }) => (is && !old.has(is) && isDocument(filePath) ? is : [])),
+        chatId,
       );
       if (chatId)
         await fileChanges
           .noteCommandWrites(chatId, isOwnWork ? writes : [], findMoved())
           .catch((error: Error) => tellUser(error.message));
+      const nameOf = (path: string) => (isInside(path, folder) ? relative(folder, path) : path);
       const list = (paths: string[]) =>
-        paths.map((path) => JSON.stringify(relative(folder, path).replaceAll(sep, "/"))).join(", ");
+        paths.map((path) => JSON.stringify(nameOf(path).replaceAll(sep, "/"))).join(", ");
       return [
         kept.length > 0 &&
           `[The user had written or corrected what this command has changed. The version from before is kept as ${list(kept)}. If the new one lacks anything of theirs, take it over from there.]`,
+        ofChats.length > 0 &&
+          `[Another chat had made what this command has changed. The version from before is kept as ${list(ofChats)}. If that is a different document, put it back and give yours a name of its own.]`,
         saved.size > 0 &&
           `[Changed while this command ran: ${list([...saved].map(({ filePath }) => filePath))}. Unless the command writes that, the user has saved it: read it again before you rebuild it.]`,
         putAside.length > 0 &&
@@ -163,10 +207,10 @@ export async function openMadeDocuments(
         const end = await beginCommand(project, command, chatId);
         return () => inOrder(project.folder, end);
       }),
-    noteWrite(filePath) {
+    noteWrite(filePath, chatId) {
       const stats = statSync(filePath, { throwIfNoEntry: false });
       if (stats && (filePath.includes(MADE_HERE) || OWN_DOCUMENT.test(filePath)))
-        noteStates([toState(stats)]);
+        noteStates([toState(stats)], chatId);
     },
   };
 }
