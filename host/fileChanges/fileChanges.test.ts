@@ -1091,6 +1091,7 @@ describe("in a repository", () => {
   it.each([
     { commands: ["mv src/a.txt b.txt"], now: "b.txt" },
     { commands: ["git mv src/a.txt src/b.txt"], now: "src/b.txt" },
+    { commands: ["mkdir lib; git mv src/a.* lib"], now: "lib/a.txt" },
     { commands: ["mv src lib"], now: "lib/a.txt", names: ["src", "lib"] },
     { commands: ["mv src/a.txt b.txt; printf '1\n2\n3\nvier\n' > b.txt"], now: "b.txt", text: "vier" },
     { commands: ["mv src/a.txt b.txt", "mv b.txt src/a.txt"], now: "src/a.txt" },
