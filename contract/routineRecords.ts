@@ -9,6 +9,7 @@ import type {
   RoutineNotifications,
   RoutineRun,
   RoutineTrigger,
+  RoutineWithTriggers,
   RunConfigSnapshot,
   TriggerRow,
 } from "./routines";
@@ -58,6 +59,9 @@ export function earliestNextDue(triggers: readonly RoutineTrigger[]): number | n
   const times = triggers.filter(({ enabled }) => enabled).map(({ next_due_at }) => next_due_at);
   return times.length > 0 ? Math.min(...times) : null;
 }
+
+export const runsAgain = ({ routine, triggers }: RoutineWithTriggers): boolean =>
+  routine.enabled === 1 && earliestNextDue(triggers) !== null;
 
 const clamp = (value: number, least: number, otherwise: number) =>
   Number.isFinite(value) ? Math.min(59, Math.max(least, Math.trunc(value))) : otherwise;

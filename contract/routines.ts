@@ -109,6 +109,8 @@ export interface RoutineRun {
   config_snapshot_json: string | null;
   /** an English sentence: one of `ROUTINE_FAILURE_MESSAGES`, or an error's own text */
   note: string | null;
+  /** Whether the routine won't run again by itself. Only `routines:listRuns` tells this, since it can change. */
+  isLast?: boolean;
 }
 
 /** Where a run really worked. Its chat is stored in `target_project`. */
@@ -136,8 +138,8 @@ export interface RoutineNotice {
     | "autoDisabled"
     | "projectArchivedSkip";
   level: "success" | "error" | "info";
-  /** `reason`: the run's note */
-  params?: { name?: string; reason?: string; project?: string; count?: number };
+  /** `reason`: the run's note; `isLast` as in `RoutineRun` */
+  params?: { name?: string; reason?: string; isLast?: boolean; project?: string; count?: number };
 }
 
 export interface RoutineDue {

@@ -1,4 +1,4 @@
-import { localTimeZone, type OrError } from "../../contract";
+import { localTimeZone, type OrError, type RoutineRun, runsAgain } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { openRows } from "../fileChanges/reviewedChat";
@@ -79,9 +79,12 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
       await run?.stop();
       return { stopped: run?.record.status === "stopped" };
     },
-    "routines:listRuns": (_caller, id) => ({
-      runs: (id ? routines.runsOf(id) : latestRuns()).map(routines.inPlace),
-    }),
+    "routines:listRuns": (_caller, id) => {
+      const scheduled = routines.all().flatMap((stored) => (runsAgain(stored) ? stored.routine.id : []));
+      const isLast = ({ routine_id }: RoutineRun) => !scheduled.includes(routine_id ?? "");
+      const runs = (id ? routines.runsOf(id) : latestRuns()).map(routines.inPlace);
+      return { runs: runs.map((run) => ({ ...run, isLast: isLast(run) })) };
+    },
     "routines:countRunsSince": (_caller, time) => ({ count: countRunsSince(time) }),
     "routines:runDigest": digest,
     "routines:getRunArtifacts": (_caller, runId) =>

@@ -4,7 +4,9 @@ import {
   type Routine,
   type RoutineNotice,
   type RoutineRun,
+  type RoutineWithTriggers,
   readRoutineNotifications,
+  runsAgain,
 } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 
@@ -41,7 +43,8 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onListen
     waiting: (routine: Routine) =>
       tellOnce(routine, routine.target_project ? "waitingForProject" : "waitingForWindow"),
 
-    ended(routine: Routine, { status, note }: RoutineRun, project: string | null): void {
+    ended(stored: RoutineWithTriggers, { status, note }: RoutineRun, project: string | null): void {
+      const { routine } = stored;
       if (note === ROUTINE_FAILURE_MESSAGES.projectArchived) {
         tellOnce(routine, "projectArchivedSkip", project);
         return;
@@ -54,7 +57,7 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onListen
       tell({
         code: note ? "runFailedReason" : "runFailed",
         level: "error",
-        params: { name, ...(note && { reason: note }) },
+        params: { name, ...(note && { reason: note, isLast: !runsAgain(stored) }) },
       });
     },
 

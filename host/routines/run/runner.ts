@@ -169,7 +169,7 @@ export function createRunner(needs: RunnerNeeds) {
       active.delete(routine.id);
       windows.broadcast("routines:run-finished", record);
       windows.broadcast("routines:changed");
-      notices.ended(stored.routine, record, project);
+      notices.ended(stored, record, project);
       needs.afterRun();
     });
     return onDisk;

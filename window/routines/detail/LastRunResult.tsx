@@ -44,11 +44,11 @@ type Result = "loading" | "error" | { text?: string | null };
 /** Shows what a run produced, or why there is nothing to show. */
 export function LastRunResult(props: LastRunResultProps) {
   const { t } = useTranslation();
-  const { status, note } = props.run;
+  const { status, note, isLast } = props.run;
   const result = useFinalText(props);
 
   if (status === "failed") {
-    const detail = runNoteText(note) ?? t("routines:lastRun.failedDetail");
+    const detail = runNoteText(note, isLast) ?? t("routines:lastRun.failedDetail");
     return (
       <EmptyState icon={WarningIcon} tone="error" title={t("routines:lastRun.failedTitle")} detail={detail} />
     );

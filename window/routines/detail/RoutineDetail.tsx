@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Routine, RoutineWithTriggers } from "../../../contract";
+import { type RoutineWithTriggers, runsAgain } from "../../../contract";
 import { useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
@@ -142,7 +142,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
           </InfoLine>
         )}
       </Card>
-      {routine.consecutive_failures > 0 && <FailureBanner routine={routine} />}
+      {routine.consecutive_failures > 0 && <FailureBanner routine={routine} triggers={triggers} />}
       <Facts routine={routine} triggers={triggers} model={model} />
       <Stack>
         <SectionLabel>
@@ -180,15 +180,19 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
   );
 }
 
-function FailureBanner({ routine: { enabled, consecutive_failures: count } }: { routine: Routine }) {
+function FailureBanner({ routine, triggers }: RoutineWithTriggers) {
   const { t } = useTranslation();
+  const { enabled, consecutive_failures: count } = routine;
   const texts = enabled ? "failingBanner" : "pausedBanner";
+  const isLast = enabled && !runsAgain({ routine, triggers });
   return (
     <div role="alert" className={styles.banner} data-tone={enabled ? "warning" : "error"}>
       <WarningIcon />
       <div>
         <strong>{t(`routines:detail.${texts}.title`, { count })}</strong>
-        <Muted>{t(`routines:detail.${texts}.detail`)}</Muted>
+        <Muted>
+          {t(isLast ? "routines:detail.failingBanner.isLast" : `routines:detail.${texts}.detail`)}
+        </Muted>
       </div>
     </div>
   );

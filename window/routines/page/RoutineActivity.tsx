@@ -80,7 +80,7 @@ function RunRow({ run, now, onOpenDetail }: ActivityProps & { run: RoutineRun; n
   const name = presentName || run.label || t("routines:activity.routineFallback");
   const label = statusLabel(status);
   const facts = `${label} · ${formatRunTimes(run, now)}`;
-  const note = status === "failed" && runNoteText(run.note);
+  const note = status === "failed" && runNoteText(run.note, run.isLast);
   return (
     <button
       type="button"

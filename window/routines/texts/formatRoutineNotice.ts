@@ -6,5 +6,5 @@ import { runNoteText } from "./runNotes";
 export const formatRoutineNotice = ({ code, params = {} }: RoutineNotice): string =>
   i18n.t(`routines:notify.${code}`, {
     ...params,
-    ...(params.reason && { reason: runNoteText(params.reason) ?? "" }),
+    ...(params.reason && { reason: runNoteText(params.reason, params.isLast) ?? "" }),
   });

@@ -45,6 +45,8 @@ const CREDENTIALS = [
 
 const LONGEST_SHOWN = 200;
 
+const LAST_SENTENCE = /(?<=[.。] ?)[^ .。][^.。]*[.。]$/;
+
 /** An error as an English sentence that is fit to be shown. */
 function describeRunError(error: unknown): string | null {
   const text = (error instanceof Error ? error.message : String(error ?? "")).trim();
@@ -56,8 +58,11 @@ function describeRunError(error: unknown): string | null {
   return isUnfit ? ROUTINE_FAILURE_MESSAGES.genericFailure : tidyRunErrorText(text);
 }
 
-/** A run's note in the user's language, as far as its reason is known. */
-export function runNoteText(note: string | null): string | null {
+/**
+ * A run's note in the user's language, as far as its reason is known. Some notes end with the sentence that the next run
+ * tries again. If there is none (`isLast`), this sentence is replaced.
+ */
+export function runNoteText(note: string | null, isLast = false): string | null {
   // Checked first, because a name in the text may contain words of a provider's failure, such as "dns".
   const told = note && wordsOfHost(note);
   if (told) return told;
@@ -67,5 +72,8 @@ export function runNoteText(note: string | null): string | null {
   if (translated !== failure) return translated;
   const described = reasonKeyForRunNote(note) ? note : describeRunError(note);
   const reason = reasonKeyForRunNote(described);
-  return reason ? i18n.t(`routines:note.${reason}`) : described;
+  if (!reason) return described;
+  const text = i18n.t(`routines:note.${reason}`);
+  const triesAgain = ROUTINE_FAILURE_MESSAGES[reason].endsWith("on its next run.");
+  return isLast && triesAgain ? text.replace(LAST_SENTENCE, i18n.t("routines:note.isLast")) : text;
 }

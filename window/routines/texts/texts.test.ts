@@ -106,3 +106,12 @@ test("why a run couldn't go on is told in the shown language, with what it names
     "Die Ausführung musste nachfragen („Auf der Seite https://bank.example klicken und tippen“), und niemand war da, um zu antworten.",
   );
 });
+
+test.each([
+  ["en", "The run got stuck and was stopped. The routine won't run again by itself."],
+  ["ja", "実行が進まなくなったため停止しました。このルーティンが自動で再実行されることはありません。"],
+] as const)("in %s the last run's note promises no further one", async (language, text) => {
+  await showLanguage(language);
+  expect(runNoteText(NOTES.gotStuck, true)).toBe(text);
+  expect(runNoteText(NOTES.noModel, true)).toBe(runNoteText(NOTES.noModel));
+});
