@@ -151,6 +151,12 @@ it("keeps the user's own letters beside them, unless Git has them", async () => 
   expect(await readFile(at(second), "utf8")).toBe("2\n");
 });
 
+it("leaves out a download that would take long to read", async () => {
+  sh("git init -q; save One");
+  await run("truncate -s 101M film.mp4; echo 2 > src/a.js");
+  expect(await listed()).toEqual(["src/a.js"]);
+});
+
 it("leaves out what the user or another command has written meanwhile", async () => {
   sh("git init -q; save One");
   await run("echo 2 > src/a.js", async () => {

@@ -49,7 +49,10 @@ const INSTALLED = /[\\/](node_modules|\.?venv|__pycache__)[\\/]/;
  * latest commit.
  */
 const MOST_FILES = 1000;
-/** So much is read before a command, the smallest files first. The largest are films and the like. */
+/**
+ * So much is read before a command, the smallest files first. A single larger file is left out, also if the command has
+ * made it: it's a film or the like, and would take seconds to read.
+ */
 const MOST_BYTES = 100_000_000;
 /** So long after a command, the files needn't be read again for the next one. */
 const KEEP_READ_MS = 60_000;
@@ -206,7 +209,7 @@ export function createChangedFiles() {
         const known = was ? contents.get(filePath)?.content : null;
         const before = file ? committed?.get(file) : known;
         left.set(filePath, { is: is && toState(is), at: performance.now() });
-        if (before === undefined) return [];
+        if (before === undefined || (is && is.size > MOST_BYTES)) return [];
         // A revert would delete the user's only copy, unless the file was renamed and gets its old name back.
         if (brought.has(filePath) && !goneSizes.has(is?.size)) return [];
         return {
