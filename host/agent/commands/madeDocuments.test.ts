@@ -189,11 +189,15 @@ describe("documents that lie in the project's folder", () => {
     expect(await readFile(join(folder, "Marks.xlsx"), "utf8")).toBe("PK\0mine");
   });
 
-  it("keeps a web page that the user has corrected", async () => {
+  it("keeps a web page that the user has corrected, but not those that a program builds", async () => {
     const made = await open();
     await run(made, { [inFolder("Poster.html")]: "made" });
     await put(inFolder("Poster.html"), "corrected");
     await run(made, { [inFolder("Poster.html")]: "made anew" });
+    await put(inFolder("About.html"), "built by the user");
+    const end = await made.beginCommand({ id: "project", folder }, "npm run build", CHAT);
+    await put(inFolder("About.html"), "built");
+    expect(await end()).toBe("");
     expect(Object.values(await readVersions(folder))).toEqual(["corrected"]);
   });
 

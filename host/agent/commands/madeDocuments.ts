@@ -38,6 +38,7 @@ export interface MadeDocuments {
 const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf|md|txt|html?)$/i;
 /** In a repository, texts are part of the program, and the review is enough for them. */
 const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
+const WEB_PAGE = /\.html?$/i;
 const SCRIPT = /\.(py|[cm]?[jt]s|sh|rb|ps1)$/i;
 const REDIRECTION = /^\d?[<>&|]+/;
 /** Scripts name files in quotes. */
@@ -135,9 +136,13 @@ export async function openMadeDocuments(
     const { text, outside } = await readWhole(command, folder);
     const findChanges = await watchFiles(folder, outside);
 
+    const isNamed = (path: string) => text.includes(parse(path).name.normalize());
+
     /** Keeps what the user or another chat has written. Returns the version's path if there is anything to keep. */
     async function keepOthers({ filePath, was, is, before }: ChangedFile, isSaved: boolean) {
       if (!was || !is || !before || !isDocument(filePath)) return;
+      // A program that builds a website writes hundreds of pages, which the command doesn't name.
+      if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
       const isUsers = await isOfUser(filePath, was, before, chatId);
       // Once the user has worked on a document, their work can also be in what agents have written since.
       const holdsUsers = isUsers || (await hasVersion(filePath));
@@ -158,10 +163,7 @@ export async function openMadeDocuments(
         dates.filter((date) => Math.abs(date - dateOf(is)) < AT_ONCE_MS).length === 1;
       // If the command doesn't name such a file, the user has probably saved it in the meantime.
       const saved = new Set(
-        files.filter(
-          ({ filePath, is }) =>
-            tookLong && is && isAlone(is) && !text.includes(parse(filePath).name.normalize()),
-        ),
+        files.filter(({ filePath, is }) => tookLong && is && isAlone(is) && !isNamed(filePath)),
       );
       const kept: string[] = [];
       const ofChats: string[] = [];
