@@ -101,9 +101,7 @@ async function readStats(paths: Iterable<string>): Promise<Map<string, Stats>> {
 export function createChangedFiles() {
   /** The files that were last read, by their path. */
   let lastRead = new Map<string, { state: State; content: Buffer }>();
-  const forgetRead = setTimeout(() => {
-    lastRead = new Map();
-  }, KEEP_READ_MS).unref();
+  let forgetRead: NodeJS.Timeout | undefined;
   /** How commands have left the files that they changed, and when they ended. */
   const left = new Map<string, { is?: State; at: number }>();
   /** Repositories in which Git took too long, and until when it isn't asked again. */
@@ -143,7 +141,10 @@ export function createChangedFiles() {
       if (content) read.set(path, { state, content });
     }
     lastRead = read;
-    forgetRead.refresh();
+    clearTimeout(forgetRead);
+    forgetRead = setTimeout(() => {
+      lastRead = new Map();
+    }, KEEP_READ_MS).unref();
     return read;
   }
 
