@@ -151,6 +151,16 @@ it("keeps the user's own letters beside them, unless Git has them", async () => 
   expect(await readFile(at(second), "utf8")).toBe("2\n");
 });
 
+it("takes back what installing packages has changed, also if Git doesn't ignore them yet", async () => {
+  sh("git init -q; save One");
+  const before = look();
+  await run("echo 2 > src/a.js; mkdir node_modules; cd node_modules; seq -f %0240.0f 5000 | xargs touch");
+  expect(await listed()).toEqual(["src/a.js"]);
+  await revert();
+  sh("rm -r node_modules");
+  expect(look()).toBe(before);
+});
+
 it("leaves out a download that would take long to read", async () => {
   sh("git init -q; save One");
   await run("truncate -s 101M film.mp4; echo 2 > src/a.js");

@@ -43,7 +43,8 @@ export interface CommandChanges {
 
 /** Matches scripts, the packages that they install, and what office programs put beside an open document. */
 const NO_DOCUMENT = /^([.~]|(node_modules|venv|__pycache__)$)/;
-const INSTALLED = /[\\/](node_modules|\.?venv|__pycache__)[\\/]/;
+/** Folders that are left out in a repository, even if they lack their line in `.gitignore`. */
+const LEFT_OUT = [".vantre", "node_modules", "venv", ".venv", "__pycache__"];
 /**
  * If there are more files, only those in `MADE_HERE` are watched. In a repository, only those count that aren't as in the
  * latest commit.
@@ -109,7 +110,7 @@ export function createChangedFiles() {
 
   async function readWorkTree(root: string, folder: string): Promise<WorkTree | undefined> {
     if (Date.now() < (resting.get(root) ?? 0)) return undefined;
-    return (await git()).readWorkTree(root, folder, ".vantre", PATIENCE_MS).catch(() => {
+    return (await git()).readWorkTree(root, folder, LEFT_OUT, PATIENCE_MS).catch(() => {
       resting.set(root, Date.now() + REST_MS);
       return undefined;
     });
@@ -120,8 +121,8 @@ export function createChangedFiles() {
     const made = join(folder, MADE_HERE);
     const paths = new Set((await staysInside(made, folder)) ? await listFolder(made) : []);
     const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
-    const changed = workTree && [...workTree.changed.keys()].filter((path) => !INSTALLED.test(path));
-    const own = withOwn && !root ? await listFolder(folder, MOST_FILES) : changed;
+    const own =
+      withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree && [...workTree.changed.keys()];
     const isWhole = own !== undefined && own.length <= MOST_FILES;
     if (isWhole) for (const path of own) paths.add(path);
     return { paths, isWhole, workTree };

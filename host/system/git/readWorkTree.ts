@@ -27,14 +27,14 @@ const RUNNABLE = "100755";
 /** The first letters of modes: a file, and no file at all. Links and submodules have others. */
 const IS_FILE = /^(100|000)/;
 
-/** Lists what has changed in a folder of the repository. `except` is left out. */
+/** Lists what has changed in a folder of the repository. Folders with a name in `except` are left out. */
 export async function readWorkTree(
   root: string,
   folder: string,
-  except: string,
+  except: readonly string[],
   limitMs: number,
 ): Promise<WorkTree> {
-  const args = [...STATUS.split(" "), `:(exclude)${except}`];
+  const args = [...STATUS.split(" "), ...except.map((name) => `:(exclude,glob)**/${name}/**`)];
   const status = await runGit("unasked", folder, args, { limitMs, mostBytes: MOST_LISTED_BYTES });
   const changed: WorkTree["changed"] = new Map();
   const version = new Set<string>();
