@@ -35,7 +35,7 @@ export async function leadsOut(
     const place = path === NOWHERE ? null : await paths.placeOutside(path);
     return place !== null && !(await paths.isOpenToRead(place));
   };
-  const ownFolders = [projectDir, await followLinks(projectDir)];
+  const isOwn = async (folder: string) => folder === projectDir || folder === (await followLinks(projectDir));
   // All folders in which the shell may be by now, since an earlier `cd` may have failed. `folders` are those
   // in which the current call may run: after `cd a &&`, that can only be `a`.
   const possible = new Set([projectDir]);
@@ -52,7 +52,7 @@ export async function leadsOut(
     if (
       /(^|\/)git$/.test(name) &&
       Number.isFinite(seen) &&
-      folders.some((folder) => !ownFolders.includes(folder))
+      (await Promise.all(folders.map(isOwn))).includes(false)
     )
       return true;
     // A pattern such as `*` may match a file named `--pre=sh`, which the program would take for an option.
