@@ -86,6 +86,7 @@ describe("the studio in the window", () => {
 
     await page.getByRole("button", { name: /^sizes.txt/ }).click();
     await page.locator(".monaco-editor .view-line", { hasText: "Three metres" }).click();
+    await page.getByText("This copy of an attached file belongs to a chat").waitFor();
     await page.keyboard.press("End");
     await page.keyboard.type(" wide");
 
@@ -100,7 +101,7 @@ describe("the studio in the window", () => {
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Garden: spring");
     await page.getByText("A loose answer.").waitFor();
     await page.getByRole("button", { name: /^sizes.txt/ }).click();
-    await page.locator(".monaco-editor .view-line", { hasText: "Three metres wide" }).waitFor();
+    await page.locator(".monaco-editor .view-line", { hasText: /^Three.metres$/ }).waitFor();
     await page.getByTestId("studio-close-viewer").click();
     await send("And then?", "Then water.");
 
