@@ -65,8 +65,8 @@ export interface FileChanges {
   writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
   /**
    * Calls `write`, in which the user changes a file. Without this, the change could count as the work of a chat whose
-   * command is running at the same time. If the user made their edits in an older text of the file, `editedFrom` is
-   * that text. The chat's later changes are then gone, and don't count as edits by the user.
+   * command is running at the same time. If the user's edits replace lines that the chat has changed, `editedFrom` is the
+   * new text without these edits. The chat's changes to those lines are then gone, and don't count as edits by the user.
    */
   writeForUser(filePath: string, write: () => Promise<void>, editedFrom?: string): Promise<void>;
   /**

@@ -151,7 +151,7 @@ async function addToBaseline(
 }
 
 /**
- * Notes that the user has given up what the chat has written since the file held this text. `moveToBaseline` then
+ * Notes that only `text` is left of what the chat has written, since the user has replaced the rest. `moveToBaseline` then
  * compares the file with this text.
  */
 export async function goBackTo({ snapshots }: ReviewedChat, row: Snapshot, text: string): Promise<void> {

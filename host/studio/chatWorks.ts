@@ -147,7 +147,11 @@ async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
  */
 async function renameIn(script: string, works: Work[]): Promise<void> {
   const content = await readFile(script);
-  if (isUtf8(content)) await writeFile(script, works.reduce(renameWork, content.toString()));
+  if (!isUtf8(content)) return;
+  const text = content.toString();
+  const renamed = works.reduce(renameWork, text);
+  // Other files are left as they are. They can be read-only, such as a copy of an attached table.
+  if (renamed !== text) await writeFile(script, renamed);
 }
 
 const inJson = (path: string): string => JSON.stringify(path).slice(1, -1);

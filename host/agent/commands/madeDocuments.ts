@@ -40,6 +40,8 @@ const OWN_DOCUMENT = /\.(docx?|docm|odt|rtf|xlsx?|xlsm|ods|csv|tsv|pptx?|odp|pdf
 const TEXT = /\.(csv|tsv|md|txt|html?)$/i;
 const WEB_PAGE = /\.html?$/i;
 const SCRIPT = /\.(py|[cm]?[jt]s|sh|rb|ps1)$/i;
+/** So much of a script is searched. A longer one is a bundled program, and searching it all would hold the host. */
+const LONGEST_SCRIPT = 200_000;
 const REDIRECTION = /^\d?[<>&|]+/;
 /** Scripts name files in quotes. */
 const QUOTED = /["']([^"'\n]+)["']/g;
@@ -69,7 +71,8 @@ async function readWhole(command: string, projectFolder: string) {
     return words.map((word) => at(word.replace(REDIRECTION, "")));
   });
   const scripts = files.filter((path) => SCRIPT.test(path));
-  const texts = await Promise.all(scripts.map((path) => readFile(path, "utf8").catch(() => "")));
+  const read = (path: string) => readFile(path, "utf8").catch(() => "");
+  const texts = await Promise.all(scripts.map(async (path) => (await read(path)).slice(0, LONGEST_SCRIPT)));
   for (const text of [command, ...texts])
     for (const [, name] of text.matchAll(QUOTED)) if (OWN_DOCUMENT.test(name)) files.push(at(name));
   // Temporary files are no documents of the user.

@@ -38,8 +38,8 @@ export interface BashServices {
 
 /** Matches the start of a command that runs a script which could change files, such as `npm run format`. */
 const RUNS_SCRIPT = /\brun (?!(build|check|lint|test[\w:-]*|typecheck)$)/;
-/** Matches options with which a check also changes what it finds. */
-const MENDS = /\s--(fix|write|update[\w-]*)\b/;
+/** Matches options with which a check or test also writes files, such as `--fix` and `npm test -- -u`. */
+const MENDS = /\s(--fix|--write|-\S*update)|\btest\b.*\s-u\b/;
 
 /**
  * Tests, builds, searches and the like change no sources or documents. What changes in these while they run is the

@@ -186,6 +186,7 @@ it.each([
   ["ls && git status | head", []],
   ["echo one > letter.txt", ["begin", "end"]],
   ["npm run build-letters --version", ["begin", "end"]],
+  ["npm test --version -- -u", ["begin", "end"]],
   ["touch activate && source ./activate && npm run build --version", []],
   ["mkdir -p .vantre/artifacts && cd .vantre/artifacts && ls", ["begin", "end"]],
 ])(
