@@ -1091,7 +1091,6 @@ describe("in a repository", () => {
   it.each([
     { commands: ["mv src/a.txt b.txt"], now: "b.txt" },
     { commands: ["git mv src/a.txt src/b.txt"], now: "src/b.txt" },
-    { commands: ["mkdir lib; git mv src/a.* lib"], now: "lib/a.txt" },
     { commands: ["mv src lib"], now: "lib/a.txt", names: ["src", "lib"] },
     { commands: ["mv src/a.txt b.txt; printf '1\n2\n3\nvier\n' > b.txt"], now: "b.txt", text: "vier" },
     { commands: ["mv src/a.txt b.txt", "mv b.txt src/a.txt"], now: "src/a.txt" },
@@ -1128,6 +1127,22 @@ describe("in a repository", () => {
       }
     },
   );
+
+  it("knows files that a loop has renamed, so that the user's later work in them goes back too", async () => {
+    const run = shellIn(folder);
+    for (const name of ["a", "b", "c"]) await writeFile(at(`${name}.txt`), `${`${name}\n`.repeat(9)}4\n`);
+    run("echo data > .gitignore; git init -q; git add *.txt; git commit -qm One");
+    const command = `mkdir lib; for f in *.txt; do git mv "$f" "lib/\${f%.txt}.md"; done; sed -i s/4/four/ lib/a.md`;
+    await runForChat(changes, folder, chatId, command);
+    expect(await list()).toMatchObject([{ filePath: at("lib/a.md"), added: 1, removed: 1 }]);
+    await writeFile(at("lib/b.md"), `${"b\n".repeat(9)}4\nmine\n`);
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect([await readFile(at("a.txt"), "utf8"), await readFile(at("b.txt"), "utf8")]).toEqual([
+      `${"a\n".repeat(9)}4\n`,
+      `${"b\n".repeat(9)}4\nmine\n`,
+    ]);
+  });
 
   it("also unstages what a command has staged, and nothing else", async () => {
     const run = shellIn(folder);

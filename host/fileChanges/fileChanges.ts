@@ -378,18 +378,21 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
 
   /**
    * If the chat's command has renamed files, their reviews and commits follow. `moved` are renames that are known, and
-   * `made` are new files. Returns all renames.
+   * `writes` are all files that it has changed. Returns all renames.
    */
   async function followCommand(
     chatId: string,
     moved: readonly Rename[],
-    made: readonly string[],
+    writes: readonly CommandWrite[],
   ): Promise<Rename[]> {
     const known = await Promise.all(
       moved.map(async ({ from, to }) => ({ from: await nameOf(from), to: await nameOf(to) })),
     );
     if (known.length) await followRenames(known, "chat");
-    const found = await review(chatId, (chat) => findRenames(chat, threads, made));
+    const isKnown = ({ filePath }: CommandWrite) =>
+      known.some(({ from, to }) => isInside(filePath, from) || isInside(filePath, to));
+    const others = writes.filter((write) => !isKnown(write));
+    const found = await review(chatId, (chat) => findRenames(chat, threads, others));
     if (found.length) await followRenames(found, "chat");
     found.map(renameOfFolder).forEach(noteRename);
     return [...known, ...found];
@@ -514,8 +517,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       const placed = await Promise.all(
         writes.map(async (write) => ({ ...write, filePath: await placeOf(write.filePath) })),
       );
-      const made = placed.flatMap(({ before, filePath }) => (before ? [] : filePath));
-      const renamed = await followCommand(chatId, moved, made);
+      const renamed = await followCommand(chatId, moved, placed);
       const files = joinMoves(placed, renamed);
       await reviewEach(chatId, async (chat) => {
         await noteCommandWrites(chat, files);

@@ -3,13 +3,13 @@ import { sep } from "node:path";
 import { type Rename, renameOfFolder } from "./createRenames";
 import { type Content, readContent } from "./readContent";
 
-/** A file that was under review and is gone. */
+/** A file that is gone since a command. */
 export interface GoneFile {
   path: string;
   /** the hash of its last content */
   hash: string;
-  /** the copy of its last text; a file that isn't a text has none */
-  copy: string;
+  /** its last text; empty for a file that isn't a text */
+  text: string;
 }
 
 /** A file that was renamed and changed by the same command must still have this share of its words. */
@@ -28,8 +28,7 @@ export async function findMoved(
   const contents = new Map<string, Content | null>();
   const free = new Set(places);
   const renames: Rename[] = [];
-  for (const { path: from, hash, copy } of gone) {
-    const text = (await readContent(copy))?.text ?? "";
+  for (const { path: from, hash, text } of gone) {
     let best = { to: "", share: 0 };
     // If the whole folder was renamed, only the folder has the time of that.
     const made = [...free].filter((to) => timeOf(renameOfFolder({ from, to }).to) >= since - CLOCK_TICK_MS);

@@ -1,7 +1,6 @@
-import { lstatSync, readdirSync } from "node:fs";
-import { basename, dirname, join, resolve } from "node:path";
+import { lstatSync } from "node:fs";
+import { basename, join, resolve } from "node:path";
 import type { Rename } from "../../fileChanges/createRenames";
-import { library } from "../../system/library";
 import { skimCommand } from "./skimCommand";
 
 /** Returns the inode number, which stays the same when a file or folder is renamed. */
@@ -10,18 +9,6 @@ function numberOf(path: string): number | undefined {
     return lstatSync(path).ino;
   } catch {
     return undefined;
-  }
-}
-
-/** Returns the files that the shell puts in place of a pattern such as `src/*.js`. */
-function expand(path: string): string[] {
-  const [folder, name] = [dirname(path), basename(path)];
-  if (!/[*?[{]/.test(name) || numberOf(path)) return [path];
-  try {
-    const fits = library("picomatch")(name);
-    return readdirSync(folder).flatMap((entry) => (fits(entry) ? join(folder, entry) : []));
-  } catch {
-    return [];
   }
 }
 
@@ -37,7 +24,7 @@ export function watchMoves(command: string, projectDir: string): () => Rename[] 
     if (program === "cd" && paths.length > 0) folder = paths[0];
     const target = paths.pop();
     if (program !== "mv" || !target) return [];
-    return paths.flatMap(expand).map((from) => {
+    return paths.map((from) => {
       const places = [target, join(target, basename(from))].filter((place) => !numberOf(place));
       return { from, places, number: numberOf(from) };
     });
