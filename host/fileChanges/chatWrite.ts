@@ -128,6 +128,14 @@ export interface CommandWrite {
   renamed?: Rename;
 }
 
+/**
+ * What has changed files while a command of the chat ran:
+ * - "command": the command itself, where this is known, and otherwise somebody else.
+ * - "git": the command has made a commit, switched to another one or the like, and Git has written the files.
+ * - "unknown": too much has changed to tell, for example because the command has unpacked something.
+ */
+export type ChangeSource = "command" | "git" | "unknown";
+
 /** Files that were renamed and then changed are known by their new path, with their old content. */
 export function joinMoves(writes: readonly CommandWrite[], moves: readonly Rename[]): CommandWrite[] {
   const files = new Map(writes.map((write) => [write.filePath, write]));

@@ -1144,6 +1144,33 @@ describe("in a repository", () => {
     ]);
   });
 
+  it("leaves what Git brings in a merge, and what the user writes beside a command, out of the review", async () => {
+    const run = shellIn(folder);
+    const text = (first: string, last: string) => `${first}\n2\n3\n4\n5\n6\n${last}\n`;
+    for (const name of ["a.txt", "b.txt"]) await writeFile(at(name), text("1", "7"));
+    run("echo data > .gitignore; git init -qb main; git add *.txt; git commit -qm One; git switch -qc side");
+    await chatWrites("a.txt", text("one", "7"));
+    await chatWrites("b.txt", text("one", "7"));
+    await writeFile(at("a.txt"), text("one", "mine"));
+    run("git commit -qam Two");
+    expect(await list()).toEqual([]);
+    run("git switch -q main; echo else > a.txt; git commit -qam Three");
+    expect(await list()).toEqual([]);
+    await runForChat(changes, folder, chatId, "git merge -q side || true");
+    expect(await list()).toEqual([]);
+    await chatWrites("a.txt", text("one", "mine"));
+    await runForChat(changes, folder, chatId, "git add a.txt && git commit -qm Four");
+
+    await chatWrites("b.txt", text("two", "7"));
+    await changes.beginCommand(chatId);
+    await writeFile(at("b.txt"), text("two", "mine"));
+    await changes.noteCommandWrites(chatId, []);
+    await changes.checkAfterCommand(chatId);
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("b.txt"), "utf8")).toBe(text("one", "mine"));
+  });
+
   it("also unstages what a command has staged, and nothing else", async () => {
     const run = shellIn(folder);
     await mkdir(at("src"));

@@ -25,6 +25,7 @@ import { readBaseline } from "./accepted";
 import {
   type BegunWrite,
   beginChatWrite,
+  type ChangeSource,
   type CommandWrite,
   cancelChatWrite,
   finishChatWrite,
@@ -44,7 +45,13 @@ import {
 import { beginAnew } from "./earlierReverts";
 import { findRenames } from "./findRenames";
 import { noteStaged } from "./noteStaged";
-import { goBackTo, moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
+import {
+  goBackTo,
+  moveToBaseline,
+  noteOthersWork,
+  noteWorkBesideCommand,
+  noteWorkDuringCommand,
+} from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { hashOfBytes, readContent } from "./readContent";
 import { isChanged } from "./revertFile";
@@ -87,13 +94,15 @@ export interface FileChanges {
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
   /**
-   * Call this when a command of the chat has written files or renamed some, and before `checkAfterCommand`. The user can
-   * then review and revert this. `moved` are the files and folders that the command is known to have renamed.
+   * Call this when a command of the chat has ended, and before `checkAfterCommand`. The user can then review and revert
+   * what it has written and renamed. `moved` are the files and folders that it's known to have renamed. `source` tells
+   * where other changes come from.
    */
   noteCommandWrites(
     chatId: string,
     writes: readonly CommandWrite[],
     moved?: readonly Rename[],
+    source?: ChangeSource,
   ): Promise<void>;
   /** Call this when a command of the chat has ended. If other files under review have changed, they are marked. */
   checkAfterCommand(chatId: string): Promise<void>;
@@ -512,16 +521,16 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         await endWith(finishChatWrite);
       });
     },
-    noteCommandWrites: async (chatId, writes, moved = []) => {
-      if (!writes.length && !moved.length) return;
+    noteCommandWrites: async (chatId, writes, moved = [], source = "command") => {
       const placed = await Promise.all(
         writes.map(async (write) => ({ ...write, filePath: await placeOf(write.filePath) })),
       );
       const renamed = await followCommand(chatId, moved, placed);
       const files = joinMoves(placed, renamed);
       await reviewEach(chatId, async (chat) => {
-        await noteCommandWrites(chat, files);
+        if (files.length) await noteCommandWrites(chat, files);
         for (const rename of renamed) await noteMove(chat, rename);
+        if (source !== "unknown") await noteWorkDuringCommand(chat, source === "git");
       });
       for (const { written } of followers)
         for (const { filePath } of placed) written({ chatId, filePath }, "command");

@@ -12,7 +12,7 @@ import { inEncodingOf } from "../disk/writeFile";
 import { readBaseline, settleDecisions } from "./accepted";
 import { noteOthersLines } from "./othersLines";
 import { type Content, readContent } from "./readContent";
-import { hashOf, type ReviewedChat } from "./reviewedChat";
+import { hashOf, openRows, type ReviewedChat, readHashes } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
@@ -77,10 +77,31 @@ function findChanges(row: Snapshot, present: string | null, baseline: string | n
 }
 
 /**
- * If somebody else has changed the file since the chat's last write, adds these changes to the baseline, so that the
- * review neither shows nor reverts them.
+ * Call this when a command of the chat has ended and its own changes are noted. What else has changed in the files under
+ * review is somebody else's work. With `isByGit`, the command has made Git put other versions there, for example with
+ * `git merge`. Otherwise changes to the chat's own lines stay open, since a formatter may have made them.
  */
-export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
+export async function noteWorkDuringCommand(chat: ReviewedChat, isByGit: boolean): Promise<void> {
+  // Another command of the chat is still running, and may have made these changes.
+  if (chat.runningCommands > 1) return;
+  for (const [row, hash] of await readHashes(openRows(chat))) {
+    if (hash === row.written) continue;
+    if (row.completed && isByGit) await chat.snapshots.forget(row);
+    else await moveToBaseline(chat, row, isByGit);
+  }
+}
+
+/**
+ * If somebody else has changed the file since the chat's last write, adds these changes to the baseline, so that the
+ * review neither shows nor reverts them. If `mayOverlap` is false, nothing is done where they have changed the chat's own
+ * lines.
+ */
+export async function moveToBaseline(
+  chat: ReviewedChat,
+  row: Snapshot,
+  mayOverlap = true,
+  looks = 1,
+): Promise<void> {
   const { snapshots } = chat;
   if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
   const current = await readContent(row.filePath);
@@ -89,9 +110,10 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   await settleDecisions(chat, row);
   const changes = findChanges(row, hash, hashOf(await readBaseline(chat, row)));
   let merged = changes === "there" ? await addToBaseline(chat, row, current) : null;
+  if (changes === "there" && merged === null && !mayOverlap) return;
   if (merged === null && changes !== "none" && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
-    return moveToBaseline(chat, row, looks + 1);
+    return moveToBaseline(chat, row, mayOverlap, looks + 1);
   }
   if (changes === "none") {
     await snapshots.replace(row.snapshotId, "baseline", await readFile(row.filePath));

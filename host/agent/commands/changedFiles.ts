@@ -5,6 +5,7 @@ import { firstUse } from "../../channels/firstUse";
 import { staysInside } from "../../disk/followLinks";
 import { EARLIER_VERSIONS } from "../../disk/keepVersion";
 import { isWrittenSince } from "../../disk/ownWrites";
+import type { ChangeSource } from "../../fileChanges/chatWrite";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import type { WorkTree } from "../../system/git/readWorkTree";
 
@@ -37,8 +38,7 @@ export interface ChangedFile {
 
 export interface CommandChanges {
   files: ChangedFile[];
-  /** false if the command has made a commit or switched to another one, or has unpacked or copied something */
-  isOwnWork: boolean;
+  source: ChangeSource;
 }
 
 /** Matches scripts, the packages that they install, and what office programs put beside an open document. */
@@ -192,12 +192,11 @@ export function createChangedFiles() {
           return is && !old.has(path) && !inGit.has(path) && isOlder(is);
         }),
       );
-      const isOwnWork =
-        workTree?.version === listed.workTree?.version &&
-        isWhole === listed.isWhole &&
-        changed.length - brought.size <= MOST_CHANGED;
+      const isComplete = isWhole && listed.isWhole && changed.length - brought.size <= MOST_CHANGED;
+      const isSameVersion = workTree?.version === listed.workTree?.version;
+      const source = !isComplete ? "unknown" : isSameVersion ? "command" : "git";
       const committed =
-        root && isOwnWork && inGit.size > 0
+        root && source === "command" && inGit.size > 0
           ? await (await git()).readCheckedOut(root, [...inGit.values()]).catch(() => null)
           : null;
       const sizeBefore = (path: string) => {
@@ -222,7 +221,7 @@ export function createChangedFiles() {
           mode: was?.mode ?? file?.mode,
         };
       });
-      return { files, isOwnWork };
+      return { files, source };
     };
   };
 }

@@ -160,7 +160,7 @@ export async function openMadeDocuments(
     const began = Date.now();
     return async () => {
       const tookLong = Date.now() - began > MOMENT_MS;
-      const { files, isOwnWork } = await findChanges();
+      const { files, source } = await findChanges();
       const dates = files.flatMap(({ is }) => (is ? dateOf(is) : []));
       const isAlone = (is: State) =>
         dates.filter((date) => Math.abs(date - dateOf(is)) < AT_ONCE_MS).length === 1;
@@ -186,7 +186,7 @@ export async function openMadeDocuments(
       );
       if (chatId)
         await fileChanges
-          .noteCommandWrites(chatId, isOwnWork ? writes : [], findMoved())
+          .noteCommandWrites(chatId, source === "command" ? writes : [], findMoved(), source)
           .catch((error: Error) => tellUser(error.message));
       const nameOf = (path: string) => (isInside(path, folder) ? relative(folder, path) : path);
       const list = (paths: string[]) =>

@@ -33,7 +33,7 @@ export interface BashServices {
   backgroundCommands: BackgroundCommands;
   madeDocuments: Pick<MadeDocuments, "beginCommand">;
   tasks: Pick<Tasks, "wait" | "get" | "control">;
-  fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand">;
+  fileChanges: WriteKeeper & Pick<FileChanges, "beginCommand" | "checkAfterCommand" | "noteCommandWrites">;
 }
 
 /** Matches the start of a command that runs a script which could change files, such as `npm run format`. */
@@ -51,7 +51,12 @@ const changesNothing = (command: string, programs: readonly AllowableProgram[]):
   !MENDS.test(command) &&
   !command.includes("artifacts");
 
-const NOT_WATCHED: BashServices["madeDocuments"] = { beginCommand: async () => async () => "" };
+const notWatched = ({ fileChanges }: BashServices): BashServices["madeDocuments"] => ({
+  beginCommand: async (_project, _command, chatId) => async () => {
+    if (chatId) await fileChanges.noteCommandWrites(chatId, []).catch(() => {});
+    return "";
+  },
+});
 
 export const createBash = (services: BashServices): Tool => ({
   name: "Bash",
@@ -83,7 +88,9 @@ export const createBash = (services: BashServices): Tool => ({
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = readSeconds(timeout);
-    const used = changesNothing(command, programs) ? { ...services, madeDocuments: NOT_WATCHED } : services;
+    const used = changesNothing(command, programs)
+      ? { ...services, madeDocuments: notWatched(services) }
+      : services;
     return {
       consent: {
         type: "bash",

@@ -195,7 +195,12 @@ it.each([
     const seen: string[] = [];
     const bash = createBash({
       shells,
-      fileChanges: { ...fileChanges, beginCommand: async () => {}, checkAfterCommand: async () => {} },
+      fileChanges: {
+        ...fileChanges,
+        beginCommand: async () => {},
+        checkAfterCommand: async () => {},
+        noteCommandWrites: async () => {},
+      },
       madeDocuments: {
         async beginCommand() {
           seen.push("begin");
