@@ -1,4 +1,12 @@
-import { baseToolName, isBashTool, questionsIn, TOOL_CANCELLED_BY_USER } from "../../../contract";
+import {
+  baseToolName,
+  CALL_BROKEN_OFF,
+  CALL_STOPPED,
+  CALL_UNANSWERED,
+  isBashTool,
+  questionsIn,
+  TOOL_CANCELLED_BY_USER,
+} from "../../../contract";
 import { i18n, localizeHostText } from "../../i18n";
 import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
 import { parseJsonObject } from "./parseJsonObject";
@@ -131,10 +139,17 @@ function readContent(
 }
 
 const DENIED = "The user denied this call";
+const ENDINGS: Record<string, "cancelledByUser" | "unanswered" | "stopped" | "brokenOff" | undefined> = {
+  [TOOL_CANCELLED_BY_USER]: "cancelledByUser",
+  [CALL_UNANSWERED]: "unanswered",
+  [CALL_STOPPED]: "stopped",
+  [CALL_BROKEN_OFF]: "brokenOff",
+};
 
 /** The reason why a call was ended, in the user's language. The error itself is written for the model. */
 export function describeEnding(error: string): string {
-  if (error === TOOL_CANCELLED_BY_USER) return i18n.t("chat:toolCall.cancelledByUser");
+  const known = ENDINGS[error];
+  if (known) return i18n.t(`chat:toolCall.${known}`);
   if (!error.startsWith(DENIED)) return error;
   const reason = error.slice(DENIED.length);
   return `${i18n.t("chat:toolCall.deniedByUser")}${reason.startsWith(":") ? reason : "."}`;
