@@ -129,8 +129,8 @@ export interface CommandWrite {
 }
 
 /**
- * What has changed files while a command of the chat ran:
- * - "command": the command itself, where this is known, and otherwise somebody else.
+ * Where the changes come from that are found after a command of the chat:
+ * - "command": all that the command has written is known. Whatever else has changed meanwhile is somebody else's work.
  * - "git": the command has made a commit, switched to another one or the like, and Git has written the files.
  * - "unknown": too much has changed to tell, for example because the command has unpacked something.
  */

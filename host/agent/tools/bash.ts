@@ -51,6 +51,7 @@ const changesNothing = (command: string, programs: readonly AllowableProgram[]):
   !MENDS.test(command) &&
   !command.includes("artifacts");
 
+/** For commands that change nothing. Whatever has changed while they ran is noted as somebody else's work. */
 const notWatched = ({ fileChanges }: BashServices): BashServices["madeDocuments"] => ({
   beginCommand: async (_project, _command, chatId) => async () => {
     if (chatId) await fileChanges.noteCommandWrites(chatId, []).catch(() => {});
