@@ -110,7 +110,7 @@ export function createChangedFiles() {
 
   async function readWorkTree(root: string, folder: string): Promise<WorkTree | undefined> {
     if (Date.now() < (resting.get(root) ?? 0)) return undefined;
-    return (await git()).readWorkTree(root, folder, LEFT_OUT, PATIENCE_MS).catch(() => {
+    return (await git()).readWorkTree(root, folder, LEFT_OUT, MOST_FILES, PATIENCE_MS).catch(() => {
       resting.set(root, Date.now() + REST_MS);
       return undefined;
     });
@@ -123,9 +123,8 @@ export function createChangedFiles() {
     const workTree = withOwn && root ? await readWorkTree(root, folder) : undefined;
     const own =
       withOwn && !root ? await listFolder(folder, MOST_FILES) : workTree && [...workTree.changed.keys()];
-    const isWhole = own !== undefined && own.length <= MOST_FILES;
-    if (isWhole) for (const path of own) paths.add(path);
-    return { paths, isWhole, workTree };
+    for (const path of own ?? []) paths.add(path);
+    return { paths, isWhole: own !== undefined, workTree };
   }
 
   /** Reads the files as they are before a command. */

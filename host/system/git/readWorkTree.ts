@@ -27,25 +27,32 @@ const RUNNABLE = "100755";
 /** The first letters of modes: a file, and no file at all. Links and submodules have others. */
 const IS_FILE = /^(100|000)/;
 
-/** Lists what has changed in a folder of the repository. Folders with a name in `except` are left out. */
+/**
+ * Lists what has changed in a folder of the repository. Folders with a name in `except` are left out. Returns nothing if
+ * about `most` files have changed, since working through thousands would hold the host.
+ */
 export async function readWorkTree(
   root: string,
   folder: string,
   except: readonly string[],
+  most: number,
   limitMs: number,
-): Promise<WorkTree> {
+): Promise<WorkTree | undefined> {
   const args = [...STATUS.split(" "), ...except.map((name) => `:(exclude,glob)**/${name}/**`)];
   const status = await runGit("unasked", folder, args, { limitMs, mostBytes: MOST_LISTED_BYTES });
+  const entries = status.split("\0");
+  if (entries.length > most) return undefined;
   const changed: WorkTree["changed"] = new Map();
   const version = new Set<string>();
-  for (const entry of status.split("\0")) {
+  for (const entry of entries) {
     const [kind, , , inHead, , inFolder, object] = entry.split(" ", 7);
     if (/^# (branch\.oid|stash)/.test(entry)) version.add(entry);
     else if (kind === "u") version.add("conflicts");
     // A file that `git rm --cached` has taken out of Git is listed twice, first with its committed content.
-    else if (kind === "?" && !entry.endsWith("/") && !changed.has(join(root, entry.slice(2))))
-      changed.set(join(root, entry.slice(2)), null);
-    else if (kind === "1" && IS_FILE.test(inHead) && IS_FILE.test(inFolder)) {
+    else if (kind === "?" && !entry.endsWith("/")) {
+      const path = join(root, entry.slice(2));
+      changed.set(path, changed.get(path) ?? null);
+    } else if (kind === "1" && IS_FILE.test(inHead) && IS_FILE.test(inFolder)) {
       const path = entry.split(" ").slice(8).join(" ");
       const mode = inHead === RUNNABLE ? 0o755 : 0o644;
       changed.set(join(root, path), NO_OBJECT.test(object) ? null : { object, path, mode });
