@@ -25,7 +25,7 @@ import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
 import { KEEPS_OUT_OF_CHATS } from "./commands/keepsOutOfChats";
-import { openMadeDocuments } from "./commands/madeDocuments";
+import { type MadeDocuments, openMadeDocuments } from "./commands/madeDocuments";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
@@ -88,6 +88,7 @@ export interface Agent {
    * for running a command.
    */
   addFilesThatRun(source: FilesThatRun): void;
+  madeDocuments: Pick<MadeDocuments, "makersOf">;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   close(): Promise<void>;
@@ -247,6 +248,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         askingCallId: requests.pending(chatId)?.toolCall?.id,
       };
     },
+    madeDocuments,
     shells,
     close: async () => {
       await Promise.all([runs.abortAll(), tasks.stopAll()]);

@@ -7,7 +7,7 @@ export const EARLIER_VERSIONS = "Earlier versions";
 /**
  * Keeps the user's version of a file that is replaced or deleted. Its name contains the time at which the user saved
  * it, for example "Earlier versions/letter 2026-05-01 14.30.00.docx". Returns this path, as seen from the file's folder.
- * If the version isn't the user's, `note` says so at the end of the name, and `hasVersion` doesn't count it.
+ * If the version isn't the user's, `note` says so at the end of the name, and `versionsOf` leaves it out.
  */
 export async function keepVersion(
   path: string,
@@ -28,10 +28,13 @@ export async function keepVersion(
   return version;
 }
 
-/** Whether an earlier version by the user was kept. */
-export async function hasVersion(path: string): Promise<boolean> {
+/** Returns the paths of the user's earlier versions that were kept of a file. */
+export async function versionsOf(path: string): Promise<string[]> {
   const { dir, name, ext } = parse(path);
-  const versions = await readdir(join(dir, EARLIER_VERSIONS)).catch(() => []);
+  const folder = join(dir, EARLIER_VERSIONS);
+  const versions = await readdir(folder).catch(() => []);
   const time = " 2026-05-01 14.30.00";
-  return versions.some((version) => version.slice(0, -time.length - ext.length) === name);
+  return versions
+    .filter((version) => version.slice(0, -time.length - ext.length) === name)
+    .map((version) => join(folder, version));
 }

@@ -26,7 +26,7 @@ interface Services {
   known: KnownProjects;
   chats: OpenChats;
   turns: OpenTurns;
-  agent: Pick<Agent, "tasks">;
+  agent: Pick<Agent, "tasks" | "madeDocuments">;
   picker: FolderPicker;
   folders: Pick<ProjectFolders, "close">;
   routines: Routines;
@@ -80,7 +80,7 @@ export function studioChannels({
     for (const id of family) for (const agent of agentsOf(id, records)) family.add(agent.id);
     if ([...family].some(isAtWork)) return BUSY;
     const chatIds = [...family];
-    const works = await copyWorks(chats, { from, to, chatIds }, source === studio.loose);
+    const works = await copyWorks({ chats, ...agent }, { from, to, chatIds }, source === studio.loose);
     try {
       await chats.move(chatIds, from, to, works.rename);
     } catch (error) {

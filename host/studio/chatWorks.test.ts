@@ -1,9 +1,15 @@
 import { mkdir, mkdtemp, readdir, readFile, realpath, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { openMadeDocuments } from "../agent/commands/madeDocuments";
 import type { OpenChats } from "../chats/openChats";
 import { copyWorks } from "./chatWorks";
+
+const historyOf = (words: string) => {
+  const reply = { type: "text", content: words };
+  return { messages: [{ isUser: false, messageData: { responseContent: [reply] } }] };
+};
 
 it("has a moved script write its own document, and not the project's one of the same name", async () => {
   const root = await realpath(await mkdtemp(join(tmpdir(), "works-")));
@@ -24,17 +30,55 @@ it("has a moved script write its own document, and not the project's one of the 
   const binary = Buffer.from("\xffCosts.xlsx", "latin1");
   await writeFile(made(loose, ".temp/logo.png"), binary);
 
-  const reply = { type: "text", content: "Costs.xlsx, made by costs.py with logo.png" };
   const chats = {
-    history: async () => ({ messages: [{ isUser: false, messageData: { responseContent: [reply] } }] }),
+    history: async () => historyOf("Costs.xlsx, made by costs.py with logo.png"),
     projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
   } as unknown as OpenChats;
+  const madeDocuments = { makersOf: async () => new Set<string>() };
   const move = { from: { id: "1", folder: loose }, to: { id: "2", folder: club }, chatIds: ["chat"] };
-  const works = await copyWorks(chats, move, true);
+  const works = await copyWorks({ chats, madeDocuments }, move, true);
 
   expect(works.rename("Costs.xlsx")).toBe("Costs (2).xlsx");
   expect(await readFile(made(club, ".temp/costs.py"), "utf8")).toBe(script(club, "Costs (2).xlsx"));
   expect(await readFile(made(club, ".temp/logo.png"))).toEqual(binary);
   await works.undo();
   expect(await readdir(made(club))).toEqual([".temp", "Costs.xlsx"]);
+});
+
+it("moves documents whose names no chat mentions, as the user left them, with their earlier versions", async () => {
+  const root = await realpath(await mkdtemp(join(tmpdir(), "works-")));
+  onTestFinished(() => rm(root, { recursive: true, force: true }));
+  const [loose, club, dataDir] = ["loose", "club", "data"].map((name) => join(root, name));
+  for (const folder of [join(loose, "7a"), join(loose, ".vantre", "chats"), club, dataDir])
+    await mkdir(folder, { recursive: true });
+  const project = { id: "1", folder: loose };
+  const chats = {
+    history: async () => historyOf("I have written the letters."),
+    projectFolder: ({ folder }: { folder: string }) => join(folder, ".vantre", "chats"),
+  } as unknown as OpenChats;
+  const fileChanges = { isAsReviewed: async () => false, noteCommandWrites: async () => {} };
+  const open = () => openMadeDocuments(dataDir, () => {}, fileChanges);
+  const made = await open();
+  const write = async (chatId: string, texts: Record<string, string>) => {
+    const end = await made.beginCommand(project, "python3 letters.py", chatId);
+    for (const [name, text] of Object.entries(texts)) await writeFile(join(loose, name), text);
+    await end();
+  };
+  await write("chat", { "Ada.docx": "Dear Ada", "Ben Li.docx": "Dear Ben Li", "7a/Cleo.docx": "Dear Cleo" });
+  await writeFile(join(loose, "Ben Li.docx"), "Dear Ben, corrected");
+  await write("chat", { "Ben Li.docx": "Dear Ben, again" });
+  await writeFile(join(loose, "Ada.docx"), "Dear Ada, corrected");
+  await write("other", { "Tea.docx": "Tea" });
+  const stored = () => readFile(join(dataDir, "made-documents.json"), "utf8");
+  await vi.waitFor(async () => expect(await stored()).toContain("Tea.docx"));
+
+  const move = { from: project, to: { id: "2", folder: club }, chatIds: ["chat"] };
+  await (await copyWorks({ chats, madeDocuments: await open() }, move, true)).finish();
+  const filesIn = async (folder: string) =>
+    (await readdir(folder, { recursive: true, withFileTypes: true }))
+      .flatMap((entry) => (entry.isFile() ? entry.name.replace(/ \d{4}-.*(?=\.)/, " (earlier)") : []))
+      .sort();
+  expect(await filesIn(club)).toEqual(["Ada.docx", "Ben Li (earlier).docx", "Ben Li.docx", "Cleo.docx"]);
+  expect(await readFile(join(club, "Ada.docx"), "utf8")).toBe("Dear Ada, corrected");
+  expect(await filesIn(loose)).toEqual(["Tea.docx"]);
 });

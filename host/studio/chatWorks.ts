@@ -1,14 +1,21 @@
 import { isUtf8 } from "node:buffer";
 import { constants, type Dirent } from "node:fs";
 import { copyFile, cp, mkdir, readdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, parse } from "node:path";
 import type { ChatMessage } from "../../contract";
+import type { MadeDocuments } from "../agent/commands/madeDocuments";
 import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
 import { staysInside } from "../disk/followLinks";
+import { EARLIER_VERSIONS, versionsOf } from "../disk/keepVersion";
 import { withFreeName } from "../disk/withFreeName";
 import { runRipgrep } from "../files/search/runRipgrep";
 import type { Project } from "../storage/knownProjects";
+
+interface Services {
+  chats: OpenChats;
+  madeDocuments: Pick<MadeDocuments, "makersOf">;
+}
 
 interface Move {
   from: Project;
@@ -24,7 +31,7 @@ interface Move {
 export interface MovingWorks {
   /** Replaces the old paths of these files by the new ones, in the JSON text of a chat. */
   rename(text: string): string;
-  /** Deletes the files in the old project, except those that another chat there mentions. */
+  /** Deletes the files in the old project, except those that another chat there has made too, or mentions. */
   finish(): Promise<void>;
   undo(): Promise<void>;
 }
@@ -42,11 +49,12 @@ interface Work {
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Finds the files that these chats have made, and copies them to another project. No list says which files these are.
- * So a file is copied if the model has mentioned its name in one of the chats.
+ * Finds the files that these chats have made, and copies them to another project, with the user's earlier versions of
+ * them. The makers of old documents and of scripts aren't known, and a copied chat goes on with the documents of the
+ * first one. So a file is also copied if the model has mentioned its name in one of the chats.
  */
 export async function copyWorks(
-  chats: OpenChats,
+  { chats, madeDocuments }: Services,
   { from, to, chatIds }: Move,
   isLoose: boolean,
 ): Promise<MovingWorks> {
@@ -57,6 +65,21 @@ export async function copyWorks(
   // ".temp" holds the scripts that made the documents. The agent uses them again for the next version.
   const places = [artifacts, join(artifacts, ".temp")];
   const works: Work[] = [];
+  const isMoving = (chatId: string) => chatIds.includes(chatId);
+  async function isOfChats(entry: Dirent, path: string): Promise<boolean> {
+    if (entry.name.startsWith(".") || entry.name === EARLIER_VERSIONS) return false;
+    if (!entry.isFile() && !entry.isDirectory()) return false;
+    return isNamed(entry, words) || [...(await madeDocuments.makersOf(path))].some(isMoving);
+  }
+  async function copyVersions(old: string, copy: string): Promise<void> {
+    const folder = join(dirname(copy), EARLIER_VERSIONS);
+    for (const version of await versionsOf(old)) {
+      await mkdir(folder, { recursive: true });
+      const name = parse(copy).name + basename(version).slice(parse(old).name.length);
+      const path = await withFreeName(folder, name, (free) => copyFileNew(version, free));
+      works.push({ old: version, new: path, ending: "" });
+    }
+  }
   const undo = async () => {
     for (const work of works) await rm(work.new, { recursive: true, force: true });
   };
@@ -66,13 +89,14 @@ export async function copyWorks(
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;
-      for (const entry of await readdir(source, { withFileTypes: true }).catch(() => []))
-        if (isNamed(entry, words)) {
-          await makeFolder(target);
-          const old = join(source, entry.name);
-          const copy = await withFreeName(target, entry.name, (path) => copyNew(entry, old, path));
-          works.push({ old, new: copy, ending: endingOf(entry) });
-        }
+      for (const entry of await readdir(source, { withFileTypes: true }).catch(() => [])) {
+        const old = join(source, entry.name);
+        if (!(await isOfChats(entry, old))) continue;
+        await makeFolder(target);
+        const copy = await withFreeName(target, entry.name, (path) => copyNew(entry, old, path));
+        works.push({ old, new: copy, ending: endingOf(entry) });
+        await copyVersions(old, copy);
+      }
     }
     const [oldFolder, newFolder] = [from, to].map(({ folder }) => join(folder, artifacts));
     const moves: Work[] = [...works, { old: oldFolder, new: newFolder, ending: "/" }];
@@ -86,9 +110,11 @@ export async function copyWorks(
     rename: (text) => works.reduce(renameWork, text),
     undo,
     finish: async () => {
-      for (const { old } of works)
-        if (!(await isNamedElsewhere(chats.projectFolder(from), basename(old))))
+      for (const { old } of works) {
+        const isOnlyTheirs = [...(await madeDocuments.makersOf(old))].every(isMoving);
+        if (isOnlyTheirs && !(await isNamedElsewhere(chats.projectFolder(from), basename(old))))
           await rm(old, { recursive: true, force: true });
+      }
     },
   };
 }
@@ -119,9 +145,7 @@ const decodeAddresses = (text: string): string =>
   });
 
 function isNamed(entry: Dirent, words: string): boolean {
-  const { name } = entry;
-  if (name.startsWith(".") || !(entry.isFile() || entry.isDirectory())) return false;
-  const named = name + endingOf(entry);
+  const named = entry.name + endingOf(entry);
   for (let at = words.indexOf(named); at >= 0; at = words.indexOf(named, at + 1))
     if (!/[\p{L}\p{N}._-]/u.test(words[at - 1] ?? "")) return true;
   return false;
@@ -136,6 +160,10 @@ async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
     await mkdir(to);
     return cp(from, to, { recursive: true, preserveTimestamps: true });
   }
+  return copyFileNew(from, to);
+}
+
+async function copyFileNew(from: string, to: string): Promise<void> {
   await copyFile(from, to, constants.COPYFILE_EXCL);
   const { atime, mtime } = await stat(from);
   await utimes(to, atime, mtime);

@@ -5,7 +5,7 @@ import { basename, dirname, join, parse, relative, resolve, sep } from "node:pat
 import { hostText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import { followLinks, isInside } from "../../disk/followLinks";
-import { hasVersion, keepVersion } from "../../disk/keepVersion";
+import { keepVersion, versionsOf } from "../../disk/keepVersion";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { findRoot } from "../../fileChanges/takeUpCommits";
 import { createSaver } from "../../storage/createSaver";
@@ -32,6 +32,16 @@ export interface MadeDocuments {
   beginCommand(project: Project, command: string, chatId?: string): Promise<() => Promise<string>>;
   /** Call this when an agent has written a file without a command. Otherwise it would count as the user's work. */
   noteWrite(filePath: string, chatId: string): void;
+  /** Returns the ids of the chats whose agents are known to have made the document, or documents in the folder. */
+  makersOf(path: string): Promise<Set<string>>;
+}
+
+/** Who has made a document. */
+interface Making {
+  /** the agent's chat, or "" if that isn't known */
+  chatId: string;
+  /** where the document was then; "" for old ones */
+  path: string;
 }
 
 /** The user's own documents lie anywhere in the project's folder, or elsewhere, where a command names them. */
@@ -91,26 +101,26 @@ export async function openMadeDocuments(
 ): Promise<MadeDocuments> {
   const path = join(dataDir, "made-documents.json");
   const stored = await readRecordFile(path, tellUser, { "since?": "number", "states?": ["string"] });
-  /**
-   * The states in which agents have left documents since then, each with the agent's chat, or "" if that isn't known.
-   * Older documents count as theirs too.
-   */
-  const states = new Map<State, string>(
+  /** The states in which agents have left documents since then. Older documents count as theirs too. */
+  const states = new Map<State, Making>(
     ((stored.states as string[] | undefined) ?? []).map((line) => {
-      const [date, size, chatId = ""] = line.split(" ");
-      return [`${date} ${size}`, chatId];
+      const [date, size, chatId = "", ...path] = line.split(" ");
+      return [`${date} ${size}`, { chatId, path: path.join(" ") }];
     }),
   );
   let since = (stored.since as number | undefined) ?? Date.now();
   const save = createSaver(path, () =>
-    JSON.stringify({ since, states: [...states].map((state) => state.join(" ").trim()) }),
+    JSON.stringify({
+      since,
+      states: [...states].map(([state, { chatId, path }]) => `${state} ${chatId} ${path}`),
+    }),
   );
   const inOrder = createQueues();
   const watchFiles = createChangedFiles();
 
-  function noteStates(left: State[], chatId = ""): void {
+  function noteStates(left: [State, Making][]): void {
     if (left.length === 0) return;
-    for (const state of left) states.set(state, chatId);
+    for (const [state, making] of left) states.set(state, making);
     for (const state of [...states.keys()].slice(0, -MOST_STATES)) {
       states.delete(state);
       since = Math.max(since, dateOf(state));
@@ -148,8 +158,8 @@ export async function openMadeDocuments(
       if (WEB_PAGE.test(filePath) && !filePath.includes(MADE_HERE) && !isNamed(filePath)) return;
       const isUsers = await isOfUser(filePath, was, before, chatId);
       // Once the user has worked on a document, their work can also be in what agents have written since.
-      const holdsUsers = isUsers || (await hasVersion(filePath));
-      const isOfChat = !holdsUsers && chatId && (states.get(was) || chatId) !== chatId;
+      const holdsUsers = isUsers || (await versionsOf(filePath)).length > 0;
+      const isOfChat = !holdsUsers && chatId && (states.get(was)?.chatId || chatId) !== chatId;
       if (!holdsUsers && !isOfChat) return;
       const version = await keepVersion(filePath, before, dateOf(was), isOfChat ? OF_CHAT : "");
       // Only the model knows whether the command has written such a document after all. The user isn't troubled.
@@ -178,11 +188,14 @@ export async function openMadeDocuments(
         else (parse(version).name.endsWith(OF_CHAT) ? ofChats : kept).push(version);
       }
       const writes = files.filter((file) => !saved.has(file));
-      // A document that the command has only renamed keeps its state.
       const old = new Set(files.map(({ was }) => was));
       noteStates(
-        writes.flatMap(({ filePath, is }) => (is && !old.has(is) && isDocument(filePath) ? is : [])),
-        chatId,
+        writes.flatMap(({ filePath: path, is }): [State, Making][] => {
+          if (!is || !isDocument(path)) return [];
+          // A document that the command has only renamed keeps its state, and is still of those who made it.
+          const maker = old.has(is) ? states.get(is)?.chatId : (chatId ?? "");
+          return maker === undefined ? [] : [[is, { chatId: maker, path }]];
+        }),
       );
       if (chatId)
         await fileChanges
@@ -215,7 +228,15 @@ export async function openMadeDocuments(
     noteWrite(filePath, chatId) {
       const stats = statSync(filePath, { throwIfNoEntry: false });
       if (stats && (filePath.includes(MADE_HERE) || OWN_DOCUMENT.test(filePath)))
-        noteStates([toState(stats)], chatId);
+        noteStates([[toState(stats), { chatId, path: filePath }]]);
+    },
+    async makersOf(path) {
+      const place = await followLinks(path);
+      const stats = statSync(path, { throwIfNoEntry: false });
+      const present = stats && toState(stats);
+      // A document that the user has corrected is known by its place, and one that they have renamed by its state.
+      const makings = [...states].filter(([state, made]) => state === present || isInside(made.path, place));
+      return new Set(makings.flatMap(([, { chatId }]) => chatId || []));
     },
   };
 }
