@@ -240,37 +240,26 @@ const housekeep = async () =>
     usableWindow: 20_000,
   });
 
-it.each([
-  ["a model", () => ["## CURRENT STATE\nEight chapters exist."], /Eight chapters exist\./],
-  [
-    "nobody, when the summariser fails",
-    () => [{ refuse: 400, message: "No" }],
-    /\[User [\w-]+\]: Write chapter 1\\n/,
-  ],
-])(
-  "keeps a chat going that outgrew the model, summarised by %s",
-  { timeout: 120_000 },
-  async (_, script, summary) => {
-    await talkForLong();
-    const shown = getState().getVisibleMessageIds(chatId);
-    expect(shown).toHaveLength(16);
-    provider.whenever(isSummaryRequest, script);
-    getState().updateChatState({ mainModelPreset: small }, chatId);
-    expect(await housekeep()).toMatchObject({ applied: true });
-    expect(getState().getVisibleMessageIds(chatId)).toEqual(shown);
+it("keeps a chat going that outgrew the model", { timeout: 120_000 }, async () => {
+  await talkForLong();
+  const shown = getState().getVisibleMessageIds(chatId);
+  expect(shown).toHaveLength(16);
+  provider.whenever(isSummaryRequest, ["## CURRENT STATE\nEight chapters exist."]);
+  getState().updateChatState({ mainModelPreset: small }, chatId);
+  expect(await housekeep()).toMatchObject({ applied: true });
+  expect(getState().getVisibleMessageIds(chatId)).toEqual(shown);
 
-    provider.next("Which one next?");
-    expect((await turn("What do we have?", small)).error).toBeUndefined();
-    const sent = wordsOf(provider.requests.at(-1) as SeenRequest);
-    expect(sent.length).toBeLessThan(25_000 * 3.5);
-    expect(sent).toMatch(summary);
-    expect(sent).toContain("- created: `chapter-{0..5}.md`");
-    expect(sent).toContain('"file_path":"chapter-7.md"');
-    expect(sent).toContain("Write chapter 0");
-    expect(sent).toContain("Write chapter 7");
-    expect(sent).toContain("What do we have?");
-  },
-);
+  provider.next("Which one next?");
+  expect((await turn("What do we have?", small)).error).toBeUndefined();
+  const sent = wordsOf(provider.requests.at(-1) as SeenRequest);
+  expect(sent.length).toBeLessThan(25_000 * 3.5);
+  expect(sent).toContain("Eight chapters exist.");
+  expect(sent).toContain("- created: `chapter-{0..5}.md`");
+  expect(sent).toContain('"file_path":"chapter-7.md"');
+  expect(sent).toContain("Write chapter 0");
+  expect(sent).toContain("Write chapter 7");
+  expect(sent).toContain("What do we have?");
+});
 
 it("gives the model a message that was typed during a turn exactly once", async () => {
   provider.next({ call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } });

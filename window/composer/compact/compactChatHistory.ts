@@ -29,9 +29,7 @@ export async function compactChatHistory(chatId: string): Promise<void> {
     else if (target.kind === "intra-turn")
       report(chatId, await runIntraTurnCompaction({ ...run, targetMessageId: target.messageId }));
   } catch (failure) {
-    const error = describeError(failure) || "Unknown error";
-    logger.error(LogCategory.CHAT, `[${LABEL}] Error: ${error}`);
-    showComposerError(chatId, i18n.t("chat:input.summarize.failedWithError", { error }));
+    report(chatId, { kind: "failed", reason: describeError(failure) });
   } finally {
     changeComposer(chatId, { isCompacting: false });
   }
@@ -40,7 +38,10 @@ export async function compactChatHistory(chatId: string): Promise<void> {
 function report(chatId: string, outcome: { kind: "applied" | "skipped" | "failed"; reason?: string }): void {
   if (outcome.kind === "applied") return;
   logger.error(LogCategory.CHAT, `[${LABEL}] Failed: ${outcome.reason}`);
-  // Only a failed summary has a specific reason. One that would save nothing gets the general text.
-  const reason = outcome.kind === "failed" ? outcome.reason : undefined;
-  showComposerError(chatId, reason || i18n.t("chat:input.summarize.failed"));
+  // A summary that would save nothing has a reason for the log only.
+  const error = outcome.kind === "failed" && outcome.reason;
+  showComposerError(
+    chatId,
+    error ? i18n.t("chat:input.summarize.failedWithError", { error }) : i18n.t("chat:input.summarize.failed"),
+  );
 }

@@ -1,9 +1,7 @@
 import { compact } from "./interTurn/compact";
 import { getCompactableRangeDetailed } from "./interTurn/compactableRange";
-import { buildMechanicalCompact } from "./interTurn/mechanicalCompact";
 import { formatMessagesForSummary } from "./interTurn/summaryInput";
 import { compactIntraTurn } from "./intraTurn/compactIntraTurn";
-import { buildMechanicalIntraTurnSummary } from "./intraTurn/mechanicalIntraTurnSummary";
 import { resolveCompactTarget } from "./intraTurn/resolveCompactTarget";
 
 /** Creates summaries. The callers store them. */
@@ -12,7 +10,5 @@ export const CompactionService = {
   formatMessagesForSummary,
   resolveCompactTarget,
   compact,
-  buildMechanicalCompact,
   compactIntraTurn,
-  buildMechanicalIntraTurnSummary,
 };

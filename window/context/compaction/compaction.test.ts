@@ -185,22 +185,24 @@ it("leaves the oldest messages out that the summariser couldn't read", async () 
   ]);
 });
 
-it("stores a summary made without a model when none answers, under the revision it was made from", async () => {
+it("stores only what a model wrote, under the revision that it read", async () => {
   load(talk(3));
   const add = vi.spyOn(useChatStore.getState(), "addCompactMessage").mockResolvedValueOnce();
   useChatStore.getState().updateChatState({ historyRevision: 7 }, "c");
-  answerModel(host, () => ({ error: "Error 400 no" }));
-  const run = { sessionId: "c", label: "test", compactionPreset: preset, preserveTailTurns: 1 };
+  const run = { sessionId: "c", compactionPreset: preset, preserveTailTurns: 1 };
+  let answer: ReturnType<Parameters<typeof answerModel>[1]> = { error: "Error 400 no" };
+  answerModel(host, () => answer);
   expect(await runInterTurnCompaction(run)).toMatchObject({
-    kind: "applied",
-    coveredCount: 3,
-    mechanical: true,
+    kind: "failed",
+    reason: expect.stringContaining("no"),
   });
+  expect(add).not.toHaveBeenCalled();
+
+  answer = "## CURRENT STATE\nFine.";
+  expect(await runInterTurnCompaction(run)).toMatchObject({ kind: "applied", coveredCount: 3 });
   const [, node, revision] = add.mock.calls[0];
   expect(revision).toBe(7);
-  expect((node.messageData as CompactMessageData).compactText).toBe(
-    "[Mechanical Compact — summarizer unavailable or over budget]\n\n[Assistant m2]: Done.\n[User m3]: Q1\n[Assistant m4]: Done.",
-  );
+  expect((node.messageData as CompactMessageData).compactText).toBe("## CURRENT STATE\nFine.");
   expect(useChatStore.getState().getChatStateBySession("c")?.contextCompacting).toBe(false);
 
   add.mockRejectedValueOnce(new Error("the chat went on"));
@@ -211,7 +213,7 @@ it("stores a summary made without a model when none answers, under the revision 
 it("gives a summary up when its chat is stopped", async () => {
   load(talk(3));
   const add = vi.spyOn(useChatStore.getState(), "addCompactMessage");
-  const running = runInterTurnCompaction({ sessionId: "c", label: "test", compactionPreset: preset });
+  const running = runInterTurnCompaction({ sessionId: "c", compactionPreset: preset });
   await vi.waitFor(() => expect(host.callsOf("llm:request")).toHaveLength(1));
   stopCompacting("c");
   expect(await running).toMatchObject({ kind: "failed" });
@@ -268,7 +270,7 @@ it("takes a summary back that saves nothing", async () => {
   expect(stored("m2").intraTurnSummary).toBeUndefined();
 });
 
-it("covers less of a reply that is too much to read at once, and at last does without the model", async () => {
+it("covers less of a reply that is too much to read at once", async () => {
   const prose = Array.from({ length: 10 }, (_, index) => [
     said("x".repeat(3900)),
     sized([`t${index}`, 1000]),
@@ -280,9 +282,9 @@ it("covers less of a reply that is too much to read at once, and at last does wi
       message,
       compactionModelPreset: testPreset({ max_tokens, max_completion_tokens: 1 }),
     });
-  expect(await compactWith(8000)).toMatchObject({ success: true, mechanical: false, cutSegmentIndex: 8 });
+  expect(await compactWith(8000)).toMatchObject({ success: true, cutSegmentIndex: 8 });
   expect(questions).toHaveLength(1);
-  expect(await compactWith(1500)).toMatchObject({ success: true, mechanical: true, cutSegmentIndex: 16 });
+  expect(await compactWith(1500)).toMatchObject({ success: false });
   expect(questions).toHaveLength(1);
 });
 

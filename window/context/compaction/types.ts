@@ -68,8 +68,6 @@ export interface IntraTurnSummaryText {
   cutSegmentIndex: number;
   cutTextSegmentCount: number;
   condensedTranscript: CondensedTranscriptEntry[];
-  /** whether the summary was written without a model */
-  mechanical: boolean;
 }
 
 export type IntraTurnResult = IntraTurnSummaryText | { success: false; error: string };
@@ -96,13 +94,7 @@ export type CompactTarget =
   | { kind: "none" };
 
 export type InterTurnOutcome =
-  | {
-      kind: "applied";
-      coveredCount: number;
-      tokensSaved: number;
-      compressionRatio: number;
-      mechanical: boolean;
-    }
+  | { kind: "applied"; coveredCount: number; tokensSaved: number; compressionRatio: number }
   | { kind: "skipped"; reason: string; status: "none" | "nothing-new" }
   | { kind: "failed"; reason: string };
 
@@ -124,8 +116,6 @@ export type IntraTurnOutcome =
 export interface InterTurnRun {
   sessionId: string;
   projectPath?: string;
-  /** the beginning of each log line */
-  label: string;
   branchSelections?: BranchSelections;
   compactionPreset: ModelPreset;
   preserveTailTurns?: number;
@@ -141,6 +131,7 @@ export interface PromptPressure {
 export interface IntraTurnRun extends PromptPressure {
   sessionId: string;
   projectPath?: string;
+  /** the beginning of each log line */
   label: string;
   targetMessageId: string;
   branchSelections?: BranchSelections;

@@ -30,7 +30,7 @@ export async function compact(request: CompactRequest): Promise<CompactResult> {
     return await summarize(request);
   } catch (error) {
     const message = error instanceof Error ? error.message : "Unknown error";
-    return { success: false, error: `Compaction failed: ${message}` };
+    return { success: false, error: message };
   }
 }
 

@@ -37,7 +37,7 @@ const BETWEEN = "\n\n".length;
 export const tokensOfTexts = (lengths: readonly number[]): number =>
   tokensOfLength(lengths.reduce((sum, length) => sum + length, Math.max(0, lengths.length - 1) * BETWEEN));
 
-export const estimateRangeTokens = (messages: readonly ChatMessage[], selections: BranchSelections): number =>
+const estimateRangeTokens = (messages: readonly ChatMessage[], selections: BranchSelections): number =>
   tokensOfTexts(messages.map((message) => textLengthOf(message, selections)));
 
 const skillNames = new WeakMap<AssistantMessage, string[]>();

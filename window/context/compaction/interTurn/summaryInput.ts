@@ -17,19 +17,13 @@ interface SegmentRange {
   /** the part's range, counted in context units; the end isn't included */
   segmentStart?: number;
   segmentEnd?: number;
-  coveredToolCallIds?: ReadonlySet<string>;
   excludeToolCallIds?: ReadonlySet<string>;
 }
 
 /** Formats a part of a reply: its text, and one line for each tool call. */
 export function formatAssistantSegmentsForSummary(
   { messageData: data }: AssistantMessage,
-  {
-    segmentStart = 0,
-    segmentEnd = Number.POSITIVE_INFINITY,
-    coveredToolCallIds,
-    excludeToolCallIds,
-  }: SegmentRange = {},
+  { segmentStart = 0, segmentEnd = Number.POSITIVE_INFINITY, excludeToolCallIds }: SegmentRange = {},
 ): string {
   const parts: string[] = [];
   const told = new Set(excludeToolCallIds);
@@ -44,7 +38,7 @@ export function formatAssistantSegmentsForSummary(
     }
     for (const event of unit.toolEvents) {
       const { toolCallId } = event;
-      if (told.has(toolCallId) || (coveredToolCallIds && !coveredToolCallIds.has(toolCallId))) continue;
+      if (told.has(toolCallId)) continue;
       told.add(toolCallId);
       parts.push(describeCallWithResult(event));
     }

@@ -8,7 +8,6 @@ import type { IntraTurnRequest, IntraTurnResult } from "../types";
 import { describeMerge, mergeWorkingRules } from "../workingRules/mergeWorkingRules";
 import { finalizeIntraTurnSummary, replyOf } from "./finalizeSummary";
 import { buildIntraTurnSummarizerPrompt } from "./intraTurnPrompt";
-import { buildMechanicalIntraTurnSummary } from "./mechanicalIntraTurnSummary";
 import { splitTurn } from "./splitTurn";
 
 const MOST_PASSES = 4;
@@ -30,19 +29,14 @@ export async function compactIntraTurn(request: IntraTurnRequest): Promise<Intra
       return await summarizePart(request, fraction);
     } catch (error) {
       const message = error instanceof Error ? error.message : "Unknown error";
-      if (!isOverflow(error)) return { success: false, error: `Intra-turn compaction failed: ${message}` };
+      if (!isOverflow(error)) return { success: false, error: message };
       overflow = message;
     }
     const smaller = Math.max(LEAST_FRACTION, fraction / 2);
     if (smaller >= fraction) break;
     fraction = smaller;
   }
-  const mechanical = buildMechanicalIntraTurnSummary(request);
-  if (mechanical.success) return mechanical;
-  return {
-    success: false,
-    error: mechanical.error || overflow || "Intra-turn compaction failed after fit backoff",
-  };
+  return { success: false, error: overflow };
 }
 
 async function summarizePart(request: IntraTurnRequest, fraction: number): Promise<IntraTurnResult> {
@@ -76,5 +70,5 @@ async function summarizePart(request: IntraTurnRequest, fraction: number): Promi
   );
   logChatDiagnostic(describeMerge(merged.stats));
   onProgress?.("Intra-turn compaction completed");
-  return finalizeIntraTurnSummary(merged.text, part, request, false);
+  return finalizeIntraTurnSummary(merged.text, part, request);
 }

@@ -14,7 +14,6 @@ export function finalizeIntraTurnSummary(
   text: string,
   { cut: newCut, coveredIds: expanded }: TurnPart,
   request: IntraTurnStart,
-  mechanical: boolean,
 ): IntraTurnSummaryText {
   const message = replyOf(request);
   const { messageData: data } = message;
@@ -45,7 +44,6 @@ export function finalizeIntraTurnSummary(
       request.priorCondensedTranscript,
       entries.filter(({ toolCallId }) => covered.has(toolCallId)),
     ),
-    mechanical,
   };
 }
 

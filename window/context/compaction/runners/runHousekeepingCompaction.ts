@@ -23,11 +23,7 @@ export async function runHousekeepingCompaction(run: HousekeepingRun): Promise<H
     return { applied: false };
   }
   if (older.kind === "applied") {
-    log(
-      older.mechanical
-        ? "Housekeeping compaction: LLM failed — applied mechanical fallback"
-        : "Housekeeping compaction succeeded",
-    );
+    log("Housekeeping compaction succeeded");
     return { applied: true };
   }
   const why = older.status === "nothing-new" ? "nothing new" : "no compactable range";

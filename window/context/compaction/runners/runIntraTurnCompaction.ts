@@ -51,7 +51,7 @@ export async function runIntraTurnCompaction(run: IntraTurnRun): Promise<IntraTu
   }
 
   const start = beginSummary(run, message, log);
-  const result = await summarize(run, { ...start, coverFraction, protectedToolCallIds }, log);
+  const result = await summarize(run, { ...start, coverFraction, protectedToolCallIds });
   if (!result.success) {
     log(`failed: ${result.error}`);
     return { kind: "failed", reason: reason(result.error), coveredCount: gate.covered.length };
@@ -96,21 +96,16 @@ function beginSummary(run: IntraTurnRun, message: AssistantMessage, log: Log): I
   return { message, projectPath, seedWorkingRulesText: renderWorkingRules(rules) };
 }
 
-const summarize = (run: IntraTurnRun, start: IntraTurnStart, log: Log): Promise<IntraTurnResult> =>
+const summarize = (run: IntraTurnRun, start: IntraTurnStart): Promise<IntraTurnResult> =>
   whileCompacting(run.sessionId, async (signal) => {
     const { sessionId, compactionPreset: compactionModelPreset } = run;
-    const bySummarizer = await CompactionService.compactIntraTurn({
+    const summary = await CompactionService.compactIntraTurn({
       ...start,
       sessionId,
       compactionModelPreset,
       signal,
     });
-    if (signal.aborted) return { success: false, error: "stopped" };
-    if (bySummarizer.success) return bySummarizer;
-    const mechanical = CompactionService.buildMechanicalIntraTurnSummary(start);
-    if (!mechanical.success) return bySummarizer;
-    log(`LLM failed (${bySummarizer.error}) — applying mechanical intra-turn summary`);
-    return mechanical;
+    return signal.aborted ? { success: false, error: "stopped" } : summary;
   });
 
 /** Stores the summary, measures the prompt, and restores the previous state if the prompt hasn't become smaller. */
@@ -152,9 +147,7 @@ async function keepIfSmaller(
     };
   }
   const tokensSaved = isKnown ? beforeTokens - afterTokens : 0;
-  log(
-    `${result.mechanical ? "mechanical summary applied" : "succeeded"} (covered=${coveredCount} tokensSaved=${Math.round(tokensSaved)})`,
-  );
+  log(`succeeded (covered=${coveredCount} tokensSaved=${Math.round(tokensSaved)})`);
   return {
     kind: "applied",
     coveredCount,

@@ -52,10 +52,7 @@ export async function callCompactionModel(request: SummaryRequest): Promise<stri
     try {
       return await askOnce(modelPreset, messages, remaining, signal);
     } catch (error) {
-      if (attempt === MOST_ATTEMPTS || !isRetryableCompactionError(error)) {
-        const cause = error instanceof Error ? error.message : "Unknown error";
-        throw new Error(`Compaction model call failed: ${cause}`, { cause: error });
-      }
+      if (attempt === MOST_ATTEMPTS || !isRetryableCompactionError(error)) throw error;
       onProgress?.(`Compaction failed — retrying (attempt ${attempt + 1}/${MOST_ATTEMPTS})...`);
       await new Promise((resolve) => {
         setTimeout(resolve, 2 ** attempt * 1000);

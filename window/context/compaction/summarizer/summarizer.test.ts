@@ -47,7 +47,7 @@ it.each<[Omit<LLMResponseEvent, "id">, string]>([
   answerModel(host, () => event);
   const answer = ask();
   await vi.advanceTimersByTimeAsync(10);
-  expect(await answer).toBe(`Compaction model call failed: ${cause}`);
+  expect(await answer).toBe(cause);
 });
 
 it("gives up a request that says nothing, and all of them after five minutes", async () => {
@@ -58,9 +58,7 @@ it("gives up a request that says nothing, and all of them after five minutes", a
   await vi.advanceTimersByTimeAsync(1000);
   expect(host.callsOf("llm:abort")).toEqual([[id]]);
   await vi.advanceTimersByTimeAsync(200_000);
-  expect(await answer).toBe(
-    "Compaction model call failed: Compaction exceeded total budget of 300s (elapsed 54s)",
-  );
+  expect(await answer).toBe("Compaction exceeded total budget of 300s (elapsed 54s)");
   expect(host.callsOf("llm:request")).toHaveLength(3);
 });
 
